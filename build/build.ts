@@ -1,0 +1,75 @@
+/** Builds everything into `dist`: the start page, the installed app as signed archives, and the server. */
+import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { type BuildOptions, build } from 'esbuild';
+import { modules } from '../client/shell/modules.ts';
+import { publicKey, writeArchives } from './archives.ts';
+import { pageMarkup, pages } from './pages.ts';
+
+const define = { UPDATE_KEY: JSON.stringify(publicKey()), 'import.meta.url': 'self.location.href' };
+const browser: BuildOptions = {
+  bundle: true,
+  format: 'iife',
+  minify: true,
+  target: 'chrome110',
+  charset: 'utf8',
+  define,
+  logLevel: 'warning',
+};
+/** Settings that a deployment edits stay readable. */
+const readable = { ...browser, minify: false, minifySyntax: false };
+
+for (const folder of ['dist/start', 'dist/app']) {
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder, { recursive: true });
+}
+const entry = (out: string, file: string) => ({ out, in: file });
+
+await Promise.all([
+  build({
+    ...browser,
+    outdir: 'dist/start',
+    entryPoints: [
+      entry('start', 'client/start/start.ts'),
+      entry('install', 'client/start/install.ts'),
+      entry('sw', 'client/device/service.worker.ts'),
+    ],
+  }),
+  build({ ...readable, outdir: 'dist/start', entryPoints: [entry('config', 'client/start/config.ts')] }),
+  build({
+    ...readable,
+    outdir: 'dist/app/app',
+    entryPoints: ['config', 'properties', 'personal'].map(name => entry(name, `client/config/${name}.ts`)),
+  }),
+  build({
+    ...browser,
+    outdir: 'dist/app',
+    entryPoints: [
+      ...pages.map(page => entry(page.path, page.entry)),
+      entry('app/gallery', 'client/shell/gallery-page.ts'),
+      entry('app/database', 'client/device/database.worker.ts'),
+    ],
+  }),
+  build({
+    bundle: true,
+    format: 'esm',
+    platform: 'node',
+    target: 'node20',
+    packages: 'external',
+    outfile: 'dist/server/main.js',
+    entryPoints: ['server/main.ts'],
+    logLevel: 'warning',
+  }),
+]);
+for (const name of ['index.html', 'icon.svg']) cpSync(`client/start/${name}`, `dist/start/${name}`);
+for (const page of pages) {
+  mkdirSync(dirname(`dist/app/${page.path}`), { recursive: true });
+  writeFileSync(`dist/app/${page.path}.html`, pageMarkup(page));
+}
+cpSync('client/config/css', 'dist/app/app/css', { recursive: true });
+
+cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', 'dist/app/app/sqlite3.wasm');
+
+const built = new Set(pages.map(page => dirname(page.path)));
+const archived = modules.filter(({ folder }) => built.has(folder)).map(({ name, folder }) => [name, folder]);
+writeArchives('dist/app', 'dist/archives', Object.fromEntries(archived));

@@ -1,0 +1,30 @@
+/** Every page of the installed app: where it lies in the data root and the script that it starts from. */
+export interface Page {
+  /** Folder and name, without an ending. */
+  path: string;
+  entry: string;
+  title: string;
+}
+
+export const pages: Page[] = [{ path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' }];
+
+/** The configuration scripts come first on every page; they stay files of their own, so that a deployment can edit them. */
+export const pageMarkup = ({ path, title }: Page) => {
+  const name = path.split('/').pop();
+  return `<!doctype html>
+<html lang="en">
+<head>
+  <meta charset="utf-8">
+  <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, interactive-widget=resizes-content">
+  <title>${title}</title>
+  <link rel="icon" href="/icon.svg">
+  <link rel="stylesheet" href="${name}.css">
+  <script src="../app/config.js"></script>
+  <script src="../app/properties.js"></script>
+  <script src="../app/personal.js"></script>
+  <script src="${name}.js" defer></script>
+</head>
+<body><div id="app"></div></body>
+</html>
+`;
+};

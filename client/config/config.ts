@@ -1,0 +1,3 @@
+/** Page settings. */
+window.isMblApp = true;
+window.appConfig = { internet: true };

@@ -1,0 +1,58 @@
+/** What the configuration scripts give every page. */
+declare global {
+  interface OrvelliumConfig {
+    mode: 1 | 2 | 3;
+    scheme: string;
+    domain: string;
+    topicPrfx: string;
+    fsMap: Record<string, string>;
+    ux: string;
+    account: string;
+    website: string;
+    school: string;
+    coaching: string;
+    manage: string;
+    web: string;
+    file_server?: string;
+    box_server?: string;
+    ux_account: string;
+    ux_coaching: string;
+    ux_school: string;
+    ux_manage: string;
+    ux_app_updates: string;
+    fs: string;
+    bx_coaching: string;
+    bx_school: string;
+    bx_orvell: string;
+    bx_website: string;
+    dwr_account: string;
+    dwr_school: string;
+    dwr_coaching: string;
+    dwr_manage: string;
+    dwr_website: string;
+    dwr_orvell: string;
+    dwr_file_server: string;
+    /** Archives are installed only when this key signed them. */
+    updateKey: string;
+    init(): void;
+  }
+  interface Window {
+    isMblApp: boolean;
+    appConfig: { internet: boolean };
+    OVConfig: OrvelliumConfig;
+    setCookie(name: string, value: unknown, days: number): void;
+    getCookie(name: string): string;
+    setFileServer(id: string): void;
+    setBoxServer(id: string): void;
+    getFileServer(file?: string): string;
+    cmnLogOut(kind?: string): void;
+    validOrgList: { orgId: string; oType: string }[];
+    validPrsnlCss: string;
+    validPrsnlStatusBar: string;
+    validateOrg(organisation: string | number, type: string): boolean;
+  }
+  /** Set by the build. */
+  const UPDATE_KEY: string;
+}
+
+export {};

@@ -1,0 +1,28 @@
+/** Client editions: which organisations an edition lists, its style sheet and its status-bar colour. */
+const appCodeArr: Record<string, { validOrgList: { orgId: string; oType: string }[]; css: string; colour: string }> = {
+  mossbeck: { validOrgList: [{ orgId: '197', oType: 'S' }], css: 'mossBeck', colour: '#653b7b' },
+};
+
+let edition: (typeof appCodeArr)[string] | undefined;
+try {
+  const code = localStorage.getItem('appCode') ?? '';
+  if (Object.hasOwn(appCodeArr, code)) edition = appCodeArr[code];
+} catch {}
+
+window.validOrgList = edition?.validOrgList ?? [];
+window.validPrsnlCss = edition?.css ?? 'orvellium';
+window.validPrsnlStatusBar = edition?.colour ?? '#5185eb';
+window.validateOrg = (organisation, type) =>
+  !window.validOrgList.length ||
+  window.validOrgList.some(({ orgId, oType }) => orgId === String(organisation) && oType === type);
+
+if (window.isMblApp) {
+  const sheet = document.createElement('link');
+  sheet.rel = 'stylesheet';
+  sheet.href = `${window === window.parent ? '' : '../app/'}css/${window.validPrsnlCss}.css`;
+  // The page is not painted in another edition's colours first.
+  sheet.setAttribute('blocking', 'render');
+  document.head.append(sheet);
+}
+
+export {};

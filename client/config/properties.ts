@@ -1,0 +1,109 @@
+/**
+ * Where the servers of this deployment are. Every address is scheme, host label and domain; change the tables below to
+ * spread the servers over hosts.
+ */
+const mode: 1 | 2 | 3 = 1;
+const places = {
+  // One process on this machine serves every role.
+  1: { scheme: 'http://', domain: location.port && `:${location.port}`, topicPrfx: 'ts' },
+  2: { scheme: 'https://', domain: '.test.orvellium.example', topicPrfx: 'ts' },
+  3: { scheme: 'https://', domain: '.orvellium.example', topicPrfx: '' },
+};
+const labels =
+  (mode as number) === 1
+    ? {
+        ux: 'localhost',
+        account: 'localhost',
+        website: 'localhost',
+        school: 'localhost',
+        coaching: 'localhost',
+        manage: 'localhost',
+        web: 'localhost',
+        file: 'localhost',
+      }
+    : {
+        ux: 'ux',
+        account: 'accounts',
+        website: 'webadm',
+        school: 'school',
+        coaching: 'coaching',
+        manage: 'manage',
+        web: 'www',
+        file: 'files',
+      };
+
+const stored = (name: string) => {
+  try {
+    return localStorage.getItem(name) || undefined;
+  } catch {
+    // No store: this page runs outside the app, with its servers in cookies.
+    window.isMblApp = false;
+    return getCookie(name).replaceAll('"', '') || undefined;
+  }
+};
+
+const OVConfig = {
+  mode,
+  updateKey: UPDATE_KEY,
+  init() {
+    const { scheme, domain } = Object.assign(this, places[mode]);
+    const at = (label: string) => scheme + label + domain;
+    const { file, ...servers } = labels;
+    for (const [role, label] of Object.entries(servers)) Object.assign(this, { [role]: at(label) });
+    this.fsMap = { '1': file, '2': file };
+    const [files, box] = [stored('fsid'), stored('bxid')];
+    if (files) this.file_server = at(files);
+    if (box) this.box_server = at(box);
+    this.ux_account = `${this.ux}/app/`;
+    this.ux_coaching = `${this.ux}/Coaching/`;
+    this.ux_school = `${this.ux}/School/`;
+    this.ux_manage = `${this.ux}/Manage/`;
+    this.ux_app_updates = `${this.ux}/server/`;
+    this.fs = `${this.file_server}/Upload/`;
+    this.bx_coaching = `${this.box_server}/Coaching/`;
+    this.bx_school = `${this.box_server}/School/`;
+    this.bx_orvell = `${this.box_server}/Orvell/`;
+    this.bx_website = `${this.website}/Website/`;
+    this.dwr_account = '/Login';
+    this.dwr_school = '/School';
+    this.dwr_coaching = '/Coaching';
+    this.dwr_manage = '/Manage';
+    this.dwr_website = '/Website';
+    this.dwr_orvell = '/Orvell';
+    this.dwr_file_server = '/Upload';
+  },
+} as OrvelliumConfig;
+
+function getCookie(name: string) {
+  const found = document.cookie.split(';').find(part => part.trimStart().startsWith(`${name}=`));
+  return found ? found.trimStart().slice(name.length + 1) : '';
+}
+function setCookie(name: string, value: unknown, days: number) {
+  const expires = new Date(Date.now() + days * 24 * 60 * 60 * 1000).toUTCString();
+  // A port is no domain: on one machine the cookie belongs to the host.
+  const domain = OVConfig.domain.startsWith('.') ? `;domain=${OVConfig.domain}` : '';
+  // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every web view
+  document.cookie = `${encodeURIComponent(name)}=${JSON.stringify(value)}; expires=${expires}${domain}; path=/`;
+}
+
+OVConfig.init();
+Object.assign(window, {
+  OVConfig,
+  getCookie,
+  setCookie,
+  setFileServer(id: string) {
+    OVConfig.file_server = OVConfig.scheme + id + OVConfig.domain;
+  },
+  setBoxServer(id: string) {
+    OVConfig.box_server = OVConfig.scheme + id + OVConfig.domain;
+  },
+  getFileServer(file = '') {
+    const label = Object.entries(OVConfig.fsMap).find(([prefix]) => file.startsWith(prefix))?.[1] ?? labels.file;
+    return OVConfig.scheme + label + OVConfig.domain + OVConfig.dwr_file_server;
+  },
+  cmnLogOut(kind?: string) {
+    location.replace(`${OVConfig.account}/${!kind ? 'switch' : kind === 'login' ? 'login' : 'logout'}`);
+  },
+});
+
+export {};

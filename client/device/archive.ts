@@ -1,0 +1,79 @@
+/** Signed archives: download, verify, unpack aside, switch in one step. Nothing of a refused archive ever runs. */
+import { unzip } from 'fflate';
+import { names, remove, write } from './files.ts';
+import { type Installed, installed, setInstalled, versionPath } from './installed.ts';
+
+export class ArchiveError extends Error {}
+
+async function download(url: string, progress: (part: number) => void) {
+  const response = await fetch(url, { cache: 'no-store' });
+  if (!response.ok || !response.body) throw new ArchiveError('The download failed.');
+  const total = Number(response.headers.get('Content-Length'));
+  const chunks: Uint8Array<ArrayBuffer>[] = [];
+  let size = 0;
+  for await (const chunk of response.body as unknown as AsyncIterable<Uint8Array<ArrayBuffer>>) {
+    chunks.push(chunk);
+    size += chunk.length;
+    if (total) progress(Math.min(1, size / total));
+  }
+  return new Uint8Array(await new Blob(chunks).arrayBuffer());
+}
+
+async function isSigned(zip: Uint8Array<ArrayBuffer>, url: string, publicKey: string) {
+  const response = await fetch(`${url}.sig`, { cache: 'no-store' });
+  if (!response.ok) return false;
+  const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
+  const key = await crypto.subtle.importKey(
+    'spki',
+    Uint8Array.from(atob(publicKey), letter => letter.charCodeAt(0)),
+    algorithm,
+    false,
+    ['verify'],
+  );
+  return crypto.subtle.verify(algorithm, key, await response.arrayBuffer(), zip);
+}
+
+const isSafe = (name: string) =>
+  !name.includes('\\') && name.split('/').every(part => part !== '' && part !== '.' && part !== '..');
+
+async function unpack(zip: Uint8Array) {
+  const files = await new Promise<Record<string, Uint8Array>>((done, fail) =>
+    unzip(zip, (error, found) => (error ? fail(new ArchiveError('The download is damaged.')) : done(found))),
+  );
+  const found = Object.entries(files).filter(([name]) => !name.endsWith('/'));
+  if (!found.length || !found.every(([name]) => isSafe(name))) throw new ArchiveError('The download is damaged.');
+  return found as [string, Uint8Array<ArrayBuffer>][];
+}
+
+export interface ArchiveSource {
+  url: string;
+  publicKey: string;
+  /** The one module whose folder the archive fills; without it the archive holds a folder for each module. */
+  module?: string;
+  progress?: (part: number) => void;
+  /** The download is complete, unpacking begins. */
+  unpacking?: () => void;
+}
+
+/** Installs an archive whole or not at all. Windows that install at the same time take turns. */
+export async function installArchive({ url, publicKey, module, progress = () => {}, unpacking }: ArchiveSource) {
+  const zip = await download(url, progress);
+  unpacking?.();
+  if (!(await isSigned(zip, url, publicKey))) throw new ArchiveError('The download is damaged.');
+  const files = await unpack(zip);
+  await navigator.locks.request('orvellium.install', async () => {
+    const stamp = Date.now().toString(36);
+    const before = (await installed()) ?? {};
+    const fresh: Installed = {};
+    for (const [name, data] of files) {
+      const folder = module ?? name.slice(0, name.indexOf('/'));
+      fresh[folder] ??= `${folder}-${stamp}`;
+      await write(`${versionPath(fresh[folder])}/${module ? name : name.slice(folder.length + 1)}`, data);
+    }
+    await setInstalled({ ...before, ...fresh });
+    // Open pages may still load parts of the version before; older ones are done.
+    const keep = new Set([...Object.values(fresh), ...Object.values(before)]);
+    for (const version of await names(versionPath('')))
+      if (!keep.has(version)) await remove(versionPath(version)).catch(() => {});
+  });
+}

@@ -1,0 +1,91 @@
+/** The local database, as the shell sees it: jobs in, outcomes back, in the same order. */
+
+export type Value = string | number | null;
+export interface Statement {
+  sql: string;
+  values?: readonly Value[];
+  /** Runs the statement once for each of these lists. */
+  each?: readonly (readonly Value[])[];
+}
+export interface Outcome {
+  rows: Record<string, Value>[];
+  /** How many times the statement ran, for `each`. */
+  count: number;
+  /** Only of a statement that inserts. */
+  insertId?: number;
+}
+export interface Job {
+  id: number;
+  statements: readonly Statement[];
+}
+type Reply =
+  | { id: number; outcomes: Outcome[] }
+  | { id: number; error: string; statement: string; closed: boolean }
+  | { moved: true };
+
+export class DatabaseError extends Error {
+  readonly statement: string;
+  /** The database itself could not be opened; the statement is not to blame. */
+  readonly closed: boolean;
+  constructor(message: string, statement: string, closed: boolean) {
+    super(message);
+    this.statement = statement;
+    this.closed = closed;
+  }
+}
+
+interface Waiting extends Job {
+  done(outcomes: Outcome[]): void;
+  fail(error: DatabaseError): void;
+}
+
+/** `onMoved` hears when another window took the database over; jobs then wait until `open` is called again. */
+export function createDatabase(worker: string, onMoved: () => void) {
+  const waiting = new Map<number, Waiting>();
+  let ids = 0;
+  let owner: Worker | undefined;
+
+  function open() {
+    owner?.terminate();
+    owner = new Worker(worker);
+    owner.onmessage = ({ data }: MessageEvent<Reply>) => {
+      if ('moved' in data) {
+        owner?.terminate();
+        owner = undefined;
+        return onMoved();
+      }
+      const job = waiting.get(data.id);
+      waiting.delete(data.id);
+      if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement, data.closed));
+      else job?.done(data.outcomes);
+    };
+    // Jobs that came while the database was elsewhere.
+    for (const { id, statements } of waiting.values()) owner.postMessage({ id, statements });
+  }
+
+  return {
+    open,
+    /** All statements take effect, or none. */
+    run: (statements: readonly Statement[]) =>
+      new Promise<Outcome[]>((done, fail) => {
+        const job = { id: ++ids, statements };
+        waiting.set(job.id, { ...job, done, fail });
+        owner?.postMessage(job);
+      }),
+  };
+}
+export type LocalDatabase = ReturnType<typeof createDatabase>;
+
+/** Replaces what a table holds, or holds for one owner, in one transaction. */
+export function replaceRows(
+  table: string,
+  columns: readonly string[],
+  rows: readonly (readonly Value[])[],
+  where?: { sql: string; values: readonly Value[] },
+): Statement[] {
+  const marks = columns.map(() => '?').join(',');
+  return [
+    { sql: `DELETE FROM ${table}${where ? ` WHERE ${where.sql}` : ''}`, values: where?.values },
+    { sql: `INSERT INTO ${table}(${columns.join(', ')}) VALUES(${marks})`, each: rows },
+  ];
+}

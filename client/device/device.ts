@@ -1,0 +1,70 @@
+/**
+ * The phone, as far as it is neither files nor database. This is the browser's version: what a browser has no means
+ * for does nothing. Modules reach the device through this folder alone.
+ */
+import { kept } from './kept.ts';
+
+function deviceId() {
+  let id = kept.get('device');
+  if (!id) {
+    id = crypto.randomUUID();
+    kept.set('device', id);
+  }
+  return id;
+}
+
+export const device = {
+  info: {
+    model: /(Firefox|Edg|Chrome|Safari)\/[\d.]+/.exec(navigator.userAgent)?.[0] ?? 'Browser',
+    // Pages ask for this name before they offer camera, recorder and documents.
+    platform: 'Android',
+    version: '14',
+    get uuid() {
+      return deviceId();
+    },
+  },
+
+  /** The back key. The browser's own is caught by an extra step in its history. */
+  onBack(handler: () => void) {
+    const guard = () => history.pushState('orvellium', '');
+    if (history.state !== 'orvellium') guard();
+    window.addEventListener('popstate', () => {
+      guard();
+      handler();
+    });
+    window.addEventListener('keydown', event => {
+      if (event.key === 'Escape' && !event.defaultPrevented) handler();
+    });
+  },
+  onPause(handler: (paused: boolean) => void) {
+    document.addEventListener('visibilitychange', () => handler(document.hidden));
+  },
+
+  setStatusBar(colour: string) {
+    if (!CSS.supports('color', colour)) return;
+    let meta = document.querySelector<HTMLMetaElement>('meta[name=theme-color]');
+    if (!meta) {
+      meta = document.createElement('meta');
+      meta.name = 'theme-color';
+      document.head.append(meta);
+    }
+    meta.content = colour;
+  },
+
+  /** Opens an address outside the app. */
+  openOutside(address: string) {
+    window.open(address, '_blank', 'noopener');
+  },
+
+  /** A request whose cookies the app needs: answers the cookies that it holds for the address, or nothing. */
+  async signInAt(address: string): Promise<string | undefined> {
+    const answer = await fetch(address, { credentials: 'include', cache: 'no-store' });
+    return answer.ok ? document.cookie : undefined;
+  },
+
+  exit() {
+    window.close();
+    // A window that the person opened can't close itself.
+    location.replace('about:blank');
+  },
+};

@@ -1,0 +1,15 @@
+/** The device's key-value store. */
+export const kept = {
+  get: (key: string) => localStorage.getItem(key) ?? undefined,
+  set: (key: string, value: string) => localStorage.setItem(key, value),
+  remove: (key: string) => localStorage.removeItem(key),
+  /** A stored record; a text that is none counts as nothing stored. */
+  read<T>(key: string): T | undefined {
+    try {
+      return JSON.parse(localStorage.getItem(key) ?? 'null') ?? undefined;
+    } catch {
+      return undefined;
+    }
+  },
+  write: (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value)),
+};

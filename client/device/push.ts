@@ -1,0 +1,52 @@
+/** Push messages: a stream from the server, opened for the topics that the device holds. */
+import type { PushWord } from '../../contract/topics.ts';
+import { kept } from './kept.ts';
+
+const topics = new Set(kept.read<string[]>('device.topics'));
+const listeners: ((word: PushWord) => void)[] = [];
+let stream: EventSource | undefined;
+let opening: ReturnType<typeof setTimeout> | undefined;
+
+/** Several changes of the topics open one new stream. */
+function reopen() {
+  kept.write('device.topics', [...topics]);
+  clearTimeout(opening);
+  opening = setTimeout(open);
+}
+function open() {
+  stream?.close();
+  stream = undefined;
+  if (!topics.size || !listeners.length) return;
+  const own = new EventSource(`${window.OVConfig.account}/push?topics=${encodeURIComponent([...topics].join(','))}`, {
+    withCredentials: true,
+  });
+  stream = own;
+  let missed = false;
+  own.onerror = () => {
+    missed = true;
+  };
+  own.onopen = () => {
+    // Whatever came while the stream was down is gone: every module looks for itself.
+    if (missed) for (const word of ['summary', 'share', 'chat'] as const) tell(word);
+    missed = false;
+  };
+  own.onmessage = event => tell(event.data);
+}
+const tell = (word: PushWord) => {
+  for (const listener of listeners) listener(word);
+};
+
+export const push = {
+  subscribe(names: readonly string[]) {
+    for (const name of names) topics.add(name);
+    reopen();
+  },
+  unsubscribe(names: readonly string[]) {
+    for (const name of names) topics.delete(name);
+    reopen();
+  },
+  onMessage(listener: (word: PushWord) => void) {
+    listeners.push(listener);
+    reopen();
+  },
+};

@@ -1,0 +1,82 @@
+/** Serves the installed app from the device's data root. Holds no state: it may be stopped at any moment. */
+import { read } from './files.ts';
+import { dataRoot, installed, versionPath } from './installed.ts';
+
+declare const self: ServiceWorkerGlobalScope;
+
+/** The start page opens without a network; what it was served last time is renewed behind its back. */
+const startPage = ['/', '/start.js', '/install.js', '/config.js', '/icon.svg'];
+
+async function fromCache(event: FetchEvent, address: string) {
+  const cache = await caches.open('start');
+  const renew = async () => {
+    const answer = await fetch(address, { cache: 'no-cache' });
+    if (answer.ok) await cache.put(address, answer.clone());
+    return answer;
+  };
+  const kept = await cache.match(address);
+  if (!kept) return renew();
+  event.waitUntil(renew().catch(() => {}));
+  return kept;
+}
+
+const types: Record<string, string> = {
+  html: 'text/html; charset=utf-8',
+  js: 'text/javascript; charset=utf-8',
+  css: 'text/css; charset=utf-8',
+  wasm: 'application/wasm',
+  json: 'application/json',
+  svg: 'image/svg+xml',
+  png: 'image/png',
+};
+const policy = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: http: https:",
+  "media-src 'self' blob: http: https:",
+  "connect-src 'self' http: https:",
+  "frame-ancestors 'self'",
+  "object-src 'none'",
+  "base-uri 'none'",
+].join('; ');
+
+/** A page is named without its ending. */
+async function fromDevice(event: FetchEvent, path: string) {
+  const slash = path.indexOf('/');
+  const folder = (await installed())?.[path.slice(0, slash)];
+  const rest = path.slice(slash + 1);
+  const name = rest.includes('.') ? rest : `${rest}.html`;
+  const file = folder && (await read(`${versionPath(folder)}/${name}`));
+  if (!file) {
+    // Nothing installed, or not any more: the start page installs the app again.
+    if (event.request.mode === 'navigate' && event.request.destination === 'document') return fromCache(event, '/');
+    return new Response('Not installed', { status: 404 });
+  }
+  return new Response(file, {
+    headers: {
+      'Content-Type': types[name.split('.').pop()!] ?? 'application/octet-stream',
+      'Content-Security-Policy': policy,
+      'X-Content-Type-Options': 'nosniff',
+    },
+  });
+}
+
+self.addEventListener('install', event => {
+  void self.skipWaiting();
+  event.waitUntil(caches.open('start').then(cache => cache.addAll(startPage)));
+  // Calls to the server need not wake this worker.
+  const routes = event as unknown as { addRoutes?: (rules: unknown[]) => Promise<void> };
+  const patterns = [...startPage, '/device/*'].map(pathname => ({
+    urlPattern: new URLPattern({ pathname, baseURL: location.origin }),
+  }));
+  void routes.addRoutes?.([{ condition: { not: { or: patterns } }, source: 'network' }]);
+});
+self.addEventListener('activate', event => event.waitUntil(self.clients.claim()));
+self.addEventListener('fetch', event => {
+  const url = new URL(event.request.url);
+  if (url.origin !== location.origin || event.request.method !== 'GET') return;
+  const path = decodeURIComponent(url.pathname);
+  if (startPage.includes(path)) event.respondWith(fromCache(event, path));
+  else if (path.startsWith(dataRoot)) event.respondWith(fromDevice(event, path.slice(dataRoot.length)));
+});

@@ -1,0 +1,50 @@
+/** Typed calls from a method table: names in, names out; the order on the wire is nobody else's business. */
+import { type Client, type Method, paramsOf, replyFromWire, type Service } from '../../contract/service.ts';
+import type { CallOptions, Remote } from './remote.ts';
+
+/** The server understood the call and said no. */
+export class Refused extends Error {
+  readonly code: number;
+  readonly reply: Record<string, unknown>;
+  constructor(code: number, reply: Record<string, unknown>) {
+    super(String(reply.freason ?? ''));
+    this.name = 'Refused';
+    this.code = code;
+    this.reply = reply;
+  }
+}
+
+/** Options of the next call that is made; `withOptions` sets them for the calls of one statement. */
+let next: CallOptions = {};
+export function withOptions<T>(options: CallOptions, make: () => T): T {
+  next = options;
+  try {
+    return make();
+  } finally {
+    next = {};
+  }
+}
+
+/** `context` gives the values that the page's open account supplies. */
+export function connect<M>(
+  service: Service<M>,
+  remote: Remote,
+  context: () => Record<string, string | null> = () => ({}),
+): Client<Service<M>> {
+  const path = `/${service.context}/dwr`;
+  const make =
+    (name: string, method: Method) =>
+    async (args: Record<string, unknown> = {}) => {
+      const known = context();
+      const list = paramsOf(method.params).map(param => {
+        const value = param.context ? known[param.name] : args[param.name];
+        return value ?? (param.list ? [] : null);
+      });
+      const reply = await remote.call(path, service.name, name, list, next);
+      const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
+      if (code > 0) throw new Refused(code, reply as Record<string, unknown>);
+      return replyFromWire(method.reply, reply);
+    };
+  const methods = Object.entries(service.methods as Record<string, Method>);
+  return Object.fromEntries(methods.map(([name, method]) => [name, make(name, method)])) as Client<Service<M>>;
+}

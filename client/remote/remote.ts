@@ -1,0 +1,223 @@
+/**
+ * Calls to the server. One client for every kind of page; `policy.ts` tells how they differ. Whatever happens to a
+ * call, it ends: with its reply, or with a `CallError` that says why.
+ */
+import { fromMarkup, toMarkup } from '../../contract/markup.ts';
+import { decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
+import type { Policy } from './policy.ts';
+
+/** Why a call ended without a reply. */
+export type Reason = 'offline' | 'timeout' | 'cancelled' | 'repeated' | 'broken' | 'server';
+export class CallError extends Error {
+  readonly reason: Reason;
+  constructor(message: string, reason: Reason) {
+    super(message);
+    this.name = 'CallError';
+    this.reason = reason;
+  }
+}
+
+/** What the window around the page does while calls are open. */
+export interface Surroundings {
+  startOperation(top?: boolean): void;
+  endOperation(): void;
+  getIgnorePrg(): boolean;
+  unsetIgnorePrg(): void;
+  showNoInternet(): void;
+  hideNoInternet(): void;
+}
+/** Whether the server can be reached; `check` asks anew. */
+export interface Connection {
+  readonly online: boolean;
+  check(): Promise<boolean>;
+}
+export interface CallOptions {
+  timeout?: number;
+  signal?: AbortSignal;
+  /** Background work: no progress bar, no word about a missing connection. */
+  silent?: boolean;
+  /** The page goes away: let the browser finish the request. */
+  keepalive?: boolean;
+}
+interface Open extends WireCall {
+  path: string;
+  done(reply: unknown): void;
+  fail(error: CallError): void;
+}
+
+const repeatWindow = 2000;
+const reads = /get|^(poll|load|sel|fetch|chk)/i;
+const sessionCookie = 'DWRSESSIONID';
+const digits = '1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ*$';
+function base64(number: number) {
+  let text = '';
+  for (let rest = Math.floor(number); rest > 0; rest = Math.floor(rest / 64)) text += digits[rest % 64];
+  return text;
+}
+const pageId = `${base64(Date.now())}-${base64(Math.random() * 1e16)}`;
+
+/** Texts of a value, changed wherever they stand; the caller's own lists and records stay as they are. */
+function mapTexts(value: unknown, change: (text: string) => string): unknown {
+  if (typeof value === 'string') return change(value);
+  if (Array.isArray(value)) return value.map(item => mapTexts(item, change));
+  if (value && Object.getPrototypeOf(value) === Object.prototype)
+    return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, mapTexts(field, change)]));
+  return value;
+}
+
+export function createRemote(server: string, policy: Policy, around: Surroundings, connection: Connection) {
+  let batchId = 0;
+  let batch: Open[] | undefined;
+  let openingSession: Promise<void> | undefined;
+  const recent = new Map<string, ReturnType<typeof setTimeout>>();
+
+  const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
+
+  /** One request and its answers; throws when it fails as a whole. */
+  async function post(path: string, calls: readonly WireCall[], signal: AbortSignal, keepalive = false) {
+    const id = batchId++;
+    const [only] = calls;
+    const name = calls.length === 1 ? `${only!.service}.${only!.method}` : `Multiple.${calls.length}`;
+    const session = sessionId();
+    const body = encodeRequest(calls, {
+      batchId: id,
+      page: location.pathname + location.search,
+      windowName: window.name,
+      scriptSessionId: session && `${session}/${pageId}`,
+    });
+    const response = await fetch(`${server}${path}/call/plaincall/${name}.dwr`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'text/plain' },
+      credentials: policy.credentials ? 'include' : 'omit',
+      body,
+      signal,
+      keepalive: keepalive && body.length < 60_000,
+    });
+    if (response.status >= 400) throw new CallError(response.statusText || `Status ${response.status}`, 'broken');
+    const type = response.headers.get('Content-Type') ?? '';
+    if (!/text\/plain|javascript/.test(type))
+      throw new CallError(
+        type.startsWith('text/html') ? 'HTML reply from the server.' : `Invalid content type: '${type}'`,
+        'broken',
+      );
+    const text = await response.text();
+    if (!text) throw new CallError('No data received from server', 'broken');
+    if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');
+    const reply = decodeReply(text, id);
+    if (reply.failed) throw new CallError(reply.failed.message, 'server');
+    return reply.answers;
+  }
+
+  /** The first request of a device asks for the session id; requests beside it wait for the same answer. */
+  function openSession(path: string, signal: AbortSignal) {
+    openingSession ??= post(path, [{ service: '__System', method: 'generateId', args: [] }], signal)
+      .then(([answer]) => {
+        // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every web view
+        if (answer && 'result' in answer) document.cookie = `${sessionCookie}=${answer.result}; path=/`;
+      })
+      .finally(() => {
+        openingSession = undefined;
+      });
+    return openingSession;
+  }
+
+  function startBar() {
+    if (around.getIgnorePrg()) return around.unsetIgnorePrg();
+    around.startOperation(policy.bar === 'page' && !document.querySelector('.heading'));
+  }
+
+  /** A second tap: the same writing call again, while the first is fresh and has not failed. */
+  function isRepeated(calls: readonly Open[]) {
+    if (!policy.refusesRepeats || calls.every(call => reads.test(call.method))) return undefined;
+    const key = JSON.stringify(calls.map(({ service, method, args }) => [service, method, args]));
+    if (recent.has(key)) throw new CallError('Timeout', 'repeated');
+    recent.set(
+      key,
+      setTimeout(() => recent.delete(key), repeatWindow),
+    );
+    return key;
+  }
+
+  async function send(calls: Open[], { timeout = policy.timeout, signal, silent, keepalive }: CallOptions) {
+    const showsBar = policy.bar !== 'none' && !silent;
+    const abort = new AbortController();
+    let ended: Reason | undefined;
+    const end = (reason: Reason) => () => {
+      ended ??= reason;
+      abort.abort();
+    };
+    const deadline = timeout ? setTimeout(end('timeout'), timeout) : undefined;
+    const cancel = end('cancelled');
+    const unload = end('cancelled');
+    if (signal?.aborted) cancel();
+    signal?.addEventListener('abort', cancel);
+    if (!keepalive) window.addEventListener('pagehide', unload);
+
+    let repeat: string | undefined;
+    const waiting = new Set(calls);
+    try {
+      abort.signal.throwIfAborted();
+      if (policy.tellsOffline && !connection.online && !(await connection.check()))
+        throw new CallError('No internet connection.', 'offline');
+      repeat = isRepeated(calls);
+      if (policy.tellsOffline) around.hideNoInternet();
+      if (showsBar) startBar();
+      const path = calls[0]!.path;
+      if (!sessionId()) await openSession(path, abort.signal);
+      const answers = await post(path, calls, abort.signal, keepalive);
+      if (showsBar) around.endOperation();
+      for (const answer of answers) {
+        const call = calls[answer.id];
+        if (!call || !waiting.delete(call)) continue;
+        if ('error' in answer) call.fail(new CallError(answer.error.message ?? '', 'server'));
+        else call.done(answer.result);
+      }
+      if (waiting.size) throw new CallError('Incomplete reply from server', 'broken');
+    } catch (thrown) {
+      clearTimeout(recent.get(repeat ?? ''));
+      recent.delete(repeat ?? '');
+      let error = thrown as CallError;
+      if (ended) error = new CallError('Timeout', ended);
+      else if (!(thrown instanceof CallError)) {
+        const reached = await connection.check();
+        error = new CallError('Incomplete reply from server', reached ? 'broken' : 'offline');
+      }
+      if (showsBar) around.endOperation();
+      if (error.reason === 'offline' && policy.tellsOffline && !silent) around.showNoInternet();
+      for (const call of waiting) call.fail(error);
+    } finally {
+      clearTimeout(deadline);
+      signal?.removeEventListener('abort', cancel);
+      window.removeEventListener('pagehide', unload);
+    }
+  }
+
+  /** Calls a method with its arguments in their order. */
+  function call(path: string, service: string, method: string, args: readonly unknown[], options: CallOptions = {}) {
+    return new Promise<unknown>((resolve, reject) => {
+      const sent = policy.markup ? args.map(arg => mapTexts(arg ?? '', toMarkup)) : args;
+      const done = (reply: unknown) => resolve(policy.markup ? mapTexts(reply ?? '', fromMarkup) : reply);
+      const open: Open = { path, service, method, args: sent, done, fail: reject };
+      if (!batch) void send([open], options);
+      else if (batch[0] && batch[0].path !== path)
+        reject(new CallError('Calls to two servers can not share a request.', 'broken'));
+      else batch.push(open);
+    });
+  }
+
+  return {
+    call,
+    /** The calls that `collect` makes travel as one request. */
+    batch<T>(collect: () => T, options: CallOptions = {}): T {
+      const calls: Open[] = [];
+      batch = calls;
+      try {
+        return collect();
+      } finally {
+        batch = undefined;
+        if (calls.length) void send(calls, options);
+      }
+    },
+  };
+}
+export type Remote = ReturnType<typeof createRemote>;

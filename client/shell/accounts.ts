@@ -1,0 +1,122 @@
+/** The account list, Refresh, Log Out and the contact page. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { Account } from '../../contract/records.ts';
+import { loginCode } from '../../contract/services/login.ts';
+import { device } from '../device/device.ts';
+import { kept } from '../device/kept.ts';
+import { avatar } from '../kit/avatar.ts';
+import { wait } from '../kit/draw.ts';
+import { icon } from '../kit/icons.ts';
+import { endOperation, showError, startOperation } from './chrome.ts';
+import { runOwn } from './database.ts';
+import { openAccount, opened } from './open.ts';
+import { acceptPerson, listedAccounts, people } from './people.ts';
+import { goBack, view } from './screens.ts';
+import { accountsService, ask, quietly } from './server.ts';
+import { forgetTopics } from './topics.ts';
+
+/** The first letter large, all others small. */
+const captfirst = (text: string | null) => {
+  const trimmed = (text ?? '').trim();
+  return trimmed.charAt(0).toUpperCase() + trimmed.slice(1).toLowerCase();
+};
+const roles: Record<string, string> = { S: 'Student', A: 'Admin' };
+
+function institute({ bname, oname }: Account) {
+  const [branch, organisation] = [captfirst(bname), captfirst(oname)];
+  const alone = branch === organisation || (bname ?? '').length > (oname ?? '').length;
+  return alone ? branch : `${branch} (${organisation})`;
+}
+const place = ({ cname, sname }: Account) => (cname ? `(${[cname, sname].filter(Boolean).join(' ')})` : '');
+
+/** Students of this organisation only have worksheets. */
+const worksheetOrganisation = '500';
+const isShown = ({ role, oid }: Account) => !(role === 'S' && oid === worksheetOrganisation);
+
+function accountRow(account: Account) {
+  const name = `${captfirst(account.fname)} ${captfirst(account.lname)}`.trim();
+  const role = roles[account.role] ?? 'Staff';
+  const picture = account.iurl && `${window.getFileServer(account.iurl)}/thumbnail/${account.iurl}`;
+  const isOpen = opened.account?.accountid === account.accountid;
+  return html`
+    <li>
+      <button class="account ${account.otype}-role${account.role}" aria-current=${isOpen ? 'true' : 'false'}
+        @click=${() => openAccount(account)}>
+        ${avatar(name, picture)}
+        <span class="who"><b>${name || 'New account'}</b><span>${institute(account)} ${place(account)}</span></span>
+        <span class="role ${role}">${role}</span>
+        ${icon('next')}
+      </button>
+    </li>`;
+}
+
+/** Fetches the person's accounts again; at the start without a progress bar. */
+export async function refresh(silent = false) {
+  const person = people.users.find(({ phone1 }) => phone1 === people.number);
+  if (!person) return;
+  const { uuid, model } = device.info;
+  const call = () => accountsService.refreshUser({ evcode: person.euserid, uuid, model, token: 'token', pin: null });
+  const reply = await (silent ? quietly(call) : ask(call()));
+  if (!reply) return;
+  if (reply.code === loginCode.notSignedIn) {
+    showError('Please sign in again.');
+    await logOut();
+  } else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
+}
+
+export async function logOut() {
+  forgetTopics();
+  startOperation();
+  showError('Please wait....');
+  // Without a network the server learns of it with the next sign-in.
+  void fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include' }).catch(() => {});
+  for (const key of ['iswrksht', 'autouser', 'afname', 'alname']) kept.set(key, '');
+  for (const key of ['user', 'account', 'aobj']) kept.remove(key);
+  void runOwn([{ sql: 'DELETE FROM Active WHERE userid>0' }]);
+  await wait(3000);
+  endOperation();
+  location.reload();
+}
+
+export const accountList = () => {
+  const accounts = listedAccounts().filter(isShown);
+  return html`
+    <section class="screen" aria-label="Users">
+      <header class="heading">
+        <button class="word" @click=${() => refresh()}>Refresh</button>
+        <h1>Users</h1>
+        <button class="word" @click=${logOut}>Log Out</button>
+      </header>
+      <div class="scroll accounts">
+        <ul>${repeat(accounts, account => account.accountid, accountRow)}</ul>
+        ${
+          accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`
+        }
+        <button class="quiet" @click=${() => (view.screen = 'contact')}>Contact us</button>
+      </div>
+    </section>`;
+};
+
+const helplines = ['+91 00000 00001', '+91 00000 00002', '+91 00000 00003', '+91 00000 00004'];
+const mail = 'help@orvellium.example';
+export const contactScreen = () => html`
+  <section class="screen" aria-label="Contact Details">
+    <header class="heading">
+      <button aria-label="Back" @click=${goBack}>${icon('back')}</button>
+      <h1>Contact Details</h1><span class="side"></span>
+    </header>
+    <div class="scroll contact">
+      <h2>${icon('phone')} Call us - App Helpline (Mon-Fri 9am to 6pm)</h2>
+      <ul>${helplines.map(
+        (number, at) =>
+          html`<li><a href="tel:${number.replaceAll(' ', '')}">${number}</a>${
+            at === 3 ? ' (Only for Escalations)' : ''
+          }</li>`,
+      )}</ul>
+      <h2>${icon('mail')} Mail Us</h2>
+      <p><a href="mailto:${mail}">${mail}</a></p>
+      <h2>${icon('place')} Reach Us</h2>
+      <p>Orvellium, 1 Example Road, Pune</p>
+    </div>
+  </section>`;

@@ -1,0 +1,33 @@
+/** The back key: what is on top gets it, and on the account list it asks whether to leave. */
+import { html } from 'lit-html';
+import { device } from '../device/device.ts';
+import type { CallRecord } from './database.ts';
+import { closeGallery } from './gallery.ts';
+import { state as menu, pageOf, routeSwitch } from './menu.ts';
+import { goBack, view } from './screens.ts';
+
+const settle = 300;
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** A burst of presses acts once. */
+export function onBackKey() {
+  clearTimeout(timer);
+  timer = setTimeout(routeBack, settle);
+}
+
+function routeBack() {
+  if (closeGallery()) return;
+  if (view.inModules && menu.active) {
+    const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
+    // A frame without a page has nothing to close.
+    if (queue) queue.push({ success: 'handleAppBack', param: [] });
+    else routeSwitch();
+  } else if (view.askExit || !goBack()) view.askExit = !view.askExit;
+}
+
+export const exitQuestion = () => html`
+  <div class="shade" ?hidden=${!view.askExit}>
+    <div class="question" role="dialog" aria-modal="true" aria-label="Exit">
+      <p>Do you want to exit ?</p>
+      <button @click=${device.exit}>Yes</button><button @click=${() => (view.askExit = false)}>No</button>
+    </div>
+  </div>`;

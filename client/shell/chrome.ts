@@ -1,0 +1,124 @@
+/** Busy states and messages of the whole app: toast, no-internet bar, progress bar, cover. Frames use them too. */
+import { html } from 'lit-html';
+import { device } from '../device/device.ts';
+import { store, wait } from '../kit/draw.ts';
+
+const slide = 200;
+const shown = 1500;
+
+const state = store({
+  message: '',
+  messageDown: false,
+  offlineDown: false,
+  bar: 'idle' as 'idle' | 'running' | 'ending',
+  barWidth: 0,
+  barOnTop: false,
+  cover: '',
+});
+
+let messages: string[] = [];
+/** Shows a message at the top. Each gets its full time: one that comes while another shows waits for its turn. */
+export function showError(text: unknown) {
+  const message = text instanceof Error ? text.message : String(text);
+  if (!message || messages.at(-1) === message) return;
+  messages.push(message);
+  if (messages.length === 1) void showMessages();
+}
+async function showMessages() {
+  while (messages[0] !== undefined) {
+    state.message = messages[0];
+    state.messageDown = true;
+    await wait(slide + shown);
+    state.messageDown = false;
+    await wait(slide);
+    messages = messages.slice(1);
+  }
+  state.message = '';
+}
+
+let offlineTimer: ReturnType<typeof setTimeout> | undefined;
+export function showNoInternet() {
+  if (offlineTimer) return;
+  state.offlineDown = true;
+  offlineTimer = setTimeout(() => {
+    state.offlineDown = false;
+    offlineTimer = undefined;
+  }, slide + shown);
+}
+export function hideNoInternet() {
+  clearTimeout(offlineTimer);
+  offlineTimer = undefined;
+  state.offlineDown = false;
+}
+
+const growth = 400;
+let barTimer: ReturnType<typeof setTimeout> | undefined;
+export function startOperation(onTop = false) {
+  clearTimeout(barTimer);
+  Object.assign(state, { bar: 'idle', barWidth: 0, barOnTop: onTop });
+  barTimer = setTimeout(() => Object.assign(state, { bar: 'running', barWidth: Math.ceil(Math.random() * 70) }));
+  running = true;
+}
+let running = false;
+export function endOperation() {
+  if (!running) return;
+  running = false;
+  clearTimeout(barTimer);
+  Object.assign(state, { bar: 'ending', barWidth: 100 });
+  barTimer = setTimeout(() => Object.assign(state, { bar: 'idle', barWidth: 0 }), growth);
+}
+
+let ignorePrg = false;
+export const getIgnorePrg = () => ignorePrg;
+/** The next call, of whichever page, runs without the progress bar. */
+export const setIgnorePrg = () => {
+  ignorePrg = true;
+};
+export const unsetIgnorePrg = () => {
+  ignorePrg = false;
+};
+
+const statusBar: Record<string, string> = {
+  lyceovane: '#180052',
+  tandrel: '#dcdcdc',
+  blueD: '#10428b',
+  green: '#1eb051',
+  pink: '#ac2b6a',
+  purple: '#664792',
+  orange: '#bf6a0e',
+};
+const coverColours = '80ad38 63b9c0 60c4d8 6ebedb 320031 162b42 5dc2d7 48c5cc 6b1bca 080301 df951d'.split(' ');
+let coverHeld = false;
+/** While an account opens, its cover can't be changed by the pages that load. */
+export const holdCover = (hold: boolean) => {
+  coverHeld = hold;
+};
+/** Sets the cover of the whole window and the colour of the status bar; any other word takes the cover away. */
+export function switchCover(type: string) {
+  if (coverHeld) return;
+  const colour = type.includes('tandrel') && type.includes('-') ? type.slice(type.indexOf('-') + 1) : type;
+  if (['ov', 'lyceovane', 'tandrel'].includes(type)) state.cover = type;
+  else state.cover = type.includes('tandrel') ? `tandrel_${colour.slice(1).toLowerCase()}` : '';
+  device.setStatusBar(['ov', 'ova'].includes(colour) ? window.validPrsnlStatusBar : (statusBar[colour] ?? colour));
+}
+function coverGround(cover: string) {
+  if (cover === 'ov') return 'var(--edition)';
+  if (cover === 'lyceovane') return statusBar.lyceovane;
+  if (cover === 'tandrel') return '#f9fcf6';
+  const colour = cover.slice('tandrel_'.length);
+  return coverColours.includes(colour) ? `#${colour}` : 'transparent';
+}
+
+export const chrome = () => html`
+  <div class="topbar ${state.messageDown ? 'down' : ''}" role="status">${state.message}</div>
+  <div class="topbar ${state.offlineDown ? 'down' : ''}" role="status">${
+    state.offlineDown ? 'No internet connection.' : ''
+  }</div>
+  <div class="progress ${state.bar}" style="top:${state.barOnTop ? 0 : 46}px;width:${state.barWidth}%"
+    role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
+  ${
+    state.cover
+      ? html`<div class="cover" style="background:${coverGround(state.cover)}">
+          <div class="spinner" role="img" aria-label="Loading"></div></div>`
+      : ''
+  }`;

@@ -1,0 +1,106 @@
+/**
+ * The shell alone holds the local database. Frames put jobs on `sqlQueue` and get their answers on their own
+ * `callQueue`; our own modules call `runSql` and await it. Both run in the order in which they were asked for.
+ */
+import { createDatabase, type DatabaseError, type Outcome, type Statement, type Value } from '../device/database.ts';
+import { store } from '../kit/draw.ts';
+import { showError } from './chrome.ts';
+import { openBrowser } from './outside.ts';
+
+/** True while another window has the database: this one waits under a cover. */
+export const ownership = store({ elsewhere: false });
+const database = createDatabase('database.js', () => {
+  ownership.elsewhere = true;
+});
+export function openDatabase() {
+  ownership.elsewhere = false;
+  database.open();
+}
+
+/** A write that fails leaves the app for the page that mends the database. */
+function openErrorPage(error: DatabaseError, module: string) {
+  const parameters = { err: error.message, query: error.statement, module };
+  const query = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
+  location.replace(`overr?${query.join('&')}`);
+}
+
+const writes = ({ sql }: Statement) => !/^\s*(select|pragma)\b/i.test(sql);
+
+export async function runSql(statements: readonly Statement[], module = ''): Promise<Outcome[]> {
+  drain();
+  try {
+    return await database.run(statements);
+  } catch (thrown) {
+    const error = thrown as DatabaseError;
+    if (error.closed) showError('The storage of this device could not be opened.');
+    else if (statements.some(writes)) openErrorPage(error, module);
+    else {
+      console.error(`SQL Select ERROR: ${error.message}`);
+      showError('Saved data could not be read.');
+    }
+    throw error;
+  }
+}
+/** For the shell's own tables, which nobody waits for. */
+export const runOwn = (statements: readonly Statement[]) => runSql(statements).then(undefined, () => {});
+
+/** A job as frames write it. */
+export interface SqlJob {
+  module: string;
+  code: 'select' | 'update' | 'batch' | 'url';
+  query: string;
+  obj: readonly unknown[];
+  success?: string | null;
+  param?: unknown[];
+}
+export interface CallRecord {
+  success: string;
+  param: unknown[];
+}
+
+/** A list whose reader is woken by `push`. */
+export function mailbox<T>(wake: () => void): T[] {
+  const list: T[] = [];
+  list.push = (...items) => {
+    const length = Array.prototype.push.apply(list, items);
+    wake();
+    return length;
+  };
+  return list;
+}
+
+export const sqlQueue = mailbox<SqlJob>(() => queueMicrotask(drain));
+function drain() {
+  for (let job = sqlQueue.shift(); job; job = sqlQueue.shift()) void serve(job);
+}
+
+const asValue = (value: unknown): Value =>
+  value == null ? null : typeof value === 'number' ? value : typeof value === 'boolean' ? Number(value) : String(value);
+
+async function serve({ module, code, query, obj, success, param = [] }: SqlJob) {
+  if (code === 'url') return openBrowser(query);
+  // The answer belongs to the page that asked, not to one that its frame shows later.
+  const frame = document.getElementById(module) as HTMLIFrameElement | null;
+  const page = frame?.contentWindow as (Window & { callQueue?: CallRecord[]; hideAppCover?: () => void }) | null;
+  const answers = page?.callQueue;
+  const statement: Statement = { sql: String(query) };
+  if (code === 'batch') {
+    const end = obj.findIndex(row => row == null);
+    statement.each = (end < 0 ? obj : obj.slice(0, end)).map(row => Array.from(row as unknown[], asValue));
+  } else if (code === 'select' || code === 'update') statement.values = Array.from(obj, asValue);
+  else return;
+  try {
+    const [outcome] = await database.run([statement]);
+    if (!success || !outcome || !answers) return;
+    const { rows, count, insertId } = outcome;
+    const result = { select: Object.assign(rows, { item: (at: number) => rows[at] }), update: insertId, batch: count };
+    param.push(result[code]);
+    answers.push({ success, param });
+  } catch (thrown) {
+    const error = thrown as DatabaseError;
+    if (code !== 'select' && !error.closed) return openErrorPage(error, module);
+    console.error(`SQL ${code} ERROR: ${error.message}`);
+    page?.hideAppCover?.();
+    showError('Saved data could not be read.');
+  }
+}

@@ -1,0 +1,55 @@
+/** The gallery itself, a script of its own. */
+import PhotoSwipe from 'photoswipe';
+import 'photoswipe/style.css';
+import type { Picture } from './gallery.ts';
+
+let shown: PhotoSwipe | undefined;
+
+/** Shares the picture, or fetches it where nothing can be shared with. */
+async function share(picture: Picture) {
+  const answer = await fetch(picture.src);
+  const data = await answer.blob();
+  const file = new File([data], `picture.${data.type.split('/').pop()}`, { type: data.type });
+  if (navigator.canShare?.({ files: [file] })) return navigator.share({ files: [file] });
+  const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(data), download: file.name });
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
+}
+
+window.gallery = {
+  open(pictures, index) {
+    shown?.destroy();
+    const gallery = new PhotoSwipe({
+      dataSource: pictures.map(({ src, w, h }) => ({ src, width: w || innerWidth, height: h || innerHeight, alt: '' })),
+      index,
+      closeTitle: 'Close (Esc)',
+      zoomTitle: 'Zoom in/out',
+      arrowPrevTitle: 'Previous (arrow left)',
+      arrowNextTitle: 'Next (arrow right)',
+      errorMsg: 'This picture could not be loaded.',
+      // Escape is the back key here.
+      escKey: false,
+    });
+    gallery.on('uiRegister', () => {
+      gallery.ui?.registerElement({
+        name: 'share',
+        title: 'Share',
+        ariaLabel: 'Share',
+        order: 8,
+        isButton: true,
+        html: '<svg class="pswp__icn" viewBox="0 0 32 32"><path d="M9 17v7h14v-7M16 20V7m-5 5 5-5 5 5" fill="none" stroke="#fff" stroke-width="2"/></svg>',
+        onClick: () => void share(pictures[gallery.currIndex]!).catch(() => {}),
+      });
+    });
+    gallery.on('destroy', () => {
+      if (shown === gallery) shown = undefined;
+    });
+    shown = gallery;
+    gallery.init();
+  },
+  close() {
+    if (!shown) return false;
+    shown.close();
+    return true;
+  },
+};

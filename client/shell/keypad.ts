@@ -1,0 +1,46 @@
+/** The pad of digits, with a line for a number or boxes for a code. Keys of a real keyboard do the same. */
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { icon } from '../kit/icons.ts';
+
+interface Pad {
+  label: string;
+  value: string;
+  length: number;
+  /** Boxes, one for each digit; else one line. */
+  boxes?: boolean;
+  hidden?: boolean;
+  change(value: string): void;
+}
+
+const keys = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0', ''];
+const stay = (event: Event) => event.preventDefault();
+
+export function keypad({ label, value, length, boxes, hidden, change }: Pad) {
+  const type = (event: Event) => change((event.target as HTMLInputElement).value.replace(/\D/g, '').slice(0, length));
+  const shown = (digit = '') => (hidden && digit ? '•' : digit);
+  return html`
+    <div class="entry ${boxes ? 'boxes' : 'line'}">
+      ${boxes ? '' : html`<span class="prefix">+91</span>`}
+      <label>
+        ${
+          boxes
+            ? Array.from(
+                { length },
+                (_, at) => html`
+                <span class="box ${at === value.length ? 'next' : ''}" aria-hidden="true">${shown(value[at])}</span>`,
+              )
+            : ''
+        }
+        <input aria-label=${label} inputmode="none" autocomplete=${boxes ? 'one-time-code' : 'tel-national'} autofocus
+          .value=${live(value)} @input=${type}>
+      </label>
+      <button type="button" class="erase" aria-label="Backspace" @pointerdown=${stay}
+        @click=${() => change(value.slice(0, -1))}>${icon('erase')}</button>
+    </div>
+    <div class="pad" @pointerdown=${stay}>${keys.map(key =>
+      key
+        ? html`<button type="button" @click=${() => value.length < length && change(value + key)}>${key}</button>`
+        : html`<span></span>`,
+    )}</div>`;
+}

@@ -1,0 +1,16 @@
+/** The folders in which people's captured, picked and fetched files lie. An earlier installation's files go once. */
+import { makeFolder, names, remove } from '../device/files.ts';
+import { kept } from '../device/kept.ts';
+import { mediaRoot } from '../device/media.ts';
+
+const folders = ['Orvellium Audio', 'Orvellium Video', 'Orvellium Images', 'Orvellium Documents'];
+
+export async function prepareMediaFolders() {
+  if (kept.get('exist') !== '1') {
+    kept.set('exist', '1');
+    const left = (await names(mediaRoot)).length > 0;
+    // Not removed now: the next start tries again.
+    if (left) await remove(mediaRoot).catch(() => kept.set('exist', '0'));
+  }
+  for (const name of folders) await makeFolder(`${mediaRoot}/${name}`);
+}

@@ -1,0 +1,117 @@
+/** The module frames, the bottom menu and what frames ask of them. */
+import { html } from 'lit-html';
+import { kept } from '../device/kept.ts';
+import { store } from '../kit/draw.ts';
+import { type IconName, icon } from '../kit/icons.ts';
+import { showError } from './chrome.ts';
+import { modules, menu as order } from './modules.ts';
+import { view } from './screens.ts';
+
+export const state = store({
+  /** Name of the open module; empty on the account list. */
+  active: '',
+  /** Where "Switch" left, for the way back. */
+  left: '',
+  menu: true,
+  icon: true,
+});
+/** The person switched the menu off: only the person switches it on again. */
+let switchedOff = false;
+
+const height = 55;
+const frames = [
+  ...modules.flatMap(({ name, frame }) => (frame ? [{ name, id: frame.id }] : [])),
+  { name: 'Setting', id: 'setting' },
+  ...['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'].map(name => ({ name, id: name })),
+];
+export const frameOf = (name: string) => {
+  const id = frames.find(frame => frame.name === name)?.id;
+  return id ? (document.getElementById(id) as HTMLIFrameElement | null) : null;
+};
+/** A page of a frame, with whatever it offers; pages of other origins offer nothing. */
+export type FramePage = Window & Record<string, ((...args: unknown[]) => unknown) | undefined>;
+export const pageOf = (name: string) => frameOf(name)?.contentWindow as FramePage | null | undefined;
+/** Replaces a frame's page without a step in the window's history. */
+export const showPage = (name: string, address: string) => frameOf(name)?.contentWindow?.location.replace(address);
+export const blankFrames = () => {
+  for (const { name } of frames) showPage(name, 'about:blank');
+};
+
+export function showMenu() {
+  if (!switchedOff) state.menu = true;
+}
+export const hideMenu = () => {
+  state.menu = false;
+};
+export const showMenuIcn = () => {
+  state.icon = true;
+};
+export const hideMenuIcn = () => {
+  state.icon = false;
+};
+function toggleMenu() {
+  switchedOff = state.menu;
+  state.menu = !state.menu;
+}
+
+let beforeOverlay = { menu: false, icon: false };
+/** An overlay takes the whole window; closing it brings back what it hid. */
+export function openOvrly() {
+  beforeOverlay = { menu: state.menu, icon: state.icon };
+  hideMenu();
+  hideMenuIcn();
+}
+export function closeOvrly() {
+  if (beforeOverlay.menu) showMenu();
+  if (beforeOverlay.icon) showMenuIcn();
+  beforeOverlay = { menu: false, icon: false };
+}
+
+export const checkMenu = (name: string) => state.active === name;
+/** The column's size: the app is as wide as a phone, whatever the window is. */
+export const getWidth = () => document.getElementById('frames')!.clientWidth || window.innerWidth;
+export const getHeight = () => frameOf(state.active)?.clientHeight || window.innerHeight;
+
+/** The account list, with the modules kept as they are. */
+export function routeSwitch() {
+  state.left = state.active;
+  state.active = '';
+  view.inModules = false;
+}
+export function showModules() {
+  showMenu();
+  showMenuIcn();
+  view.inModules = true;
+}
+
+export function openModule(name: string) {
+  if (name === 'Setting') return routeSwitch();
+  const owes = kept.get('astu') === 'N';
+  if (owes) showError('Kindly pay your dues.');
+  if (name === state.active) return void pageOf(name)?.scrollPageTop?.();
+  state.active = owes ? 'Activity' : name;
+  if (name !== 'Activity') showMenuIcn();
+}
+
+const captions: Record<string, { caption: string; icon: IconName }> = {
+  Community: { caption: 'Share', icon: 'share' },
+  Chat: { caption: 'Chat', icon: 'chat' },
+  LMS: { caption: 'Learn', icon: 'learn' },
+  Activity: { caption: 'Erp', icon: 'activity' },
+  Setting: { caption: 'Switch', icon: 'switch' },
+};
+
+/** Frames are made once and never moved: that would load them anew. Closed ones keep their layout and their place. */
+export const frameArea = () => html`
+  ${frames.map(
+    ({ name, id }) => html`<div class="frame ${state.active === name ? 'open' : ''}" ?inert=${state.active !== name}
+      style="height:calc(100dvh - ${state.menu ? height : 0}px)">
+      <iframe id=${id} title=${captions[name]?.caption ?? name} allow="camera; microphone; geolocation; clipboard-write"></iframe></div>`,
+  )}
+  <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
+    ${icon('menu')}</button>
+  <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${order.map(name => {
+    const { caption, icon: drawing } = captions[name]!;
+    return html`<button aria-current=${state.active === name ? 'page' : 'false'} @click=${() => openModule(name)}>
+      ${icon(drawing)}<span>${caption}</span></button>`;
+  })}</nav>`;

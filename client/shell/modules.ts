@@ -1,0 +1,44 @@
+/** What pages, frames, folders and push words are called outside. Everywhere else a module bears the name people use. */
+import type { OrgType } from '../../contract/records.ts';
+
+export interface Module {
+  /** Its name in the update service and in the shell's frame area. */
+  name: string;
+  /** Its folder under the data root. */
+  folder: string;
+  /** Its start page for each kind of institute. */
+  pages: Record<OrgType, string>;
+  /** Its frame, with the caption in the bottom menu. */
+  frame?: { id: string; caption: string };
+  /** The push word that refreshes it, and the function that does. */
+  push?: { word: string; refresh: string };
+}
+
+export const modules: Module[] = [
+  { name: 'Framework', folder: 'app', pages: { S: 'login', C: 'login' } },
+  {
+    name: 'Activity',
+    folder: 'notification',
+    pages: { S: 'index', C: 'coaching' },
+    frame: { id: 'notification', caption: 'Erp' },
+    push: { word: 'summary', refresh: 'rfshSumClick' },
+  },
+  {
+    name: 'Community',
+    folder: 'wall',
+    pages: { S: 'index', C: 'index' },
+    frame: { id: 'wall', caption: 'Share' },
+    push: { word: 'share', refresh: 'rfshPollNot' },
+  },
+  {
+    name: 'Chat',
+    folder: 'chat',
+    pages: { S: 'index', C: 'coaching' },
+    frame: { id: 'Chat', caption: 'Chat' },
+    push: { word: 'chat', refresh: 'rfshChtClick' },
+  },
+  { name: 'LMS', folder: 'lms', pages: { S: 'index', C: 'index' }, frame: { id: 'elearn', caption: 'Learn' } },
+];
+
+/** The bottom menu, from left to right; "Setting" leads back to the account list. */
+export const menu = ['Community', 'Chat', 'LMS', 'Activity', 'Setting'];

@@ -1,0 +1,99 @@
+/** Opening an account: signed in at its server, recorded for the module pages, its modules loaded. */
+import type { Account } from '../../contract/records.ts';
+import { device } from '../device/device.ts';
+import { kept } from '../device/kept.ts';
+import { store, wait } from '../kit/draw.ts';
+import { endOperation, holdCover, showError, startOperation, switchCover } from './chrome.ts';
+import { blankFrames, state as menu, openModule, showModules, showPage } from './menu.ts';
+import { modules } from './modules.ts';
+import { personOf } from './people.ts';
+import { connection } from './server.ts';
+import { saveRows } from './tables.ts';
+
+export const opened = store({
+  account: undefined as Account | undefined,
+  /** Signed in at its server; false while it was opened without a network. */
+  signedIn: false,
+  /** The cookies of the login address; uploads take their key from them. */
+  cookies: '',
+});
+
+function loginAddress({ otype, role, eid, cookie, dsvr }: Account) {
+  if (!/^[\w-]+$/.test(dsvr)) throw new Error('This account has no server.');
+  const { scheme, domain } = window.OVConfig;
+  const context = { S: 'School', C: 'Coaching' }[otype];
+  return [scheme + dsvr + domain, context, 'admin', ...[role, eid, eid, cookie].map(encodeURIComponent)].join('/');
+}
+
+type Login = 'signed in' | 'offline' | 'refused';
+async function signIn(account: Account): Promise<Login> {
+  try {
+    const cookies = await device.signInAt(loginAddress(account));
+    if (cookies === undefined) return 'refused';
+    opened.cookies = cookies;
+    return 'signed in';
+  } catch {
+    return (await connection.check()) ? 'refused' : 'offline';
+  }
+}
+
+let latest = 0;
+export async function openAccount(account: Account) {
+  if (opened.account?.accountid === account.accountid) {
+    latest++;
+    showModules();
+    menu.active = menu.left || 'Community';
+    return;
+  }
+  const own = ++latest;
+  startOperation();
+  opened.account = undefined;
+  blankFrames();
+  const login = await signIn(account);
+  // Another row was tapped meanwhile: the last tap wins.
+  if (own !== latest) return;
+  endOperation();
+  if (login === 'refused') return showError('This account could not be opened. Please refresh and try again.');
+  // Without a network an account that was open here before shows what the device kept of it.
+  if (login === 'offline' && !wasOpened(account)) return showError('No internet connection.');
+  await enter(account, login === 'signed in');
+}
+
+const before = () => kept.read<string[]>('opened') ?? [];
+const wasOpened = ({ accountid }: Account) => before().includes(accountid);
+
+async function enter(account: Account, signedIn: boolean) {
+  const own = latest;
+  kept.set('fsid', account.fsvr ?? '');
+  kept.set('bxid', account.dsvr);
+  kept.set('afname', (account.fname ?? '').toLowerCase());
+  kept.set('alname', (account.lname ?? '').toLowerCase());
+  kept.write('aobj', account);
+  kept.write('opened', [...new Set([...before(), account.accountid])]);
+  // The dues of the account before are not this one's.
+  kept.remove('astu');
+  const person = personOf(account);
+  if (person) saveRows('Active', [{ ...person, fname: kept.get('afname'), lname: kept.get('alname') }]);
+  Object.assign(opened, { account, signedIn });
+  menu.left = '';
+
+  switchCover('ov');
+  holdCover(true);
+  const root = kept.get('extroot') ?? '../';
+  // The page's address says whose it is, so that the server can tell a late call from a new one.
+  for (const { name, folder, pages, frame } of modules)
+    if (frame) showPage(name, `${root}${folder}/${pages[account.otype]}?account=${account.accountid}`);
+  await wait(2000);
+  holdCover(false);
+  switchCover('none');
+  if (own !== latest) return;
+  showModules();
+  openModule('Community');
+}
+
+/** Back on the network, or back from another window, whose account may have taken this one's place. */
+export async function signInAgain() {
+  const { account } = opened;
+  if (!account) return;
+  opened.signedIn = (await signIn(account)) === 'signed in';
+}

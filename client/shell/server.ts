@@ -1,0 +1,29 @@
+/** The shell's calls to the accounts service. */
+import { appLoginService } from '../../contract/services/login.ts';
+import { createConnection } from '../device/connection.ts';
+import { connect, withOptions } from '../remote/client.ts';
+import { policies } from '../remote/policy.ts';
+import { CallError, createRemote } from '../remote/remote.ts';
+import * as chrome from './chrome.ts';
+
+export const connection = createConnection(window.OVConfig.account);
+export const accountsService = connect(
+  appLoginService,
+  createRemote(window.OVConfig.account, policies.shell, chrome, connection),
+);
+
+/** The reply of a call, or nothing: then the person has been told why. */
+export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
+  try {
+    return await call;
+  } catch (error) {
+    // Without a connection the bar at the top has said so already.
+    if (!(error instanceof CallError && ['offline', 'cancelled'].includes(error.reason)))
+      chrome.showError(`Common Error ${JSON.stringify((error as Error).message)}`);
+    return undefined;
+  }
+}
+
+/** Background work: a failure is nobody's concern, the next start tries again. */
+export const quietly = <T>(call: () => Promise<T>): Promise<T | undefined> =>
+  withOptions({ silent: true }, call).catch(() => undefined);

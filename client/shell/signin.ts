@@ -1,0 +1,232 @@
+/** Sign-in: number, one-time password or PIN, new PIN, and names for who registers. */
+import { html, type TemplateResult } from 'lit-html';
+import { loginCode, type NextStep } from '../../contract/services/login.ts';
+import { device } from '../device/device.ts';
+import { kept } from '../device/kept.ts';
+import { drawn, store } from '../kit/draw.ts';
+import { icon } from '../kit/icons.ts';
+import { showError } from './chrome.ts';
+import { keypad } from './keypad.ts';
+import { acceptPerson } from './people.ts';
+import { goBack, type ScreenName, view } from './screens.ts';
+import { accountsService as accounts, ask } from './server.ts';
+
+const mobilePattern = /^[1-9]\d{9}$/;
+const namePattern = /^[a-z]+$/i;
+const resendAfter = 90;
+/** Written once a one-time password was right; older sign-ins are ended once. */
+export const signedInMark = '19062019';
+
+interface Target {
+  text: string;
+  id: string;
+}
+const state = store({
+  number: '',
+  code: '',
+  firstName: '',
+  lastName: '',
+  targets: [] as Target[],
+  target: undefined as Target | undefined,
+  /** Seconds until the password can be sent again. */
+  seconds: 0,
+  /** The id of the number, from this device's memory or from the last right password. */
+  person: '',
+  next: 'YN' as NextStep,
+});
+
+interface Known {
+  phone: string;
+  euserid: string;
+}
+const knownNumbers = () => kept.read<{ users: Known[] }>('plgdusr')?.users ?? [];
+function rememberNumber(number: string, euserid: string) {
+  const others = knownNumbers().filter(({ phone }) => phone !== number);
+  kept.write('plgdusr', { users: [...others, { phone: number, euserid }] });
+}
+
+export function open(screen: ScreenName) {
+  state.code = '';
+  view.screen = screen;
+  void drawn().then(() => document.querySelector<HTMLElement>('#signin input')?.focus());
+}
+
+async function enterNumber() {
+  const { number } = state;
+  if (!mobilePattern.test(number)) return showError('Incorrect Mobile Number');
+  const known = knownNumbers().find(({ phone }) => phone === number);
+  if (!known) return chooseTarget();
+  state.person = known.euserid;
+  open('pin');
+}
+
+/** Sends the password to the number itself, or lets the person choose where else. */
+async function chooseTarget() {
+  const { number } = state;
+  const reply = await ask(accounts.ecodeTarget({ phone: number }));
+  if (!reply) return;
+  if (reply.code === loginCode.unknownNumber) return showError('This number is not registered');
+  const { ecode, rphone, erphone, email, eemail } = reply;
+  const targets: [string | null, string | null][] = [
+    [number, ecode],
+    [rphone, erphone],
+    [email, eemail],
+  ];
+  state.targets = targets.flatMap(([text, id]) => (text && id ? [{ text, id }] : []));
+  if (state.targets.length === 1) return sendOtp(state.targets[0]!);
+  open('target');
+}
+
+let countdown: ReturnType<typeof setInterval> | undefined;
+async function sendOtp(target: Target) {
+  state.target = target;
+  if (!(await ask(accounts.sendOtp({ phone: state.number, kind: 'p', target: target.id })))) return;
+  open('otp');
+  clearInterval(countdown);
+  state.seconds = resendAfter;
+  countdown = setInterval(() => {
+    state.seconds--;
+    if (state.seconds <= 0) clearInterval(countdown);
+  }, 1000);
+}
+
+const tooManyTries = 'Too many tries. Please use "Forgot ?" or try again later.';
+async function enterOtp() {
+  if (state.code.length < 4) return;
+  const reply = await ask(accounts.validateOtp({ phone: state.number, otp: state.code }));
+  if (!reply) return;
+  if (reply.code === loginCode.tooManyTries) return showError('Too many tries. Please try again later.');
+  if (reply.code !== loginCode.ok || !reply.evcode || !reply.tmp) return showError('Incorrect OTP');
+  rememberNumber(state.number, reply.evcode);
+  kept.set('logoutdt', signedInMark);
+  state.person = reply.evcode;
+  state.next = reply.tmp;
+  open('newPin');
+}
+
+async function enterPin() {
+  if (state.code.length < 4) return;
+  const reply = await ask(accounts.validatePin({ evcode: state.person, pin: state.code }));
+  if (!reply) return;
+  if (reply.code === loginCode.tooManyTries) return showError(tooManyTries);
+  if (reply.code !== loginCode.ok) return showError('Incorrect PIN');
+  await finish(null);
+}
+
+const device1 = () => ({ uuid: device.info.uuid, model: device.info.model });
+/** Fetches the person's accounts, setting a new PIN on the way, and starts the shell anew with them. */
+async function finish(pin: string | null) {
+  const reply = await ask(accounts.refreshUser({ evcode: state.person, ...device1(), token: 'token', pin }));
+  if (reply) enter(reply);
+}
+function enter(reply: Parameters<typeof acceptPerson>[0]) {
+  if (reply.code === loginCode.ok && acceptPerson(reply)) return location.reload();
+  showError('Your accounts could not be opened. Please sign in again.');
+  open('number');
+}
+
+async function setPin() {
+  if (state.code.length < 4) return;
+  if (state.next !== 'NN') return finish(state.code);
+  const [firstName, lastName] = [state.firstName.trim(), state.lastName.trim()];
+  if (!namePattern.test(firstName) || !namePattern.test(lastName)) return showError('Invalid Name');
+  const reply = await ask(
+    accounts.addUser({ evcode: state.person, firstName, lastName, ...device1(), token: null, pin: state.code }),
+  );
+  if (reply) enter(reply);
+}
+
+const codePad = (label: string, hidden = false) =>
+  keypad({ label, value: state.code, length: 4, boxes: true, hidden, change: code => (state.code = code) });
+
+/** A screen is a form, so that Enter goes on. While a call is open, a second tap does nothing. */
+let busy = false;
+function page(
+  title: string,
+  go: (() => Promise<unknown>) | undefined,
+  content: TemplateResult,
+  beside?: TemplateResult,
+) {
+  const submit = async (event: Event) => {
+    event.preventDefault();
+    if (busy || !go) return;
+    busy = true;
+    await go().finally(() => {
+      busy = false;
+    });
+  };
+  const hasBack = ['target', 'otp', 'pin'].includes(view.screen);
+  return html`
+    <form class="screen" id="signin" novalidate @submit=${submit}>
+      <header class="heading">
+        ${hasBack ? html`<button type="button" aria-label="Back" @click=${goBack}>${icon('back')}</button>` : html`<span class="side"></span>`}
+        <h1>${title}</h1>
+        ${beside ?? html`<span class="side"></span>`}
+      </header>
+      <div class="scroll signin">${content}
+        ${go ? html`<button class="main">Continue</button>` : ''}
+      </div>
+    </form>`;
+}
+
+const nameField = (label: string, value: string, change: (value: string) => void) => html`
+  <input class="field" placeholder=${label} aria-label=${label} autocomplete="off" maxlength="50" .value=${value}
+    @input=${(event: Event) => change((event.target as HTMLInputElement).value)}>`;
+
+export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = {
+  number: () =>
+    page(
+      'Sign in',
+      enterNumber,
+      html`<p>Enter Your Mobile Number</p>
+        ${keypad({
+          label: 'Mobile Number',
+          value: state.number,
+          length: 10,
+          change: number => (state.number = number),
+        })}`,
+    ),
+  target: () =>
+    page(
+      'Sign in',
+      undefined,
+      html`<p>Get OTP on</p>
+        <ul class="targets">${state.targets.map(
+          target => html`<li><button type="button" @click=${() => sendOtp(target)}>
+            ${icon(target.text.includes('@') ? 'mail' : 'phone')}<span>${target.text}</span>${icon('next')}</button></li>`,
+        )}</ul>`,
+    ),
+  otp: () =>
+    page(
+      'Enter OTP',
+      enterOtp,
+      html`<p>Sent to ${state.target?.text}</p>
+        ${codePad('OTP')}
+        <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => sendOtp(state.target!)}>
+          Resend OTP${state.seconds > 0 ? ` in ${state.seconds} seconds` : ''}</button>`,
+    ),
+  pin: () =>
+    page(
+      'Enter PIN',
+      enterPin,
+      html`<p>+91 ${state.number}</p>
+        ${codePad('PIN', true)}
+        <button type="button" class="quiet" @click=${chooseTarget}>Forgot ?</button>`,
+    ),
+  newPin: () =>
+    page(
+      'Create New Pin',
+      setPin,
+      html`
+        ${
+          state.next === 'NN'
+            ? html`${nameField('First Name', state.firstName, name => (state.firstName = name))}
+                ${nameField('Last Name', state.lastName, name => (state.lastName = name))}`
+            : ''
+        }
+        <p>PIN</p>${codePad('PIN')}`,
+      state.next === 'YY'
+        ? html`<button type="button" class="word" @click=${() => finish(null)}>Skip</button>`
+        : undefined,
+    ),
+};

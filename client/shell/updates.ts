@@ -1,0 +1,60 @@
+/** Keeps every module current on its own: a newer archive is installed whole or not at all, and told. */
+import type { OrgType } from '../../contract/records.ts';
+import { installArchive } from '../device/archive.ts';
+import { kept } from '../device/kept.ts';
+import { showError } from './chrome.ts';
+import { modules } from './modules.ts';
+import { accountsService, quietly } from './server.ts';
+
+interface Row {
+  org: OrgType;
+  name: string;
+  path: string;
+  file: string;
+  /** Stamp of the installed archive. */
+  timestamp: string;
+  /** "1": another row with the same folder is the one that is updated. */
+  ignore?: '1';
+}
+
+/** The module table as it is stored; stamps that were there before hold. */
+function moduleTable(): Row[] {
+  const installed = kept.get('timestamp') ?? '0';
+  const before = kept.read<{ settings: Row[] }>('setting')?.settings ?? [];
+  return (['S', 'C'] as const).flatMap(org =>
+    modules.map(
+      ({ name, folder, pages }): Row => ({
+        org,
+        name,
+        path: folder,
+        file: pages[org],
+        timestamp: before.find(row => row.name === name)?.timestamp ?? installed,
+        ...(org === 'C' && { ignore: '1' }),
+      }),
+    ),
+  );
+}
+
+export async function updateModules() {
+  const settings = moduleTable();
+  const save = () => kept.write('setting', { settings });
+  save();
+  for (const row of settings) {
+    if (row.ignore) continue;
+    const archive = await quietly(() => accountsService.fetchUpdate({ module: row.name, stamp: row.timestamp }));
+    // Only the name of a file: an address would lead away from the update server.
+    if (!archive || !/^[\w-]+(\.[\w-]+)+$/.test(archive)) continue;
+    try {
+      const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
+      await installArchive({ url: server + archive, publicKey, module: row.path });
+    } catch (error) {
+      // One bad archive stops no other; the next start tries again.
+      console.error(`${row.name} was not updated:`, error);
+      continue;
+    }
+    const stamp = archive.slice(archive.lastIndexOf('-') + 1, archive.lastIndexOf('.'));
+    for (const other of settings) if (other.name === row.name) other.timestamp = stamp;
+    save();
+    showError(`Updated ${row.name}. Please restart if needed.`);
+  }
+}

@@ -1,0 +1,88 @@
+/** The first start: downloads the whole app into the device's data root, then hands over to it. */
+import { html } from 'lit-html';
+import { appLoginService } from '../../contract/services/login.ts';
+import { ArchiveError, installArchive } from '../device/archive.ts';
+import { dataRoot, installed } from '../device/installed.ts';
+import { kept } from '../device/kept.ts';
+import { mount, store } from '../kit/draw.ts';
+import { connect } from '../remote/client.ts';
+import { policies } from '../remote/policy.ts';
+import { createRemote } from '../remote/remote.ts';
+
+const firstArchive = 'update_25-03-2023.zip';
+const { accsrv, updates, updateKey } = window.appConfig as unknown as Record<
+  'accsrv' | 'updates' | 'updateKey',
+  string
+>;
+
+const nothing = () => {};
+const remote = createRemote(
+  accsrv,
+  policies.start,
+  {
+    startOperation: nothing,
+    endOperation: nothing,
+    getIgnorePrg: () => false,
+    unsetIgnorePrg: nothing,
+    showNoInternet: nothing,
+    hideNoInternet: nothing,
+  },
+  { online: true, check: async () => navigator.onLine },
+);
+const accounts = connect(appLoginService, remote);
+
+const state = store({ step: 'download' as 'download' | 'unpack', part: 0, problem: '' });
+
+async function install() {
+  Object.assign(state, { step: 'download', part: 0, problem: '' });
+  try {
+    await navigator.serviceWorker.register('/sw.js');
+    await navigator.serviceWorker.ready;
+    if (!kept.get('extroot') || !(await installed())) {
+      await installArchive({
+        url: updates + firstArchive,
+        publicKey: updateKey,
+        progress: part => {
+          state.part = part;
+        },
+        unpacking: () => {
+          state.step = 'unpack';
+        },
+      });
+      const stamp = await accounts.getTimestamp();
+      if (!stamp) throw new ArchiveError('The server does not know this version yet.');
+      kept.set('timestamp', stamp);
+      kept.set('root', '/');
+      kept.set('extroot', dataRoot);
+      kept.set('updatekey', updateKey);
+      kept.remove('setting');
+      // The browser should not clear the app away when space runs short.
+      void navigator.storage.persist?.();
+    }
+    location.replace(`${dataRoot}app/login`);
+  } catch (error) {
+    console.error(error);
+    state.problem =
+      error instanceof ArchiveError
+        ? `${error.message} Nothing was installed.`
+        : 'The app could not be installed. Please check your internet connection.';
+  }
+}
+
+mount(document.getElementById('app')!, () => {
+  const percent = Math.ceil(state.part * 100);
+  if (state.problem)
+    return html`
+      <p role="alert">${state.problem}</p>
+      <button class="main" @click=${install}>Retry</button>`;
+  return html`
+    <h1><span class="spinner" aria-hidden="true"></span>
+      ${state.step === 'download' ? 'Downloading files. Please wait' : 'Extracting files. Please wait'}</h1>
+    ${
+      state.step === 'download'
+        ? html`<div class="bar" role="progressbar" aria-label="Download" aria-valuenow=${percent}>
+            <div style="width:${percent}%"></div></div>`
+        : ''
+    }`;
+});
+void install();

@@ -1,0 +1,154 @@
+/** One line for each server method: who may call it, its wire order, its types on both ends, its reply columns. */
+
+/** What a caller may give where the wire wants text. */
+export type Text = string | number | null | undefined;
+
+/** The words of a text: 'id name' -> 'id' | 'name'. */
+type Words<S extends string, Out extends string = never> = S extends `${infer W} ${infer Rest}`
+  ? Words<Rest, Out | W>
+  : Out | S;
+
+/* Parameters: `name` text, `name#` number, `name[]` list of texts, `name?` may be left out, `$name` page context. */
+type ParamName<W> = W extends `$${string}` | ''
+  ? never
+  : W extends `${infer N}[]` | `${infer N}#` | `${infer N}?`
+    ? N
+    : W;
+type Sent<P extends string> = {
+  [W in Words<P> as W extends `${string}?` ? never : ParamName<W>]: W extends `${string}[]`
+    ? readonly Text[]
+    : W extends `${string}#`
+      ? number
+      : Text;
+} & { [W in Words<P> as W extends `${string}?` ? ParamName<W> : never]?: Text };
+type Received<P extends string> = {
+  [W in Words<P> as ParamName<W>]: W extends `${string}[]` ? string[] : W extends `${string}#` ? number : string;
+};
+
+/* Columns: `name` is the next dataN, `_` skips one, `name=xd` is the wire field xd, `name?` may be null. */
+type ColumnName<W> = W extends '_' | '' ? never : W extends `${infer N}=${string}` | `${infer N}?` ? N : W;
+export type Row<S extends string> = {
+  [W in Words<S> as ColumnName<W>]: W extends `${string}?` ? string | null : string;
+};
+
+declare const shape: unique symbol;
+/** A reply, or a field of one, with a type of its own; it travels as it is. */
+export interface As<T> {
+  readonly [shape]: T;
+}
+export const as = <T>(): As<T> => ({}) as As<T>;
+
+export type Reply<R> =
+  R extends As<infer T>
+    ? T
+    : { [L in keyof R]: R[L] extends string ? Row<R[L]>[] : R[L] extends As<infer T> ? T : never };
+
+/** Who may call a method: the public, anyone with an open account, anyone with a role, or who holds an access token. */
+export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | (string & {});
+
+export interface Method<P extends string = string, R = unknown> {
+  readonly right: Right;
+  readonly params: P;
+  readonly reply: R;
+}
+export const method = <const P extends string, const R = {}>(right: Right, params: P, reply?: R): Method<P, R> => ({
+  right,
+  params,
+  reply: reply ?? ({} as R),
+});
+
+/** The part of the platform that answers a service; the first part of its address. */
+export type Context = 'Login' | 'Orvell' | 'Website';
+
+export interface Service<M> {
+  readonly name: string;
+  readonly methods: M;
+  readonly context: Context;
+}
+export const service = <M>(name: string, methods: M, context: Context = 'Orvell'): Service<M> => ({
+  name,
+  methods,
+  context,
+});
+
+/** Texts of the module services travel as safe markup; see `text.ts`. */
+export const travelsAsMarkup = (context: Context) => context === 'Orvell';
+
+export interface Refusal {
+  errorCode: number;
+  freason?: string;
+}
+
+type Call<P extends string, R> =
+  {} extends Sent<P> ? (args?: Sent<P>) => Promise<Reply<R>> : (args: Sent<P>) => Promise<Reply<R>>;
+export type Client<S> =
+  S extends Service<infer M>
+    ? { readonly [K in keyof M]: M[K] extends Method<infer P, infer R> ? Call<P, R> : never }
+    : never;
+export type Handlers<S, Caller> =
+  S extends Service<infer M>
+    ? {
+        [K in keyof M]: M[K] extends Method<infer P, infer R>
+          ? (caller: Caller, args: Received<P>) => Reply<R> | Refusal | Promise<Reply<R> | Refusal>
+          : never;
+      }
+    : never;
+
+/** One word of a parameter text, read for the code that runs. */
+export interface Param {
+  name: string;
+  context: boolean;
+  list: boolean;
+  number: boolean;
+}
+const parsed = new Map<string, Param[]>();
+export function paramsOf(text: string): Param[] {
+  let found = parsed.get(text);
+  if (!found) {
+    found = text
+      .split(' ')
+      .filter(Boolean)
+      .map(word => ({
+        name: word.replace(/^\$|\[\]$|[#?]$/g, ''),
+        context: word.startsWith('$'),
+        list: word.endsWith('[]'),
+        number: word.endsWith('#'),
+      }));
+    parsed.set(text, found);
+  }
+  return found;
+}
+
+/** Pairs [our name, wire field] of a column text. */
+const columns = new Map<string, [string, string][]>();
+export function columnsOf(text: string): [string, string][] {
+  let found = columns.get(text);
+  if (!found) {
+    let n = 0;
+    found = text.split(' ').flatMap((word): [string, string][] => {
+      const [name = '', field] = word.replace(/\?$/, '').split('=');
+      if (field) return [[name, field]];
+      n++;
+      return name === '_' ? [] : [[name, `data${n}`]];
+    });
+    columns.set(text, found);
+  }
+  return found;
+}
+
+type Fields = Record<string, unknown>;
+/** Reply as handlers and screens write it <-> reply as it travels. */
+export const replyToWire = (shape: unknown, reply: unknown): unknown =>
+  mapLists(shape, reply, (row, cols) =>
+    Object.fromEntries(cols.map(([name, field]) => [field, row[name] == null ? null : String(row[name])])),
+  );
+export const replyFromWire = (shape: unknown, reply: unknown): unknown =>
+  mapLists(shape, reply, (row, cols) => Object.fromEntries(cols.map(([name, field]) => [name, row[field] ?? null])));
+function mapLists(shape: unknown, reply: unknown, change: (row: Fields, cols: [string, string][]) => Fields): unknown {
+  const lists = Object.entries(shape as Fields).filter(([, text]) => typeof text === 'string');
+  if (!lists.length) return reply;
+  const out: Fields = { ...(reply as Fields) };
+  for (const [list, text] of lists)
+    out[list] = ((out[list] ?? []) as Fields[]).map(row => change(row, columnsOf(text as string)));
+  return out;
+}

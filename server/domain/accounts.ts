@@ -1,0 +1,181 @@
+/** The people of a number, their accounts, and who acts in a call. */
+import type { Person, Role, SentAccount } from '../../contract/records.ts';
+import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+import { now, wireTime } from './clock.ts';
+import { fingerprint, opaque, randomKey, reveal, same } from './secrets.ts';
+import { personKey, type Session } from './signin.ts';
+
+interface AccountRow {
+  id: number;
+  person: number;
+  phone: string;
+  first_name: string | null;
+  last_name: string | null;
+  role: Role;
+  access: string | null;
+  member: number;
+  photo: string | null;
+  since: number | null;
+  branch: number;
+  branch_name: string;
+  head: number;
+  organisation: number;
+  organisation_name: string;
+  type: 'S' | 'C';
+  class: number | null;
+  class_name: string | null;
+  section: number | null;
+  section_name: string | null;
+  session: number | null;
+}
+/** An account with its branch, its institute and, for a student, class and section of the current session. */
+const accountQuery = `
+  select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.member, a.photo, a.since,
+    b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type,
+    coalesce((select h.id from branch h where h.organisation = o.id and h.head = 1), b.id) head,
+    c.id class, c.name class_name, s.id section, s.name section_name, y.id session
+  from account a join person p on p.id = a.person join branch b on b.id = a.branch
+    join organisation o on o.id = b.organisation
+    left join academic_session y on y.branch = b.id and y.current = 1
+    left join enrolment e on e.account = a.id and e.academic_session = y.id
+    left join class c on c.id = e.class left join section s on s.id = e.section`;
+
+const loginKey = (account: number) => opaque('login', account);
+const moment = (time: number | null) => (time === null ? null : wireTime(time));
+const text = (value: number | null) => (value === null ? null : String(value));
+
+export function peopleOf(phone: string): Person[] {
+  const rows = store.all<{
+    id: number;
+    first_name: string | null;
+    last_name: string | null;
+    photo: string | null;
+    joined: number | null;
+  }>('select id, first_name, last_name, photo, joined from person where phone = ? order by id', phone);
+  return rows.map(row => ({
+    deviceid: null,
+    edeviceid: null,
+    euserid: personKey(phone),
+    fname: row.first_name,
+    joindt: moment(row.joined),
+    lname: row.last_name,
+    logouttime: null,
+    phone1: phone,
+    photo: row.photo,
+    photodt: null,
+    pstatus: null,
+    pstatusdt: null,
+    userid: String(row.id),
+    xuserid: opaque('user', row.id),
+  }));
+}
+
+export function accountsOf(phone: string): SentAccount[] {
+  const rows = store.all<AccountRow>(
+    `${accountQuery} where p.phone = ? and a.active = 1 order by a.position, a.id`,
+    phone,
+  );
+  return rows.map(row => ({
+    accountid: String(row.id),
+    eaccountid: opaque('account', row.id),
+    phone1: row.phone,
+    ovid: row.member ? String(row.id) : '-1',
+    eovid: opaque('member', row.id),
+    fname: row.first_name,
+    lname: row.last_name,
+    oid: String(row.organisation),
+    oname: row.organisation_name,
+    otype: row.type,
+    role: row.role,
+    aflag: null,
+    bid: String(row.branch),
+    hbid: String(row.head),
+    bname: row.branch_name,
+    cid: text(row.class),
+    cname: row.class_name,
+    sid: text(row.section),
+    sname: row.section_name,
+    accesslist: row.access,
+    cookie: loginKey(row.id),
+    eid: opaque('account', row.id),
+    edate: moment(row.since),
+    url: row.photo,
+    fsvr: settings.fileServer,
+    dsvr: settings.boxServer,
+  }));
+}
+
+/** The acting person: always taken from the session, never from a call. */
+export interface Caller {
+  account: number;
+  person: number;
+  phone: string;
+  name: string;
+  role: Role;
+  student: boolean;
+  admin: boolean;
+  access: string;
+  organisation: number;
+  type: 'S' | 'C';
+  branch: number;
+  head: number;
+  class: number | null;
+  section: number | null;
+  session: number | null;
+}
+
+/** Opens an account for a session. Answers the key that its calls and uploads carry, or nothing when it may not. */
+export function openAccount(session: Session, address: { type: string; role: string; id: string; key: string }) {
+  const id = reveal('account', address.id);
+  const row = id && store.one<AccountRow>(`${accountQuery} where a.id = ? and a.active = 1`, id);
+  if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
+  if (!same(address.key, loginKey(row.id))) return undefined;
+  const key = randomKey();
+  store.transaction(() => {
+    store.run('delete from login where session = ?', session.hash);
+    store.run(
+      'insert into login(hash, session, account, opened) values (?, ?, ?, ?)',
+      fingerprint(key),
+      session.hash,
+      row.id,
+      now(),
+    );
+  });
+  return key;
+}
+
+export function callerOf(session: Session | undefined, key: string | undefined): Caller | undefined {
+  if (!session || !key) return undefined;
+  const row = store.one<AccountRow>(
+    `${accountQuery} join login l on l.account = a.id where l.hash = ? and l.session = ? and a.active = 1`,
+    fingerprint(key),
+    session.hash,
+  );
+  if (!row) return undefined;
+  return {
+    account: row.id,
+    person: row.person,
+    phone: row.phone,
+    name: [row.first_name, row.last_name].filter(Boolean).join(' '),
+    role: row.role,
+    student: row.role === 'S',
+    admin: row.role === 'A',
+    access: row.access ?? '',
+    organisation: row.organisation,
+    type: row.type,
+    branch: row.branch,
+    head: row.head,
+    class: row.class,
+    section: row.section,
+    session: row.session,
+  };
+}
+
+/** Whether a caller has the right that a method asks for: a role, or a token of the access string. */
+export function hasRight(caller: Caller, right: string) {
+  if (right === 'public' || right === 'anyone' || caller.admin) return right !== 'student' || caller.student;
+  if (right === 'student') return caller.student;
+  if (caller.student) return false;
+  return right === 'staff' || (right !== 'admin' && caller.access.split(/[@,]/).includes(right));
+}

@@ -1,0 +1,14 @@
+/** The server's clock. Tests set it; everything else only reads it. */
+let offset = 0;
+export const now = () => Date.now() + offset;
+export const setClock = (time: number) => {
+  offset = time - Date.now();
+};
+
+const minutes = 60_000;
+export const indianTime = 330 * minutes;
+
+/** A moment as the wire writes it: "YYYY-MM-DD HH:mm:ss" in India Standard Time. */
+export const wireTime = (time: number) => new Date(time + indianTime).toISOString().slice(0, 19).replace('T', ' ');
+/** Today's date in India, "YYYY-MM-DD". */
+export const today = () => wireTime(now()).slice(0, 10);

@@ -1,0 +1,46 @@
+/** Opaque ids, keys and hashes. */
+import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+import { kept } from '../store/store.ts';
+
+let key = '';
+const mac = (text: string) => {
+  key ||= kept('key', () => randomBytes(32).toString('hex'));
+  return createHmac('sha256', key).update(text).digest('base64url').slice(0, 16);
+};
+/** After another database was opened. */
+export const forgetKey = () => {
+  key = '';
+};
+
+/** An id that only this server can issue: its kind and value, signed. */
+export const opaque = (kind: string, id: string | number) => {
+  const text = Buffer.from(`${kind}:${id}`).toString('base64url');
+  return `${text}${mac(text)}`;
+};
+/** What an opaque id of this kind stands for, or nothing. */
+export function reveal(kind: string, id: string): string | undefined {
+  const text = id.slice(0, -16);
+  if (!same(id.slice(-16), mac(text))) return undefined;
+  const [found, ...rest] = Buffer.from(text, 'base64url').toString().split(':');
+  return found === kind ? rest.join(':') : undefined;
+}
+
+export function same(a: string, b: string) {
+  const [x, y] = [Buffer.from(a), Buffer.from(b)];
+  return x.length === y.length && timingSafeEqual(x, y);
+}
+export const randomKey = () => randomBytes(24).toString('base64url');
+/** For long random keys: fast, since nobody can guess them. */
+export const fingerprint = (secret: string) => createHash('sha256').update(secret).digest('base64url');
+
+const derive = promisify(scrypt) as (secret: string, salt: string, length: number) => Promise<Buffer>;
+/** For what a person can type: slow and salted. */
+export async function hashCode(code: string) {
+  const salt = randomBytes(12).toString('base64url');
+  return `${salt}.${(await derive(code, salt, 24)).toString('base64url')}`;
+}
+export async function matchesCode(code: string, hash: string) {
+  const [salt = '', rest = ''] = hash.split('.');
+  return same((await derive(code, salt, 24)).toString('base64url'), rest);
+}

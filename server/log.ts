@@ -1,0 +1,7 @@
+/** One line for each event, for whoever runs the server. Callers pass nothing that people typed. */
+export function log(event: string, details: Record<string, unknown> = {}) {
+  const words = Object.entries(details).map(([name, value]) =>
+    value instanceof Error ? `${name}=${value.stack}` : `${name}=${JSON.stringify(value)}`,
+  );
+  console.log(new Date().toISOString(), event, ...words);
+}

@@ -1,0 +1,154 @@
+/** One process, one port. */
+import cookies from '@fastify/cookie';
+import files from '@fastify/static';
+import fastify, { type FastifyReply, type FastifyRequest } from 'fastify';
+import { encodeReply } from '../contract/wire.ts';
+import { fillDemo } from './demo/demo.ts';
+import { openAccount } from './domain/accounts.ts';
+import { now, setClock, wireTime } from './domain/clock.ts';
+import { readOutbox } from './domain/outbox.ts';
+import { openStream } from './domain/push.ts';
+import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
+import { log } from './log.ts';
+import { outboxPage } from './outbox-page.ts';
+import { answerRequest } from './remoting.ts';
+import './services/index.ts';
+import { settings } from './settings.ts';
+import { store } from './store/store.ts';
+
+const megabyte = 1024 * 1024;
+const sessionCookie = 'ovSession';
+/** Read by the pages too: uploads carry it as a field. */
+const loginCookie = 'ovUserLoginKey';
+
+export async function startServer() {
+  store.open(settings.data);
+  if (settings.demo) await fillDemo();
+
+  const server = fastify({
+    bodyLimit: 4 * megabyte,
+    forceCloseConnections: true,
+    routerOptions: { maxParamLength: 500 },
+  });
+  await server.register(cookies);
+
+  const own = () => (server.server.address() as { port: number } | null)?.port;
+  const knownOrigin = (origin: string) =>
+    settings.origins.includes(origin) || ['localhost', '127.0.0.1'].some(host => origin === `http://${host}:${own()}`);
+  server.addHook('onRequest', async (request, reply) => {
+    const { origin } = request.headers;
+    if (!origin) return;
+    if (!knownOrigin(origin)) {
+      log('refused', { origin });
+      return reply.code(403).type('text/plain').send('This address may not call the server.');
+    }
+    reply.headers({
+      'Access-Control-Allow-Origin': origin,
+      'Access-Control-Allow-Credentials': 'true',
+      Vary: 'Origin',
+    });
+  });
+
+  const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) =>
+    void reply.setCookie(sessionCookie, startSession(phone, byOtp), {
+      path: '/',
+      httpOnly: true,
+      sameSite: 'lax',
+      secure: reply.request.protocol === 'https',
+      maxAge: sessionLife / 1000,
+    });
+
+  await server.register(async calls => {
+    calls.removeAllContentTypeParsers();
+    calls.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
+    // Too much, or cut off: also told in the format that callers read.
+    calls.setErrorHandler((error: { statusCode?: number; message: string }, _, reply) => {
+      log('refused', { where: 'request', error: error.message });
+      const message = error.statusCode === 413 ? 'The call is too large.' : 'The call could not be read.';
+      return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed: { message } }));
+    });
+    calls.post<{ Params: { context: string } }>('/:context/dwr/call/plaincall/:name', async (request, reply) => {
+      const { [sessionCookie]: session, [loginCookie]: login } = request.cookies;
+      const text = await answerRequest(
+        String(request.body ?? ''),
+        request.params.context,
+        { session, login },
+        signIn(reply),
+      );
+      return reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store').send(text);
+    });
+  });
+
+  interface LoginAddress {
+    Params: { context: string; role: string; id: string; again: string; key: string };
+  }
+  server.get<LoginAddress>('/:context/admin/:role/:id/:again/:key', async (request, reply) => {
+    const { context, role, id, key } = request.params;
+    const type = { School: 'S', Coaching: 'C' }[context];
+    const session = sessionOf(request.cookies[sessionCookie]);
+    const opened = type && session && openAccount(session, { type, role, id, key });
+    if (!opened) {
+      log('refused', { where: 'login' });
+      return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
+    }
+    return reply
+      .setCookie(loginCookie, opened, { path: '/', sameSite: 'lax', maxAge: sessionLife / 1000 })
+      .header('Cache-Control', 'no-store')
+      .type('text/plain')
+      .send('ok');
+  });
+
+  server.get<{ Querystring: { topics?: string } }>('/push', (request, reply) => {
+    const session = sessionOf(request.cookies[sessionCookie]);
+    // "No content" tells the device not to ask again.
+    if (!session) return reply.code(204).send();
+    openStream(session, (request.query.topics ?? '').split(','), reply);
+  });
+
+  /** Asked by devices that want to know whether the server can be reached. */
+  server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
+
+  server.post('/logout', async (request, reply) => {
+    const session = sessionOf(request.cookies[sessionCookie]);
+    if (session) endSession(session);
+    return reply.clearCookie(sessionCookie, { path: '/' }).clearCookie(loginCookie, { path: '/' }).code(204).send();
+  });
+
+  if (settings.demo) demoRoutes();
+
+  /** The outbox and the clock of the demo: for this machine only, also when a page of another name points here. */
+  function demoRoutes() {
+    const here = (request: FastifyRequest) =>
+      /^(127\.|::1$|::ffff:127\.)/.test(request.ip) && /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(request.host);
+    server.get('/outbox.json', async (request, reply) => (here(request) ? readOutbox() : reply.code(404).send()));
+    server.get('/outbox', async (request, reply) =>
+      here(request) ? reply.type('text/html').send(outboxPage(readOutbox())) : reply.code(404).send(),
+    );
+    server.post<{ Querystring: { now?: string } }>('/clock', async (request, reply) => {
+      if (!here(request)) return reply.code(404).send();
+      setClock(request.query.now ? Date.parse(request.query.now) : Date.now());
+      return { now: wireTime(now()) };
+    });
+  }
+
+  // An archive says its length, so that the device can show how much has come.
+  await server.register(files, { root: settings.archives, prefix: '/server/', cacheControl: false, index: false });
+  await server.register(files, { root: settings.pages, prefix: '/', decorateReply: false, maxAge: 0 });
+  // Inside the device's folder the device answers. A forced reload passes it by: then the start page leads back.
+  server.get('/device/*', (_, reply) => reply.sendFile('index.html', settings.pages));
+
+  await server.listen({ port: settings.port, host: settings.host });
+  console.log(`Orvellium is ready at http://localhost:${own()}/`);
+  return server;
+}
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const)
+  process.once(signal, () => {
+    store.close();
+    process.exit(0);
+  });
+await startServer().catch(error => {
+  const taken = error.code === 'EADDRINUSE';
+  console.error(taken ? `The port ${settings.port} is taken. Name another one: PORT=8081 npm start` : error);
+  process.exit(1);
+});

@@ -1,0 +1,134 @@
+/** Decodes a call, finds session and rights, runs the handler, encodes the reply. */
+import { fromMarkup, toMarkup } from '../contract/markup.ts';
+import {
+  type Context,
+  type Handlers,
+  type Method,
+  paramsOf,
+  replyToWire,
+  type Service,
+  travelsAsMarkup,
+} from '../contract/service.ts';
+import { type Answer, decodeRequest, encodeReply, type WireCall, WireError } from '../contract/wire.ts';
+import { type Caller, callerOf, hasRight } from './domain/accounts.ts';
+import { randomKey } from './domain/secrets.ts';
+import { type Session, sessionOf } from './domain/signin.ts';
+import { log } from './log.ts';
+
+/** Who calls, as the cookies say; the accounts service may sign a visitor in. */
+export interface Visitor {
+  session: Session | undefined;
+  signIn(phone: string, byOtp: boolean): void;
+}
+
+/** What a caller should be told; anything else that is thrown stays in the log. */
+export class Refused extends Error {}
+/** The caller's right is missing. */
+const notAllowed = { errorCode: 1001 };
+
+interface Served {
+  method: Method;
+  context: Context;
+  run: (caller: never, args: never) => unknown;
+}
+const served = new Map<string, Served>();
+
+function register(service: Service<unknown>, handlers: unknown) {
+  for (const [name, method] of Object.entries(service.methods as Record<string, Method>))
+    served.set(`${service.context} ${service.name}.${name}`, {
+      method,
+      context: service.context,
+      run: (handlers as Record<string, Served['run']>)[name]!,
+    });
+}
+/** A service for people with an open account. */
+export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Caller>) => register(service, handlers);
+/** A service that is open to the public: its handlers get the visitor. */
+export const servePublic = <M>(service: Service<M>, handlers: Handlers<Service<M>, Visitor>) =>
+  register(service, handlers);
+
+/** Arguments by their names and of their types. What is left out or null is the empty text. */
+function readArguments({ method, context }: Served, args: readonly unknown[]) {
+  const params = paramsOf(method.params);
+  if (args.length > params.length) throw new Refused('Too many arguments.');
+  const text = (value: unknown, name: string): string => {
+    if (value == null) return '';
+    if (typeof value === 'object') throw new Refused(`The argument ${name} has a wrong type.`);
+    return travelsAsMarkup(context) ? fromMarkup(String(value)) : String(value);
+  };
+  return Object.fromEntries(
+    params.map(({ name, list, number }, index): [string, unknown] => {
+      const value = args[index];
+      if (list) {
+        if (value != null && value !== '' && !Array.isArray(value))
+          throw new Refused(`The argument ${name} has a wrong type.`);
+        return [name, ((value || []) as unknown[]).map(item => text(item, name))];
+      }
+      if (!number) return [name, text(value, name)];
+      const read = Number(text(value, name) || 0);
+      if (!Number.isFinite(read)) throw new Refused(`The argument ${name} has a wrong type.`);
+      return [name, read];
+    }),
+  );
+}
+
+const asMarkup = (value: unknown): unknown => {
+  if (typeof value === 'string') return toMarkup(value);
+  if (Array.isArray(value)) return value.map(asMarkup);
+  if (value && typeof value === 'object' && !(value instanceof Date))
+    return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, asMarkup(field)]));
+  return value;
+};
+
+export interface Cookies {
+  session?: string;
+  login?: string;
+}
+
+async function answer(call: WireCall, context: string, visitor: Visitor, caller: () => Caller | undefined) {
+  if (call.service === '__System' && call.method === 'generateId') return randomKey();
+  const found = served.get(`${context} ${call.service}.${call.method}`);
+  if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
+  const args = readArguments(found, call.args);
+  if (found.method.right === 'public') return found.run(visitor as never, args as never);
+  const acting = caller();
+  if (!acting) throw new Refused('Please open your account again.');
+  if (!hasRight(acting, found.method.right)) return notAllowed;
+  const reply = await found.run(acting as never, args as never);
+  const wire = replyToWire(found.method.reply, reply);
+  return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;
+}
+
+/** Answers one request; whatever is wrong with it is told in the wire's own format. */
+export async function answerRequest(body: string, context: string, cookies: Cookies, signIn: Visitor['signIn']) {
+  let batchId = 0;
+  try {
+    const request = decodeRequest(body);
+    batchId = request.batchId;
+    const session = sessionOf(cookies.session);
+    const visitor: Visitor = { session, signIn };
+    let known: Caller | undefined | null = null;
+    const caller = () => {
+      if (known === null) known = callerOf(session, cookies.login);
+      return known;
+    };
+    const answers: Answer[] = [];
+    // One after another: a batch's calls may build on each other.
+    for (const [id, call] of request.calls.entries())
+      try {
+        answers.push({ id, result: await answer(call, context, visitor, caller) });
+      } catch (error) {
+        answers.push({ id, error: { message: tell(error, `${call.service}.${call.method}`) } });
+      }
+    return encodeReply({ batchId, answers });
+  } catch (error) {
+    return encodeReply({ batchId, answers: [], failed: { message: tell(error, 'request') } });
+  }
+}
+
+/** What the caller reads; the log gets where it happened, never what was sent. */
+function tell(error: unknown, where: string) {
+  const known = error instanceof Refused || error instanceof WireError;
+  log(known ? 'refused' : 'failed', { where: where.slice(0, 100), error: known ? error.message.slice(0, 200) : error });
+  return known ? error.message : 'Something went wrong on the server. Please try again.';
+}

@@ -1,0 +1,2 @@
+/** Every service that the server answers. */
+import './login.ts';

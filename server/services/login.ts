@@ -1,0 +1,117 @@
+/** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
+import type { PersonReply } from '../../contract/records.ts';
+import { appLoginService, loginCode as code } from '../../contract/services/login.ts';
+import { accountsOf, peopleOf } from '../domain/accounts.ts';
+import { now } from '../domain/clock.ts';
+import {
+  checkOtp,
+  checkPin,
+  isCode,
+  maySetPin,
+  numberOf,
+  type Outcome,
+  otpTargets,
+  personKey,
+  phoneOf,
+  sendOtp,
+  setPin,
+} from '../domain/signin.ts';
+import { installedStamp, newerArchive } from '../domain/updates.ts';
+import { Refused, servePublic, type Visitor } from '../remoting.ts';
+import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+
+const codeOf: Record<Outcome, number> = { right: code.ok, wrong: code.wrong, blocked: code.tooManyTries };
+
+/** The number that this visitor proved, when the id in the call names it. */
+const provedNumber = ({ session }: Visitor, evcode: string) =>
+  session && numberOf(evcode) === session.phone ? session.phone : undefined;
+
+const personReply = (phone: string): PersonReply => ({
+  code: code.ok,
+  cfsvr: settings.fileServer,
+  user: peopleOf(phone),
+  account: accountsOf(phone),
+});
+
+const isName = (text: string) => /^[a-z]{1,50}$/i.test(text);
+
+servePublic(appLoginService, {
+  ecodeTarget(_, { phone }) {
+    const found = phoneOf(phone);
+    if (found) return { code: code.ok, ...otpTargets(found) };
+    return { code: code.unknownNumber, ecode: null, rphone: null, erphone: null, email: null, eemail: null };
+  },
+
+  async sendOtp(_, { phone, target }) {
+    if (!(await sendOtp(phone, target))) throw new Refused('The password could not be sent.');
+    return { code: code.ok };
+  },
+
+  async validateOtp(visitor, { phone, otp }) {
+    const outcome = await checkOtp(phone, otp);
+    if (outcome !== 'right') return { code: codeOf[outcome], evcode: null, tmp: null };
+    visitor.signIn(phone, true);
+    const named = peopleOf(phone).every(person => person.fname);
+    return { code: code.ok, evcode: personKey(phone), tmp: !named ? 'NN' : phoneOf(phone)?.pin ? 'YY' : 'YN' };
+  },
+
+  async validatePin(visitor, { evcode, pin }) {
+    const phone = numberOf(evcode);
+    const outcome = phone ? await checkPin(phone, pin) : 'wrong';
+    if (phone && outcome === 'right') visitor.signIn(phone, false);
+    return { code: codeOf[outcome] };
+  },
+
+  async refreshUser(visitor, { evcode, pin }) {
+    const phone = provedNumber(visitor, evcode);
+    if (!phone) return { code: code.notSignedIn };
+    if (pin) {
+      if (!isCode(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
+      await setPin(phone, pin);
+    }
+    return personReply(phone);
+  },
+
+  async addUser(visitor, { evcode, firstName, lastName, pin }) {
+    const phone = provedNumber(visitor, evcode);
+    if (!phone || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
+    if (!isName(firstName) || !isName(lastName) || !isCode(pin)) return { code: code.wrong };
+    // Only people without names take them: a registration never renames anybody.
+    store.run(
+      'update person set first_name = ?, last_name = ?, joined = ? where phone = ? and first_name is null',
+      firstName,
+      lastName,
+      now(),
+      phone,
+    );
+    await setPin(phone, pin);
+    return personReply(phone);
+  },
+
+  chkWrksht(_, { organisations }) {
+    const asked = organisations.split(',').filter(id => /^\d+$/.test(id));
+    const enabled = asked.some(id => store.one('select 1 from organisation where id = ? and worksheets = 1', id));
+    return { code: code.ok, ecode: enabled ? 'Y' : 'N', evcode: 'N' };
+  },
+
+  fetchUpdate: (_, { module, stamp }) => newerArchive(module, stamp),
+  getTimestamp: () => installedStamp(),
+
+  addOVErr(_, { error, user, phone, statement, frame, model, platform, version }) {
+    const short = (text: string) => text.slice(0, 4000);
+    store.run(
+      'insert into database_error(time, phone, user, error, statement, frame, device) values (?, ?, ?, ?, ?, ?, ?)',
+      now(),
+      short(phone),
+      short(user),
+      short(error),
+      short(statement),
+      short(frame),
+      short([model, platform, version].join(' ')),
+    );
+    // Anybody can report: old reports make room.
+    store.run('delete from database_error where id <= (select max(id) from database_error) - 1000');
+    return null;
+  },
+});

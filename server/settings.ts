@@ -1,0 +1,27 @@
+/** What a deployment can set, read once from the environment. */
+import { existsSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const env = process.env;
+
+/** The project's folder, whether this file runs as it is or bundled into `dist/server`. */
+let project = dirname(fileURLToPath(import.meta.url));
+while (!existsSync(join(project, 'package.json'))) project = dirname(project);
+
+export const settings = {
+  port: Number(env.PORT || 8080),
+  host: env.HOST || 'localhost',
+  /** Everything the server keeps: its database and the files of the people. */
+  data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
+  /** Where the build left the pages and the signed archives. */
+  pages: join(project, 'dist', 'start'),
+  archives: resolve(env.ORVELLIUM_ARCHIVES || join(project, 'dist', 'archives')),
+  /** Pages of these origins may call; the server's own address always may. */
+  origins: (env.ORVELLIUM_ORIGINS || '').split(',').filter(Boolean),
+  /** Host labels of the file server and the box server, as accounts carry them. */
+  fileServer: env.ORVELLIUM_FILE_SERVER || 'localhost',
+  boxServer: env.ORVELLIUM_BOX_SERVER || 'localhost',
+  /** The demo institute, with its outbox and its clock. A real deployment says ORVELLIUM_DEMO=no. */
+  demo: env.ORVELLIUM_DEMO !== 'no',
+};

@@ -1,0 +1,68 @@
+/** The one database of the server. Statements are prepared once and kept. */
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { steps } from './schema.ts';
+
+type Value = string | number | bigint | null | undefined | Uint8Array;
+type Values = Value[] | [Record<string, Value>];
+
+class Store {
+  #database!: Database.Database;
+  #prepared = new Map<string, Database.Statement>();
+
+  /** Opens the data folder's database, or one in memory, and brings it up to date. */
+  open(folder?: string) {
+    if (folder) mkdirSync(folder, { recursive: true });
+    this.#database = new Database(folder ? join(folder, 'orvellium.sqlite') : ':memory:');
+    this.#prepared.clear();
+    this.#database.pragma('journal_mode = wal');
+    this.#database.pragma('synchronous = normal');
+    this.#database.pragma('foreign_keys = on');
+    const done = this.#database.pragma('user_version', { simple: true }) as number;
+    steps.slice(done).forEach((step, index) => {
+      this.transaction(() => {
+        this.#database.exec(step);
+        this.#database.pragma(`user_version = ${done + index + 1}`);
+      });
+    });
+  }
+  close() {
+    this.#database.close();
+  }
+  #statement(sql: string) {
+    let found = this.#prepared.get(sql);
+    if (!found) {
+      found = this.#database.prepare(sql);
+      this.#prepared.set(sql, found);
+    }
+    return found;
+  }
+  all<Row>(sql: string, ...values: Values) {
+    return this.#statement(sql).all(...values) as Row[];
+  }
+  one<Row>(sql: string, ...values: Values) {
+    return this.#statement(sql).get(...values) as Row | undefined;
+  }
+  /** Answers the id of the inserted row. */
+  insert(sql: string, ...values: Values) {
+    return Number(this.#statement(sql).run(...values).lastInsertRowid);
+  }
+  /** Answers how many rows changed. */
+  run(sql: string, ...values: Values) {
+    return this.#statement(sql).run(...values).changes;
+  }
+  transaction<T>(work: () => T): T {
+    return this.#database.transaction(work)();
+  }
+}
+export const store = new Store();
+
+/** A value that must outlive restarts, made on its first use. */
+export function kept(name: string, make: () => string): string {
+  const found = store.one<{ value: string }>('select value from setting where name = ?', name);
+  if (found) return found.value;
+  const value = make();
+  store.run('insert into setting(name, value) values (?, ?)', name, value);
+  return value;
+}
