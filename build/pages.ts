@@ -6,7 +6,17 @@ export interface Page {
   title: string;
 }
 
-export const pages: Page[] = [{ path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' }];
+const empty = 'client/modules/empty.ts';
+export const pages: Page[] = [
+  { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' },
+  { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
+  { path: 'wall/index', entry: empty, title: 'Share' },
+  { path: 'chat/index', entry: empty, title: 'Chat' },
+  { path: 'chat/coaching', entry: empty, title: 'Chat' },
+  { path: 'lms/index', entry: empty, title: 'Learn' },
+  { path: 'notification/index', entry: empty, title: 'Erp' },
+  { path: 'notification/coaching', entry: empty, title: 'Erp' },
+];
 
 /** The configuration scripts come first on every page; they stay files of their own, so that a deployment can edit them. */
 export const pageMarkup = ({ path, title }: Page) => {

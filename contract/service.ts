@@ -79,6 +79,9 @@ export interface Refusal {
   freason?: string;
 }
 
+/** Answers a call of a page whose account is no longer the open one; nobody needs to hear of it. */
+export const lateCall = 12_346;
+
 type Call<P extends string, R> =
   {} extends Sent<P> ? (args?: Sent<P>) => Promise<Reply<R>> : (args: Sent<P>) => Promise<Reply<R>>;
 export type Client<S> =

@@ -13,7 +13,7 @@ export function topicsOf({ otype, role, oid, bid, sid, cid, ovid }: TopicAccount
   if (ovid === '-1') return [];
   const own =
     role === 'S'
-      ? ['stu', `O${oid}S`, `B${bid}S`, `C${cid}S`, `S${sid}S`]
+      ? ['stu', `O${oid}S`, `B${bid}S`, ...(cid ? [`C${cid}S`] : []), ...(sid ? [`S${sid}S`] : [])]
       : [role === 'A' ? 'admin' : 'emp', `O${oid}E`, `B${bid}E`];
   return [...own, 'ovall', `O${oid}A`, `B${bid}A`, `D${ovid}`].map(topic => prefix + otype + topic);
 }

@@ -93,7 +93,7 @@ const decodeText = (text: string) => {
   }
 };
 
-export function decodeRequest(body: string): { calls: WireCall[]; batchId: number } {
+export function decodeRequest(body: string): { calls: WireCall[]; batchId: number; page: string } {
   const fields = new Map<string, string>();
   for (const line of body.split('\n')) {
     const at = line.indexOf('=');
@@ -164,7 +164,7 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
       args,
     };
   });
-  return { calls, batchId: whole('batchId') };
+  return { calls, batchId: whole('batchId'), page: decodeText(fields.get('page') ?? '') };
 }
 
 /** Dates and typed records have no form of their own in JSON: they travel as {"$date"} and {"$type"}. */

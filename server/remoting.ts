@@ -3,6 +3,7 @@ import { fromMarkup, toMarkup } from '../contract/markup.ts';
 import {
   type Context,
   type Handlers,
+  lateCall,
   type Method,
   paramsOf,
   replyToWire,
@@ -85,7 +86,13 @@ export interface Cookies {
   login?: string;
 }
 
-async function answer(call: WireCall, context: string, visitor: Visitor, caller: () => Caller | undefined) {
+async function answer(
+  call: WireCall,
+  context: string,
+  visitor: Visitor,
+  caller: () => Caller | undefined,
+  page: string | undefined,
+) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const found = served.get(`${context} ${call.service}.${call.method}`);
   if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
@@ -93,6 +100,7 @@ async function answer(call: WireCall, context: string, visitor: Visitor, caller:
   if (found.method.right === 'public') return found.run(visitor as never, args as never);
   const acting = caller();
   if (!acting) throw new Refused('Please open your account again.');
+  if (page && page !== String(acting.account)) return { errorCode: lateCall };
   if (!hasRight(acting, found.method.right)) return notAllowed;
   const reply = await found.run(acting as never, args as never);
   const wire = replyToWire(found.method.reply, reply);
@@ -112,11 +120,13 @@ export async function answerRequest(body: string, context: string, cookies: Cook
       if (known === null) known = callerOf(session, cookies.login);
       return known;
     };
+    // A module page names its account in its address.
+    const page = /[?&]account=(\d+)/.exec(request.page)?.[1];
     const answers: Answer[] = [];
     // One after another: a batch's calls may build on each other.
     for (const [id, call] of request.calls.entries())
       try {
-        answers.push({ id, result: await answer(call, context, visitor, caller) });
+        answers.push({ id, result: await answer(call, context, visitor, caller, page) });
       } catch (error) {
         answers.push({ id, error: { message: tell(error, `${call.service}.${call.method}`) } });
       }

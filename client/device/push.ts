@@ -38,12 +38,12 @@ const tell = (word: PushWord) => {
 
 export const push = {
   subscribe(names: readonly string[]) {
-    for (const name of names) topics.add(name);
-    reopen();
+    const fresh = names.filter(name => !topics.has(name));
+    for (const name of fresh) topics.add(name);
+    if (fresh.length) reopen();
   },
   unsubscribe(names: readonly string[]) {
-    for (const name of names) topics.delete(name);
-    reopen();
+    if (names.filter(name => topics.delete(name)).length) reopen();
   },
   onMessage(listener: (word: PushWord) => void) {
     listeners.push(listener);

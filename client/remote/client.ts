@@ -1,6 +1,6 @@
 /** Typed calls from a method table: names in, names out; the order on the wire is nobody else's business. */
-import { type Client, type Method, paramsOf, replyFromWire, type Service } from '../../contract/service.ts';
-import type { CallOptions, Remote } from './remote.ts';
+import { type Client, lateCall, type Method, paramsOf, replyFromWire, type Service } from '../../contract/service.ts';
+import { CallError, type CallOptions, type Remote } from './remote.ts';
 
 /** The server understood the call and said no. */
 export class Refused extends Error {
@@ -42,6 +42,7 @@ export function connect<M>(
       });
       const reply = await remote.call(path, service.name, name, list, next);
       const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
+      if (code === lateCall) throw new CallError('', 'cancelled');
       if (code > 0) throw new Refused(code, reply as Record<string, unknown>);
       return replyFromWire(method.reply, reply);
     };

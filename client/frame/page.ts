@@ -1,0 +1,36 @@
+/** Starts a module page in its frame: the kit's settings, the names the shell calls, the first screen. */
+import { mountCover } from '../kit/ask.ts';
+import { handleAppBack, type Screen, startScreens, syncShell } from '../kit/screens.ts';
+import { type KitSettings, settings } from '../kit/settings.ts';
+import { callQueue, offer } from './bridge.ts';
+import { connection } from './server.ts';
+
+export interface PageStart extends Partial<KitSettings> {
+  frame: string;
+  item: string;
+  home: Screen;
+  /** Functions that push messages and others call by name. */
+  callbacks?: Record<string, () => unknown>;
+}
+
+/** The part that scrolls on the screen on view. */
+const scrolling = () => document.querySelector('.screen:not(.covered) .scroll, .screen:not(.covered) .body');
+
+export function startPage({ home, callbacks = {}, ...own }: PageStart) {
+  Object.assign(settings, own);
+  const nothing = () => {};
+  Object.assign(window, {
+    module: own.frame,
+    callQueue,
+    setFrameFocus: syncShell,
+    unsetFrameFocus: nothing,
+    resizeUpload: nothing,
+    scrollPageTop: () => scrolling()?.scrollTo({ top: 0, behavior: 'smooth' }),
+  });
+  Object.defineProperty(window, 'isInternet', { get: () => connection.online });
+  offer({ handleAppBack, ...callbacks });
+  startScreens(home);
+  const cover = document.createElement('div');
+  document.body.append(cover);
+  mountCover(cover);
+}

@@ -1,0 +1,24 @@
+/** The page's calls to the server of its account. */
+import type { Service } from '../../contract/service.ts';
+import { connect } from '../remote/client.ts';
+import { type Policy, policies } from '../remote/policy.ts';
+import { createRemote, type Surroundings } from '../remote/remote.ts';
+import { context } from './session.ts';
+import { shell, tell } from './shell.ts';
+
+const around: Surroundings = {
+  startOperation: top => tell('startOperation', top),
+  endOperation: () => tell('endOperation'),
+  getIgnorePrg: () => shell.getIgnorePrg?.() ?? false,
+  unsetIgnorePrg: () => tell('unsetIgnorePrg'),
+  showNoInternet: () => tell('showNoInternet'),
+  hideNoInternet: () => tell('hideNoInternet'),
+};
+export const connection = shell.connection ?? { online: true, check: async () => true };
+
+export const remoteOf = (policy: Policy) =>
+  createRemote(window.OVConfig[policy.server] ?? '', policy, around, connection);
+export const remote = remoteOf(policies.module);
+
+/** A service of the module pages, ready to be called. */
+export const serviceOf = <M>(service: Service<M>) => connect(service, remote, context);

@@ -1,0 +1,66 @@
+/** One call from a screen: what the person sees meanwhile and afterwards. */
+import { html } from 'lit-html';
+import { Refused, withOptions } from '../remote/client.ts';
+import { CallError, type CallOptions } from '../remote/remote.ts';
+import { mount, store } from './draw.ts';
+import { message, say } from './messages.ts';
+
+export interface AskOptions {
+  /** Shown when it went well: a text or a code. */
+  done?: string | number;
+  /** Nothing is said about a failure. */
+  quiet?: boolean;
+  /** The page takes no taps until the answer is there. */
+  cover?: boolean;
+  /** Instead of a message for one code; the reply comes with it. */
+  codes?: Record<number, (reply: Record<string, unknown>) => void>;
+  /** The call failed or was refused; shows what is cached, say. */
+  failed?: () => unknown;
+}
+
+const busy = store({ calls: 0 });
+/** The transparent cover of the page. */
+export const mountCover = (place: HTMLElement) =>
+  mount(place, () => (busy.calls ? html`<div class="busy" role="status" aria-label="Please wait"></div>` : undefined));
+
+/** The reply of a call, or nothing: then the person has been told why. */
+export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
+  if (options.cover) busy.calls++;
+  try {
+    const reply = await call;
+    if (options.done) say(options.done);
+    return reply;
+  } catch (error) {
+    explain(error, options);
+    await options.failed?.();
+    return undefined;
+  } finally {
+    if (options.cover) busy.calls--;
+  }
+}
+
+function explain(error: unknown, { quiet, codes }: AskOptions) {
+  if (error instanceof Refused) {
+    const own = codes?.[error.code];
+    if (own) own(error.reply);
+    else if (!quiet) say(error.code === 2000 ? error.message : message(error.code));
+  } else if (!(error instanceof CallError)) {
+    console.error(error);
+    if (!quiet) say(5001);
+  } else if (!quiet && !['offline', 'cancelled', 'repeated'].includes(error.reason))
+    // Without a connection the shell's bar has said so; a second tap needs no answer.
+    say(error.reason === 'timeout' ? 'The server did not answer in time. Please try again.' : error.message);
+}
+
+/** Background work: no progress bar, and a failure says nothing. */
+export const quietly = <T>(call: () => Promise<T>, options: CallOptions = {}) =>
+  ask(withOptions({ silent: true, ...options }, call), { quiet: true });
+
+const latest = new Map<string, AbortController>();
+/** For searches: a newer call of the same name cancels the one before. */
+export function newest<T>(name: string, call: () => Promise<T>): Promise<T | undefined> {
+  latest.get(name)?.abort();
+  const control = new AbortController();
+  latest.set(name, control);
+  return ask(withOptions({ signal: control.signal }, call));
+}

@@ -1,0 +1,15 @@
+/** What a page keeps on the device: tables of the one local database, which the shell runs. */
+import type { Outcome, Statement, Value } from '../device/database.ts';
+import { shell } from '../frame/shell.ts';
+import { settings } from './settings.ts';
+
+export { replaceRows } from '../device/database.ts';
+
+/** Runs statements in one transaction, after everything that was asked for before. */
+export const sql = (statements: readonly Statement[]): Promise<Outcome[]> =>
+  shell.runSql?.(statements, settings.frame) ?? Promise.resolve(statements.map(() => ({ rows: [], count: 0 })));
+
+export async function rows<Row>(query: string, ...values: Value[]): Promise<Row[]> {
+  const [outcome] = await sql([{ sql: query, values }]).catch(() => []);
+  return (outcome?.rows ?? []) as Row[];
+}

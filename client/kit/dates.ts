@@ -1,0 +1,55 @@
+/** Dates as people type them (dd/mm/yyyy), as screens show them (dd-Mmm-yyyy) and as the server sends them. */
+const names = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+const fullNames = 'January February March April May June July August September October November December'.split(' ');
+const day = 86_400_000;
+
+export const monthName = (month: number) => names[month - 1] ?? '';
+export const fullMonthName = (month: number) => fullNames[month - 1] ?? '';
+const two = (number: number) => String(number).padStart(2, '0');
+
+const numbers = (text: string) => text.split('/').map(part => Number.parseInt(part, 10)) as [number, number, number];
+const midnight = (text: string) => {
+  const [date, month, year] = numbers(text);
+  return new Date(year, month - 1, date);
+};
+
+export const isValidDateFormat = (text: string) => /^\d{1,2}\/\d{1,2}\/\d{4}$/.test(text);
+/** Whether day, month and year name a day of the calendar. */
+export function isValidDate(text: string) {
+  const [date, month, year] = numbers(text);
+  const found = midnight(text);
+  return found.getFullYear() === year && found.getMonth() === month - 1 && found.getDate() === date;
+}
+/** -1 before today, 0 today, 1 after today. */
+export function isToday(text: string) {
+  const now = new Date();
+  return Math.sign(midnight(text).getTime() - new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime());
+}
+/** d/m/yyyy becomes dd-Mmm-yyyy; any other text stays. */
+export function convertMMM(text: string) {
+  if (!isValidDateFormat(text) || !isValidDate(text)) return text;
+  const [date, month, year] = numbers(text);
+  return `${two(date)}-${monthName(month)}-${year}`;
+}
+/** dd-Mmm-yyyy becomes dd/mm/yyyy; any other text stays. */
+export function convertMM(text: string) {
+  const [date = '', month = '', year = ''] = text.split('-');
+  const typed = `${date}/${two(names.indexOf(month) + 1)}/${year}`;
+  return isValidDateFormat(typed) && isValidDate(typed) ? typed : text;
+}
+/** Whole days from the second date to the first; a day of 23 or 25 hours counts as one. */
+export function dateDiff(date1: string, date2: string) {
+  const read = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
+  return Math.round((read(date1) - read(date2)) / day);
+}
+/** The server's "yyyy-mm-dd", with or without a time, as dd-Mmm-yyyy. */
+export function formatDateForJsp(text: string | null | undefined) {
+  const [year, month, date] = (text ?? '').split(' ')[0]!.split('-');
+  return year && month && date ? `${date}-${monthName(Number(month))}-${year}` : '';
+}
+
+/** The moment that a server time means: the server speaks India Standard Time. */
+export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replace(' ', 'T')}+05:30`);
+/** "09:05 AM" on the device's clock. */
+export const clockTime = (time: Date) =>
+  `${two(time.getHours() % 12 || 12)}:${two(time.getMinutes())} ${time.getHours() < 12 ? 'AM' : 'PM'}`;

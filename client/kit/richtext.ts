@@ -1,0 +1,55 @@
+/** Message, post, notice and feed texts: the tags that are allowed, without pictures, and links that work. */
+import { tokenize } from 'linkifyjs';
+import { html, type TemplateResult } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { sanitise } from '../../contract/markup.ts';
+import { tell } from '../frame/shell.ts';
+
+/** Links leave the app; others than of the web, mail and phone are dead. */
+function follow(event: Event) {
+  const link = (event.target as Element).closest('a');
+  if (!link) return;
+  event.preventDefault();
+  const address = link.getAttribute('href');
+  if (address) tell('openBrowser', address);
+}
+
+const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
+const withLinks = (text: string) =>
+  tokenize(text)
+    .map(token => {
+      const shown = escapeText(token.toString());
+      if (!token.isLink) return shown;
+      return `<a href="${escapeText(token.toHref('https')).replace(/"/g, '&quot;')}">${shown}</a>`;
+    })
+    .join('');
+
+/** Texts between tags get their links; what stands in a link already stays. */
+function toHtml(text: string) {
+  if (!/[<&]/.test(text)) return withLinks(text);
+  const safe = document.createElement('template');
+  safe.innerHTML = sanitise(text.replace(/&/g, '&amp;'));
+  const walker = document.createTreeWalker(safe.content, NodeFilter.SHOW_TEXT);
+  const found: Text[] = [];
+  while (walker.nextNode()) found.push(walker.currentNode as Text);
+  for (const node of found) {
+    if (node.parentElement?.closest('a')) continue;
+    const part = document.createElement('template');
+    part.innerHTML = withLinks(node.data);
+    node.replaceWith(part.content);
+  }
+  for (const link of safe.content.querySelectorAll('a'))
+    if (!/^(https?:|mailto:|tel:)/i.test(link.getAttribute('href') ?? '')) link.removeAttribute('href');
+  return safe.innerHTML;
+}
+
+const kept = new Map<string, TemplateResult>();
+export function richText(text: string): TemplateResult {
+  let found = kept.get(text);
+  if (!found) {
+    found = html`<span class="rich" @click=${follow}>${unsafeHTML(toHtml(text))}</span>`;
+    if (kept.size > 2000) kept.clear();
+    kept.set(text, found);
+  }
+  return found;
+}

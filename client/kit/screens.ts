@@ -1,0 +1,234 @@
+/**
+ * The page's screens, one on top of the other, and the layers over them: overlay, options menu, Yes/No question. Every
+ * change keeps the shell's bottom menu and menu icon in step; the back key takes away whatever is on top.
+ */
+import { html, noChange, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { shell, tell } from '../frame/shell.ts';
+import { drawn, mount, redraw } from './draw.ts';
+import { type IconName, icon } from './icons.ts';
+import { settings } from './settings.ts';
+
+export interface HeadingAction {
+  label: string;
+  /** Shown in place of the label. */
+  icon?: IconName;
+  run(): unknown;
+}
+export interface Screen {
+  title: string | (() => string);
+  view(): TemplateResult;
+  /** Takes the whole window: the shell's bottom menu goes while it is on top. */
+  full?: boolean;
+  /** Right of the title; while there are any, the shell's menu icon makes room. */
+  actions?(): HeadingAction[];
+  /** Something in place of the plain title. */
+  heading?(): TemplateResult;
+  /** Asked before the screen is left by its back control; false keeps it. */
+  leave?(): boolean | Promise<boolean>;
+  /** After it was left. */
+  left?(): void;
+}
+
+interface Entry {
+  key: number;
+  screen: Screen;
+}
+interface Layer {
+  key: number;
+  label: string;
+  /** Where it lies: a sheet at the bottom, a box in the middle, or the whole window. */
+  kind: 'sheet' | 'box' | 'window';
+  view(): TemplateResult;
+  /** By the back key, Escape or a tap beside it. */
+  dismiss?(): void;
+  /** A tap beside it does nothing. */
+  firm?: boolean;
+}
+
+let keys = 0;
+const stack: Entry[] = [];
+const layers: Layer[] = [];
+const top = () => stack.at(-1)!;
+
+/** Tells the shell what the top screen and the layers over it leave room for. */
+export function syncShell() {
+  redraw();
+  if (!shell.checkMenu?.(settings.item) || !stack.length) return;
+  const { screen } = top();
+  tell(layers.length || screen.full ? 'hideMenu' : 'showMenu');
+  tell(layers.length || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn');
+}
+
+/** Opens a screen over the one on view. */
+export function go(screen: Screen) {
+  if (top().screen === screen) return;
+  closeLayers();
+  stack.push({ key: ++keys, screen });
+  syncShell();
+}
+/** Puts a screen in the place of the one on view. */
+export function replace(screen: Screen) {
+  stack.pop()?.screen.left?.();
+  closeLayers();
+  stack.push({ key: ++keys, screen });
+  syncShell();
+}
+/** Back to the first screen. */
+export function goHome() {
+  closeLayers();
+  while (stack.length > 1) stack.pop()!.screen.left?.();
+  syncShell();
+}
+export const isOpen = (screen: Screen) => stack.some(entry => entry.screen === screen);
+export const isOnTop = (screen: Screen) => top()?.screen === screen;
+
+/** One step back; false when there is none. `sure` skips the screen's own question. */
+export async function goBack(sure = false): Promise<boolean> {
+  if (stack.length < 2) return false;
+  const entry = top();
+  if (!sure && !((await entry.screen.leave?.()) ?? true)) return true;
+  if (entry !== top()) return true;
+  stack.pop();
+  entry.screen.left?.();
+  syncShell();
+  return true;
+}
+
+function closeLayers() {
+  for (const layer of layers.splice(0)) layer.dismiss?.();
+}
+/** What had the focus before a layer took it. */
+let before: Element | null = null;
+function openLayer(layer: Omit<Layer, 'key'>) {
+  const own = { ...layer, key: ++keys };
+  if (!layers.length) before = document.activeElement;
+  layers.push(own);
+  syncShell();
+  void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-first]')?.focus());
+  return () => {
+    const at = layers.indexOf(own);
+    if (at < 0) return;
+    layers.splice(at, 1);
+    syncShell();
+    if (!layers.length && before instanceof HTMLElement) before.focus({ preventScroll: true });
+  };
+}
+
+/** Opens an overlay; answers the function that closes it. One is open at a time. */
+export function showOverlay(
+  label: string,
+  view: () => TemplateResult,
+  { kind = 'box', firm = false, closed = () => {} }: { kind?: Layer['kind']; firm?: boolean; closed?(): void } = {},
+) {
+  closeLayers();
+  const close = openLayer({
+    label,
+    kind,
+    view,
+    firm,
+    dismiss() {
+      close();
+      closed();
+    },
+  });
+  return close;
+}
+
+/** Asks a Yes/No question. Yes counts once; back, Escape and No answer false. */
+export function showConfirm(question = 'Are you sure ?'): Promise<boolean> {
+  return new Promise(answer => {
+    const end = (yes: boolean) => () => {
+      close();
+      answer(yes);
+    };
+    const close = openLayer({
+      label: question,
+      kind: 'box',
+      firm: true,
+      dismiss: end(false),
+      view: () => html`<p class="ask">${question}</p>
+        <div class="answers"><button data-first @click=${end(true)}>Yes</button><button @click=${end(false)}>No</button></div>`,
+    });
+  });
+}
+
+export interface MenuItem {
+  label: string;
+  run(): unknown;
+  /** Asked first. */
+  confirm?: string;
+}
+/** Opens the options of a row; items that don't apply are left out by the caller. */
+export function showMenu(items: readonly (MenuItem | false | undefined)[], label = 'Options') {
+  closeLayers();
+  const choose = (item: MenuItem) => async () => {
+    close();
+    if (!item.confirm || (await showConfirm(item.confirm))) await item.run();
+  };
+  const close = openLayer({
+    label,
+    kind: 'sheet',
+    dismiss: () => close(),
+    view: () => html`<ul class="options">
+      ${items.map(item => item && html`<li><button data-first @click=${choose(item)}>${item.label}</button></li>`)}
+      <li><button class="cancel" @click=${() => close()}>Cancel</button></li></ul>`,
+  });
+}
+
+/** The back key: what is on top goes. With nothing to leave, the shell shows the account list. */
+export async function handleAppBack() {
+  const layer = layers.at(-1);
+  if (layer) return layer.dismiss?.();
+  if (!(await goBack())) tell('routeSwitch');
+}
+
+function heading(screen: Screen, first: boolean) {
+  const actions = screen.actions?.() ?? [];
+  const title = typeof screen.title === 'string' ? screen.title : screen.title();
+  return html`
+    <header class="heading">
+      ${first ? html`<span class="side"></span>` : html`<button aria-label="Back" @click=${() => goBack()}>${icon('back')}</button>`}
+      ${screen.heading?.() ?? html`<h1>${title}</h1>`}
+      ${
+        actions.length
+          ? actions.map(action =>
+              action.icon
+                ? html`<button aria-label=${action.label} @click=${action.run}>${icon(action.icon)}</button>`
+                : html`<button class="word" @click=${action.run}>${action.label}</button>`,
+            )
+          : html`<span class="side"></span>`
+      }
+    </header>`;
+}
+
+/** Covered screens keep their place and cost nothing: only the top one is drawn anew. */
+const screenOf = ({ key, screen }: Entry) => {
+  const open = key === top().key;
+  return html`<section class="screen ${open ? '' : 'covered'}" ?inert=${!open || layers.length > 0}>
+    ${open ? html`${heading(screen, stack[0]!.key === key)}<div class="body">${screen.view()}</div>` : noChange}
+  </section>`;
+};
+const layerOf = (layer: Layer) => html`
+  <div class="layer ${layer.kind}" @click=${(event: Event) => {
+    if (event.target === event.currentTarget && !layer.firm) layer.dismiss?.();
+  }}>
+    <div class="panel" role="dialog" aria-modal="true" aria-label=${layer.label}>${layer.view()}</div>
+  </div>`;
+
+/** Draws the page from its first screen on. */
+export function startScreens(home: Screen) {
+  stack.push({ key: ++keys, screen: home });
+  mount(
+    document.getElementById('app')!,
+    () => html`
+      ${repeat(stack, entry => entry.key, screenOf)}
+      ${repeat(layers, layer => layer.key, layerOf)}`,
+  );
+  window.addEventListener('keydown', event => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    void handleAppBack();
+  });
+  syncShell();
+}

@@ -1,0 +1,14 @@
+/** What differs between the pages that stand on this kit. Each sets its record once, before anything is drawn. */
+export interface KitSettings {
+  /** The id of the page's frame: answers of the local database come back to it. */
+  frame: string;
+  /** The page's item in the bottom menu. */
+  item: string;
+  /** Texts of the codes that the server and the page's own checks use, beside the common ones. */
+  messages: Record<number, string>;
+  /** Blanks around a value don't count when it is checked. */
+  trims: boolean;
+  /** A field that fails is told at the field, in the toast, or both. */
+  tellsAt: 'field' | 'toast' | 'both';
+}
+export const settings: KitSettings = { frame: '', item: '', messages: {}, trims: false, tellsAt: 'both' };

@@ -1,0 +1,89 @@
+/** Where the app goes when the local database could not be written: restart, and from the third time a day clean up. */
+import './shell.css';
+import { html } from 'lit-html';
+import { appLoginService } from '../../contract/services/login.ts';
+import { createConnection } from '../device/connection.ts';
+import { createDatabase, type DatabaseError } from '../device/database.ts';
+import { device } from '../device/device.ts';
+import { kept } from '../device/kept.ts';
+import { mount, store } from '../kit/draw.ts';
+import { connect } from '../remote/client.ts';
+import { policies } from '../remote/policy.ts';
+import { createRemote } from '../remote/remote.ts';
+import * as chrome from './chrome.ts';
+
+/** The modules' tables; the shell's own and the register of files stay. */
+const moduleTables = [
+  ...['Attendance', 'Calendar', 'Cht_Act_Grp', 'Cht_Grp', 'Cht_Grp_Tme', 'Cht_Msg', 'Cht_Sync', 'colordb', 'Drive'],
+  ...['Elearn', 'ElearnRecent', 'Friends', 'Groups', 'liked_post', 'NotDate', 'notification', 'Post', 'Unbilled'],
+];
+
+function today() {
+  const now = new Date();
+  const two = (number: number) => String(number).padStart(2, '0');
+  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
+}
+const before = kept.read<{ dt: string; cnt: number }>('errcnt');
+const count = before?.dt === today() ? before.cnt + 1 : 1;
+kept.write('errcnt', { dt: today(), cnt: count });
+
+const state = store({ cleaning: false, problem: '' });
+const restart = () => location.replace('login');
+
+async function cleanUp() {
+  Object.assign(state, { cleaning: true, problem: '' });
+  const database = createDatabase('database.js', () => {});
+  database.open();
+  try {
+    await database.run(moduleTables.map(table => ({ sql: `DROP TABLE IF EXISTS ${table}` })));
+    kept.write('errcnt', { dt: today(), cnt: 0 });
+    restart();
+  } catch (error) {
+    Object.assign(state, { cleaning: false, problem: (error as DatabaseError).message });
+  }
+}
+
+const texts = [
+  'Oops! Something went wrong. Restarting app should fix this.',
+  'Sorry for the inconvenience.\nLets troubleshoot the issue.',
+  'We found some issue with the local app data. CleanUp will fix this.',
+];
+const button = () => {
+  if (count < 3 || state.problem)
+    return html`<button class="main" @click=${restart}>${count === 2 ? 'Troubleshoot' : 'Restart App'}</button>`;
+  return html`<button class="main" ?disabled=${state.cleaning} @click=${cleanUp}>
+    ${state.cleaning ? 'Processing' : 'Clean Up'}</button>`;
+};
+
+mount(
+  document.getElementById('app')!,
+  () => html`
+    <section class="screen">
+      <header class="heading"><h1>Something Went Wrong</h1></header>
+      <div class="scroll broken">
+        <svg viewBox="0 0 120 90" aria-hidden="true"><ellipse cx="60" cy="22" rx="38" ry="12" /><path d="M22 22v46c0 7 17 12 38 12s38-5 38-12V22M22 45c0 7 17 12 38 12s38-5 38-12M62 30l-8 12 12 8-9 13" /></svg>
+        <p>${texts[Math.min(count, 3) - 1]}</p>
+        ${state.problem ? html`<p role="alert">SQL Update ERROR: ${state.problem}</p>` : ''}
+        ${button()}
+      </div>
+    </section>${chrome.chrome()}`,
+);
+
+const parameters = new URLSearchParams(location.search);
+const { account, box_server: server = account } = window.OVConfig;
+// Statements travel as they are: this service takes no markup.
+const remote = createRemote(server, { ...policies.shell, timeout: 10_000 }, chrome, createConnection(server));
+const { model, platform, version } = device.info;
+connect(appLoginService, remote)
+  .addOVErr({
+    error: parameters.get('err'),
+    user: `${kept.get('afname') ?? ''} ${kept.get('alname') ?? ''}`,
+    phone: kept.get('autouser'),
+    statement: parameters.get('query'),
+    frame: parameters.get('module'),
+    model,
+    platform,
+    version,
+  })
+  // The way out is on the screen whether or not the report arrives.
+  .catch(() => {});
