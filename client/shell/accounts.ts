@@ -9,11 +9,11 @@ import { avatar } from '../kit/avatar.ts';
 import { wait } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { endOperation, showError, startOperation } from './chrome.ts';
-import { runOwn } from './database.ts';
 import { openAccount, opened } from './open.ts';
 import { acceptPerson, listedAccounts, people } from './people.ts';
 import { goBack, view } from './screens.ts';
 import { accountsService, ask, quietly } from './server.ts';
+import { saveRows } from './tables.ts';
 import { forgetTopics } from './topics.ts';
 
 /** The first letter large, all others small. */
@@ -73,7 +73,7 @@ export async function logOut() {
   void fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include' }).catch(() => {});
   for (const key of ['iswrksht', 'autouser', 'afname', 'alname']) kept.set(key, '');
   for (const key of ['user', 'account', 'aobj']) kept.remove(key);
-  void runOwn([{ sql: 'DELETE FROM Active WHERE userid>0' }]);
+  saveRows('Active', []);
   await wait(3000);
   endOperation();
   location.reload();

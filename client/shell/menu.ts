@@ -91,7 +91,10 @@ export function openModule(name: string) {
   if (name === state.active) return void pageOf(name)?.scrollPageTop?.();
   state.active = owes ? 'Activity' : name;
   if (name !== 'Activity') showMenuIcn();
+  focusPage();
 }
+/** The page on view puts menu and icon as its own screen needs them. */
+export const focusPage = () => void pageOf(state.active)?.setFrameFocus?.();
 
 const captions: Record<string, { caption: string; icon: IconName }> = {
   Community: { caption: 'Share', icon: 'share' },

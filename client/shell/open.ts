@@ -43,7 +43,7 @@ export async function openAccount(account: Account) {
     latest++;
     showModules();
     menu.active = menu.left || 'Community';
-    return;
+    return focusPage();
   }
   const own = ++latest;
   startOperation();

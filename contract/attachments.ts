@@ -1,0 +1,36 @@
+/** Attached files as texts: in lists of "id@name@size@duration" and, beside ids, as "name kq@ov size kq@ov duration". */
+
+export interface Attachment {
+  /** The file server's id. */
+  id: string;
+  name: string;
+  /** Bytes. */
+  size: number;
+  /** "mm:ss" of a recording, else empty. */
+  duration: string;
+}
+
+export const joiner = 'kq@ov';
+
+/** Only these signs are escaped, and only their escapes are read: names of older lists stay as they are. */
+export const escapeName = (name: string) => name.replace(/[%@,]/g, sign => encodeURIComponent(sign));
+export const readName = (name: string) => name.replace(/%(25|40|2C)/gi, sign => decodeURIComponent(sign));
+
+export const toEntry = ({ id, name, size, duration }: Attachment) => [id, escapeName(name), size, duration].join('@');
+/** One text, every entry followed by ",". */
+export const toList = (files: readonly Attachment[]) => files.map(file => `${toEntry(file)},`).join('');
+export const toNames = ({ name, size, duration }: Omit<Attachment, 'id'>) =>
+  [escapeName(name), size, duration].join(joiner);
+
+/** Reads one text or a list of entries; null, "" and "[]" hold none. */
+export function readList(list: string | readonly string[] | null | undefined): Attachment[] {
+  const entries = typeof list === 'string' ? list.split(',') : (list ?? []);
+  return entries.flatMap(entry => {
+    const [id = '', name = '', size = '', duration = ''] = entry.replace(/,$/, '').split('@');
+    return id && id !== '[]' ? [{ id, name: readName(name), size: Number(size) || 0, duration }] : [];
+  });
+}
+export function readNames(id: string, text: string): Attachment {
+  const [name = '', size = '', duration = ''] = text.split(joiner);
+  return { id, name: readName(name), size: Number(size) || 0, duration };
+}

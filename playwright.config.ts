@@ -1,0 +1,25 @@
+import { existsSync } from 'node:fs';
+import { defineConfig } from '@playwright/test';
+
+const folders = (process.env.PATH ?? '').split(':');
+const installed = ['chromium', 'chromium-browser', 'google-chrome']
+  .flatMap(name => folders.map(folder => `${folder}/${name}`))
+  .find(existsSync);
+
+export default defineConfig({
+  testDir: 'test',
+  testMatch: '*.test.ts',
+  outputDir: 'test-results',
+  fullyParallel: true,
+  workers: process.env.CI ? 4 : 3,
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
+  reporter: [['list']],
+  use: {
+    viewport: { width: 400, height: 800 },
+    hasTouch: true,
+    actionTimeout: 15_000,
+    screenshot: 'only-on-failure',
+    launchOptions: { executablePath: process.env.CHROMIUM || installed },
+  },
+});

@@ -1,0 +1,137 @@
+/** A server of its own for each worker with a fresh demo, and people who know their way into the app. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, test as base, type Frame, type Page } from '@playwright/test';
+
+export { expect } from '@playwright/test';
+
+export interface Server {
+  url: string;
+  /** Stops the process and starts it again on the same port with the same data. */
+  stop(): Promise<void>;
+  start(): Promise<void>;
+  /** The newest one-time password that went to a number or address. */
+  otp(to: string): Promise<string>;
+}
+
+async function startServer(environment: Record<string, string> = {}): Promise<Server & { end(): Promise<void> }> {
+  const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  let port = '0';
+  let process_: ChildProcess;
+  const server = {
+    url: '',
+    start: () =>
+      new Promise<void>((done, fail) => {
+        process_ = spawn(process.execPath, ['dist/server/main.js'], {
+          env: { ...process.env, ORVELLIUM_DATA: data, PORT: port, ...environment },
+          stdio: ['ignore', 'pipe', 'inherit'],
+        });
+        process_.stdout!.on('data', chunk => {
+          const found = /ready at (http:\/\/localhost:(\d+))/.exec(String(chunk));
+          if (!found) return;
+          [, server.url, port] = found as unknown as [string, string, string];
+          done();
+        });
+        process_.once('exit', code => fail(new Error(`The server ended with ${code}`)));
+      }),
+    stop: () =>
+      new Promise<void>(done => {
+        process_.once('exit', () => done());
+        process_.kill('SIGKILL');
+      }),
+    async otp(to: string) {
+      const messages = await (await fetch(`${server.url}/outbox.json`)).json();
+      const found = messages.find((message: { to: string }) => message.to === to);
+      return /\b\d{4}\b/.exec(found?.text ?? '')?.[0] ?? '';
+    },
+    async end() {
+      await server.stop();
+      rmSync(data, { recursive: true, force: true });
+    },
+  };
+  await server.start();
+  return server;
+}
+
+/** One person with a phone: a window of its own, with its own storage. */
+export class Person {
+  readonly page: Page;
+  readonly server: Server;
+  constructor(page: Page, server: Server) {
+    this.page = page;
+    this.server = server;
+  }
+  /** Installs the app and waits for its first screen. */
+  async install() {
+    await this.page.goto(this.server.url);
+    await this.page.getByText('Enter Your Mobile Number').waitFor({ timeout: 20_000 });
+  }
+  /** Signs in on a new device: number, one-time password, and the PIN 1234 where a new one has to be made. */
+  async signIn(number: string) {
+    const { page, server } = this;
+    await this.install();
+    await page.keyboard.type(number);
+    await page.keyboard.press('Enter');
+    const chooses = page.getByText('Get OTP on');
+    await page.getByText('Enter OTP').or(chooses).waitFor();
+    if (await chooses.isVisible()) await page.getByRole('button', { name: number }).click();
+    await page.getByText('Enter OTP').waitFor();
+    await page.keyboard.type(await server.otp(number));
+    await page.keyboard.press('Enter');
+    await page.getByText('Create New Pin').waitFor();
+    const skip = page.getByRole('button', { name: 'Skip' });
+    if (await skip.isVisible()) await skip.click();
+    else {
+      await page.keyboard.type('1234');
+      await page.keyboard.press('Enter');
+    }
+    await page.getByRole('heading', { name: 'Users' }).waitFor();
+  }
+  /** Opens the account whose row holds the text, and waits for its modules. */
+  async open(account: string | RegExp) {
+    await this.page.getByRole('button', { name: account }).first().click();
+    await this.page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  }
+  /** Goes to a module by its caption in the bottom menu. */
+  async go(caption: 'Share' | 'Chat' | 'Learn' | 'Erp' | 'Switch') {
+    await this.page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: caption }).click();
+    return this.module(caption);
+  }
+  /** The page of a module. */
+  module(caption: string) {
+    return this.page.frameLocator(`iframe[title="${caption}"]`);
+  }
+  frame(part: string): Frame {
+    return this.page.frames().find(frame => frame.url().includes(part))!;
+  }
+}
+
+interface Tools {
+  /** A new person with a new phone. */
+  person(): Promise<Person>;
+  server: Server;
+}
+export const test = base.extend<Omit<Tools, 'server'>, { server: Server }>({
+  server: [
+    // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+    async ({}, use) => {
+      const server = await startServer();
+      await use(server);
+      await server.end();
+    },
+    { scope: 'worker' },
+  ],
+  person: async ({ browser, server }: { browser: Browser; server: Server }, use) => {
+    const contexts: BrowserContext[] = [];
+    await use(async () => {
+      const context = await browser.newContext();
+      contexts.push(context);
+      const page = await context.newPage();
+      page.on('pageerror', error => console.error('Page error:', error.message));
+      return new Person(page, server);
+    });
+    await Promise.all(contexts.map(context => context.close()));
+  },
+});

@@ -1,0 +1,62 @@
+import { expect, test } from './fixture.ts';
+
+test('a person installs the app, signs in with a code and comes back with a PIN', async ({ person, server }) => {
+  const meera = await person();
+  const { page } = meera;
+  await meera.install();
+
+  await page.keyboard.type('0123456789');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.getByText('Incorrect Mobile Number')).toBeVisible();
+  await page.getByLabel('Mobile Number').fill('9000000099');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('This number is not registered')).toBeVisible();
+
+  await page.getByLabel('Mobile Number').fill('9000000003');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: '@example.org' }).click();
+  await expect(page.getByRole('button', { name: /Resend OTP in \d+ seconds/ })).toBeDisabled();
+  const code = await server.otp('meera.das@example.org');
+  await page.keyboard.type(code === '0000' ? '1111' : '0000');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Incorrect OTP')).toBeVisible();
+  await page.getByLabel('OTP').fill(code);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Create New Pin')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Skip' })).toBeHidden();
+  for (const digit of '4321') await page.getByRole('button', { name: digit, exact: true }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.getByRole('button', { name: 'Meera Das' })).toContainText('Main (Greenfield school) (7 B)');
+  await expect(page.getByRole('button', { name: 'Kiran Das' })).toContainText('(10)');
+
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await page.getByText('Enter Your Mobile Number').waitFor();
+  await page.getByLabel('Mobile Number').fill('9000000003');
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter PIN').waitFor();
+  await page.keyboard.type('0000');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Incorrect PIN')).toBeVisible();
+  await page.getByLabel('PIN').fill('4321');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Kiran Das' })).toBeVisible();
+});
+
+test('who registers gives names, and the account takes them', async ({ person, server }) => {
+  const fresh = await person();
+  const { page } = fresh;
+  await fresh.install();
+  await page.keyboard.type('9000000004');
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter OTP').waitFor();
+  await page.keyboard.type(await server.otp('9000000004'));
+  await page.keyboard.press('Enter');
+  await page.getByPlaceholder('First Name').fill('Anu');
+  await page.getByPlaceholder('Last Name').fill('Rao 2');
+  await page.getByLabel('PIN').fill('1234');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Invalid Name')).toBeVisible();
+  await page.getByPlaceholder('Last Name').fill('Rao');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.getByRole('button', { name: 'Anu Rao' })).toContainText('(6 A)');
+});
