@@ -4,7 +4,7 @@ import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { store, wait } from '../kit/draw.ts';
 import { endOperation, holdCover, showError, startOperation, switchCover } from './chrome.ts';
-import { blankFrames, state as menu, openModule, showModules, showPage } from './menu.ts';
+import { blankFrames, focusPage, state as menu, openModule, showModules, showPage } from './menu.ts';
 import { modules } from './modules.ts';
 import { personOf } from './people.ts';
 import { connection } from './server.ts';
