@@ -7,6 +7,7 @@ export interface Page {
 }
 
 const empty = 'client/modules/empty.ts';
+const activity = 'client/modules/activity/index.ts';
 export const pages: Page[] = [
   { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' },
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
@@ -14,8 +15,8 @@ export const pages: Page[] = [
   { path: 'chat/index', entry: empty, title: 'Chat' },
   { path: 'chat/coaching', entry: empty, title: 'Chat' },
   { path: 'lms/index', entry: empty, title: 'Learn' },
-  { path: 'notification/index', entry: empty, title: 'Erp' },
-  { path: 'notification/coaching', entry: empty, title: 'Erp' },
+  { path: 'notification/index', entry: activity, title: 'Erp' },
+  { path: 'notification/coaching', entry: activity, title: 'Erp' },
 ];
 
 /** The configuration scripts come first on every page; they stay files of their own, so that a deployment can edit them. */

@@ -1,0 +1,15 @@
+/** The Activity page: the home of a school and of a coaching institute. */
+import './activity.css';
+import { startPage } from '../../frame/page.ts';
+import { refreshDashboard } from './dashboard.ts';
+import { refreshFeed } from './feed.ts';
+import { home } from './home.ts';
+
+startPage({
+  frame: 'notification',
+  item: 'Activity',
+  home,
+  callbacks: { rfshSumClick: refreshFeed },
+});
+void refreshDashboard();
+void refreshFeed();
