@@ -2,6 +2,7 @@
 import { now, today } from '../domain/clock.ts';
 import { hashCode } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
+import { fillChat } from './chat.ts';
 
 const access = {
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
@@ -15,6 +16,7 @@ export async function fillDemo() {
   store.transaction(() => {
     const institutes = fillInstitutes();
     fillPeople(institutes, pin);
+    fillChat(institutes);
   });
 }
 

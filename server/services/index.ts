@@ -1,2 +1,3 @@
 /** Every service that the server answers. */
+import './chat.ts';
 import './login.ts';

@@ -2,6 +2,7 @@
  * The database, as steps that each ran once on every server. A module keeps its tables in a file of its own and adds
  * its step at the end; a step that has landed is never changed. Times are milliseconds, days are texts "YYYY-MM-DD".
  */
+import { chat } from './chat.ts';
 import { ground } from './ground.ts';
 
-export const steps: string[] = [ground];
+export const steps: string[] = [ground, chat];

@@ -1,0 +1,142 @@
+/** Who belongs to which chat group, what each person sees there, and what is new. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { notify } from './push.ts';
+
+export interface Group {
+  id: number;
+  branch: number;
+  type: 'S' | 'C';
+  /** "S" a class group, "B" the staff of a branch. */
+  kind: 'S' | 'B';
+  name: string;
+  class: number | null;
+  section: number | null;
+  level: number | null;
+}
+const groupQuery = `
+  select g.id, g.branch, g.kind, g.class, g.section, o.type, c.level,
+    coalesce(g.name, c.name || coalesce(' ' || s.name, ''), 'Staff') name
+  from chat_group g join branch b on b.id = g.branch join organisation o on o.id = b.organisation
+    left join class c on c.id = g.class left join section s on s.id = g.section`;
+
+const known = 'g.branch = :branch and exists (select 1 from account where id = :account and member = 1)';
+const added = 'exists (select 1 from chat_member where chat_group = g.id and account = :account)';
+/** Which groups a caller belongs to, over the names that `valuesOf` gives. */
+function belongs({ admin, student, role }: Caller) {
+  if (admin) return known;
+  if (student) return `${known} and (${added} or (g.class = :class and g.section is :section))`;
+  return role === 'I' ? `${known} and ${added}` : `${known} and (${added} or g.kind = 'B')`;
+}
+const valuesOf = ({ account, branch, class: own, section }: Caller) => ({ account, branch, class: own, section });
+
+/** Every section and every class without sections has a group, and each branch one for its staff. */
+export function addMissingGroups(branch: number) {
+  store.run(
+    `insert into chat_group(branch, kind, class, section)
+     select c.branch, 'S', c.id, s.id from class c left join section s on s.class = c.id where c.branch = ?
+       and not exists (select 1 from chat_group g where g.class = c.id and g.section is s.id)
+     order by c.position, c.id, s.name`,
+    branch,
+  );
+  store.run(
+    `insert into chat_group(branch, kind) select ?1, 'B'
+     where not exists (select 1 from chat_group where branch = ?1 and kind = 'B')`,
+    branch,
+  );
+}
+
+/** The caller's groups, newest talk first. */
+export function groupsOf(caller: Caller): Group[] {
+  addMissingGroups(caller.branch);
+  return store.all<Group>(
+    `${groupQuery} where ${belongs(caller)}
+     order by (select max(id) from chat_message where chat_group = g.id) desc nulls last, c.position, name`,
+    valuesOf(caller),
+  );
+}
+/** A group, when the caller belongs to it. */
+export const groupOf = (caller: Caller, id: string | number | undefined): Group | undefined =>
+  id
+    ? store.one<Group>(`${groupQuery} where g.id = :id and ${belongs(caller)}`, { ...valuesOf(caller), id: Number(id) })
+    : undefined;
+
+export interface Message {
+  id: number;
+  group: number;
+  sender: number;
+  first_name: string | null;
+  last_name: string | null;
+  role: string;
+  text: string;
+  files: string;
+  addressee: number | null;
+  to_first: string | null;
+  to_last: string | null;
+  time: number;
+  device: string | null;
+  local_id: string | null;
+}
+/** Students see what staff write and what they wrote, but nothing that staff wrote to another member. */
+const visible = ({ student }: Caller) =>
+  student
+    ? "(m.sender = :account or (m.role <> 'S' and (m.addressee is null or m.addressee = :account)))"
+    : ':account = :account';
+const messageQuery = `
+  select m.id, m.chat_group "group", m.sender, p.first_name, p.last_name, m.role, m.text, m.files, m.addressee,
+    q.first_name to_first, q.last_name to_last, m.time, m.device, m.local_id
+  from chat_message m join account a on a.id = m.sender join person p on p.id = a.person
+    left join account b on b.id = m.addressee left join person q on q.id = b.person`;
+
+/** The newest messages of a group that the caller may see, newest first; with `before` only older ones than that. */
+export const newestMessages = (caller: Caller, group: Group, limit: number, before = Number.MAX_SAFE_INTEGER) =>
+  store.all<Message>(
+    `${messageQuery} where m.chat_group = :group and m.id < :before and ${visible(caller)} order by m.id desc limit :limit`,
+    { account: caller.account, group: group.id, before, limit },
+  );
+/** What came after a message, oldest first. */
+export const messagesAfter = (caller: Caller, group: Group, after: number, limit: number) =>
+  store.all<Message>(
+    `${messageQuery} where m.chat_group = :group and m.id > :after and ${visible(caller)} order by m.id limit :limit`,
+    { account: caller.account, group: group.id, after, limit },
+  );
+
+export interface Member {
+  account: number;
+  person: number;
+  phone: string;
+  first_name: string | null;
+  last_name: string | null;
+  role: string;
+  photo: string | null;
+  session: number | null;
+  starts: string | null;
+  ends: string | null;
+  class: number | null;
+  section: number | null;
+}
+/** Everybody in a group: staff first, then students, by name. */
+export const membersOf = ({ id, kind, branch, class: own, section }: Group) =>
+  store.all<Member>(
+    `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, coalesce(a.photo, p.photo) photo,
+       y.id session, y.starts, y.ends, e.class, e.section
+     from account a join person p on p.id = a.person
+       left join academic_session y on y.branch = a.branch and y.current = 1
+       left join enrolment e on e.account = a.id and e.academic_session = y.id
+     where a.branch = :branch and a.active = 1 and a.member = 1 and a.role <> 'I' and (
+       a.role = 'A' or exists (select 1 from chat_member where chat_group = :id and account = a.id)
+       or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.class = :class and e.section is :section))
+     order by a.role = 'S', p.first_name, p.last_name, a.id`,
+    { branch, id, kind, class: own, section },
+  );
+
+/** Tells the devices of a group's members that there is something new. */
+export function notifyGroup(group: Group) {
+  const topics = membersOf(group).flatMap(({ account, role }) => (role === 'S' && group.class ? [] : [`D${account}`]));
+  if (group.section) topics.push(`S${group.section}S`);
+  else if (group.class) topics.push(`C${group.class}S`);
+  notify(
+    topics.map(topic => group.type + topic),
+    'chat',
+  );
+}

@@ -1,0 +1,263 @@
+/** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
+import { readList, toList } from '../../contract/attachments.ts';
+import { type ChatMessage, dwrChatService, moreMessages } from '../../contract/services/chat.ts';
+import type { Caller } from '../domain/accounts.ts';
+import {
+  type Group,
+  groupOf,
+  groupsOf,
+  type Message,
+  membersOf,
+  messagesAfter,
+  newestMessages,
+  notifyGroup,
+} from '../domain/chat.ts';
+import { now, wireTime } from '../domain/clock.ts';
+import { opaque, reveal } from '../domain/secrets.ts';
+import { Refused, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const notAllowed = { errorCode: 1001 };
+/** The group is gone, or was never the caller's. */
+const noGroup = { errorCode: 30 };
+
+const threadPage = 50;
+/** A poll brings this many; the page asks again for the rest. */
+const pollPage = 200;
+/** Of a group that was never opened on a device, as many as an unread count can show. */
+const firstPoll = 100;
+/** A card shows one line. */
+const previewLength = 200;
+/** Below the sixth class a school counts as primary. */
+const primaryLevel = 5;
+
+const nameOf = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
+const text = (value: number | null) => (value === null ? null : String(value));
+const groupKey = (id: number) => opaque('chat group', id);
+const openGroup = (caller: Caller, key: string) => groupOf(caller, reveal('chat group', key));
+const given = (value: string | undefined) => (value && value !== 'null' ? value : null);
+
+const toWire = (message: Message): ChatMessage => ({
+  msgId: message.id,
+  xm: opaque('chat message', message.id),
+  gid: message.group,
+  xg: groupKey(message.group),
+  byId: String(message.sender),
+  byName: nameOf(message.first_name, message.last_name),
+  msg: message.text,
+  dt: wireTime(message.time),
+  role: message.role,
+  attch: message.files || null,
+  toId: text(message.addressee),
+  toName: message.addressee === null ? null : nameOf(message.to_first, message.to_last),
+  deviceId: message.device,
+  localId: message.local_id,
+});
+
+interface Draft {
+  group: Group;
+  text: string;
+  files: string;
+  addressee: number | null;
+  device: string;
+  localId: string | null;
+}
+/** What a student writes is text for the staff of the group. */
+const mayWrite = ({ student }: Caller, { files, addressee }: Draft) => !student || (!files && addressee === null);
+
+/** Stores a message once: the same local id of the same sender answers the message that is there. */
+function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
+  const before =
+    localId &&
+    store.one<{ id: number }>('select id from chat_message where sender = ? and local_id = ?', caller.account, localId);
+  if (before) return before.id;
+  return store.insert(
+    `insert into chat_message(chat_group, sender, role, text, files, addressee, time, device, local_id)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    group.id,
+    caller.account,
+    caller.role,
+    text,
+    files,
+    addressee,
+    now(),
+    device,
+    localId,
+  );
+}
+
+serve(dwrChatService, {
+  getGroup(caller) {
+    const groups = groupsOf(caller);
+    return {
+      grpList: groups.map(group => ({
+        groupId: group.id,
+        xg: groupKey(group.id),
+        name: group.name,
+        msg: newestMessages(caller, group, 1)[0]?.text.slice(0, previewLength) ?? '',
+        orgId: String(group.branch),
+        orgType: group.type,
+        appType: group.kind,
+        mclsId: group.level !== null && group.level <= primaryLevel ? '1' : null,
+      })),
+      erole: caller.admin ? 'ADMIN' : null,
+      access: caller.access.split(/[@,]/).includes('mChat') ? '1' : '0',
+      sctc: 'Y',
+    };
+  },
+
+  getMsg(caller, { group: key }) {
+    const group = openGroup(caller, key);
+    return group ? { cmntList: newestMessages(caller, group, threadPage).map(toWire) } : noGroup;
+  },
+
+  loadMoreMsg(caller, { group: key, oldest }) {
+    const group = openGroup(caller, key);
+    const before = reveal('chat message', oldest);
+    if (!group || !before) return noGroup;
+    return { cmntList: newestMessages(caller, group, Math.max(threadPage, moreMessages), Number(before)).map(toWire) };
+  },
+
+  pollMsg(caller, { groups, seen }) {
+    const found = groups.slice(0, 500).flatMap((id, at) => {
+      const group = groupOf(caller, id);
+      const after = Number(seen[at]) || 0;
+      if (!group) return [];
+      return after ? messagesAfter(caller, group, after, pollPage) : newestMessages(caller, group, firstPoll);
+    });
+    return { cmntList: found.sort((a, b) => a.id - b.id).map(toWire) };
+  },
+
+  addMsg(caller, { msg, grpId, attch, deviceId, lcalId, toid }) {
+    if (!msg.length || [grpId, attch, deviceId, lcalId, toid].some(list => list.length !== msg.length))
+      throw new Refused('The lists of a call must be of one length.');
+    const drafts: Draft[] = [];
+    for (const [at, text] of msg.entries()) {
+      const group = groupOf(caller, grpId[at]);
+      if (!group) return noGroup;
+      const files = toList(readList(attch[at]));
+      if (!text.trim() && !files) return { errorCode: 26 };
+      const to = given(toid[at]);
+      const addressee = to === null ? null : membersOf(group).find(({ account }) => String(account) === to)?.account;
+      if (addressee === undefined) return { errorCode: 31 };
+      const localId = given(lcalId[at]);
+      const draft = { group, text, files, addressee, device: deviceId[at]!, localId: localId === '0' ? null : localId };
+      if (!mayWrite(caller, draft)) return notAllowed;
+      drafts.push(draft);
+    }
+    const ret = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
+    for (const group of new Map(drafts.map(draft => [draft.group.id, draft.group])).values()) notifyGroup(group);
+    return { ret, lastInsertId: ret.at(-1)! };
+  },
+
+  delMsg(caller, { group: key }) {
+    const group = openGroup(caller, key);
+    if (!group) return noGroup;
+    store.run('delete from chat_message where chat_group = ?', group.id);
+    return {};
+  },
+
+  delSMsg(caller, { messages }) {
+    const ids = messages.map(key => Number(reveal('chat message', key)));
+    const inGroup = (id: number) =>
+      store.one<{ id: number }>('select chat_group id from chat_message where id = ?', id)?.id;
+    // One that somebody else deleted meanwhile is no reason to keep the others.
+    const found = ids.map(id => ({ id, group: inGroup(id) })).filter(({ group }) => group !== undefined);
+    if (!found.every(({ group }) => groupOf(caller, group))) return notAllowed;
+    store.transaction(() => {
+      for (const { id } of found) store.run('delete from chat_message where id = ?', id);
+    });
+    return {};
+  },
+
+  getGrpMembers(caller, { group: key }) {
+    const group = openGroup(caller, key);
+    if (!group) return noGroup;
+    return {
+      friendList: membersOf(group).map(member => ({
+        uid: String(member.person),
+        xu: opaque('user', member.person),
+        ovId: String(member.account),
+        xd: opaque('member', member.account),
+        fname: member.first_name ?? '',
+        lname: member.last_name,
+        phone: member.phone,
+        role: member.role,
+        iurl: member.photo,
+        sid: text(member.session),
+        sdate: member.starts,
+        edate: member.ends,
+        secid: text(member.section),
+        clsid: text(member.class),
+      })),
+    };
+  },
+
+  getEmpList(caller, { group: key }) {
+    const group = openGroup(caller, key);
+    if (!group) return noGroup;
+    // Administrators belong to every group: they are neither added nor removed.
+    const staff = store.all<{
+      person: number;
+      first_name: string | null;
+      last_name: string | null;
+      map: number | null;
+    }>(
+      `select a.person, p.first_name, p.last_name, m.id map from account a join person p on p.id = a.person
+         left join chat_member m on m.account = a.id and m.chat_group = ?
+       where a.branch = ? and a.active = 1 and a.member = 1 and a.role not in ('S', 'A', 'I')
+       order by p.first_name, p.last_name, a.id`,
+      group.id,
+      group.branch,
+    );
+    return {
+      friendList: staff.map(({ person, first_name, last_name, map }) => ({
+        uid: String(person),
+        xu: opaque('user', person),
+        fname: nameOf(first_name, last_name),
+        mapId: text(map),
+        xm: map === null ? null : opaque('chat member', map),
+      })),
+    };
+  },
+
+  addGrpMap(caller, { person, group: key }) {
+    const group = openGroup(caller, key);
+    if (!group) return noGroup;
+    const found = store.one<{ id: number }>(
+      `select id from account where person = ? and branch = ? and active = 1 and member = 1 and role not in ('S', 'A', 'I')`,
+      reveal('user', person),
+      group.branch,
+    );
+    if (!found) return notAllowed;
+    store.run('insert or ignore into chat_member(chat_group, account) values (?, ?)', group.id, found.id);
+    const map = store.one<{ id: number }>(
+      'select id from chat_member where chat_group = ? and account = ?',
+      group.id,
+      found.id,
+    )!;
+    return { xl: opaque('chat member', map.id) };
+  },
+
+  delGrpMap(caller, { membership }) {
+    const id = reveal('chat member', membership);
+    const group = store.one<{ id: number }>('select chat_group id from chat_member where id = ?', id);
+    // Removed already, by somebody else or by a call whose reply was lost.
+    if (!group) return id ? {} : notAllowed;
+    if (!groupOf(caller, group.id)) return notAllowed;
+    store.run('delete from chat_member where id = ?', id);
+    return {};
+  },
+
+  getClassSub(caller, { group: key }) {
+    const group = openGroup(caller, key);
+    if (group?.kind !== 'S') return { cmntList: [] };
+    const subjects = store.all<{ id: number; name: string }>(
+      'select id, name from subject where branch = ? order by name',
+      group.branch,
+    );
+    return {
+      cmntList: subjects.map(({ id, name }) => ({ xb: opaque('subject', id), byId: String(id), byName: name })),
+    };
+  },
+});

@@ -1,0 +1,25 @@
+/** Chat groups and their messages. */
+export const chat = `
+-- A class group belongs to a section, or to a class without sections, and bears its name; others have a name of their own.
+create table chat_group(
+  id integer primary key, branch integer not null references branch on delete cascade,
+  kind text not null check (kind in ('S', 'B')), name text,
+  class integer references class on delete cascade, section integer references section on delete cascade);
+create index chat_group_of on chat_group(branch);
+create index chat_group_of_class on chat_group(class, section);
+create index chat_group_of_section on chat_group(section);
+
+-- Who was added to a group. Students of its class, the branch's staff in the staff group and administrators always belong.
+create table chat_member(
+  id integer primary key, chat_group integer not null references chat_group on delete cascade,
+  account integer not null references account on delete cascade, unique (chat_group, account));
+create index chat_member_of on chat_member(account);
+
+create table chat_message(
+  id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,
+  sender integer not null references account on delete cascade, role text not null, text text not null, files text not null,
+  addressee integer references account on delete cascade, time integer not null, device text, local_id text);
+create index chat_message_in on chat_message(chat_group, id);
+create unique index chat_message_once on chat_message(sender, local_id) where local_id is not null;
+create index chat_message_to on chat_message(addressee) where addressee is not null;
+`;
