@@ -34,3 +34,14 @@ export function readNames(id: string, text: string): Attachment {
   const [name = '', size = '', duration = ''] = text.split(joiner);
   return { id, name: readName(name), size: Number(size) || 0, duration };
 }
+
+/** The files of a feed item: id, name, size and, for a recording, its duration. */
+export const toFeedList = (files: readonly Attachment[]) =>
+  files
+    .map(({ id, name, size, duration }) => [id, escapeName(name), size, ...(duration ? [duration] : [])].join(joiner))
+    .join(',');
+export const readFeedList = (list: string | null | undefined) =>
+  (list ?? '').split(',').flatMap(entry => {
+    const [id, ...rest] = entry.split(joiner);
+    return id ? [readNames(id, rest.join(joiner))] : [];
+  });

@@ -25,7 +25,7 @@ export interface Visitor {
 /** What a caller should be told; anything else that is thrown stays in the log. */
 export class Refused extends Error {}
 /** The caller's right is missing. */
-const notAllowed = { errorCode: 1001 };
+export const notAllowed = { errorCode: 1001 };
 
 interface Served {
   method: Method;

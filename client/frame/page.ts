@@ -3,6 +3,7 @@ import { mountCover } from '../kit/ask.ts';
 import { handleAppBack, type Screen, startScreens, syncShell } from '../kit/screens.ts';
 import { type KitSettings, settings } from '../kit/settings.ts';
 import { callQueue, offer } from './bridge.ts';
+import { tellFocus } from './focus.ts';
 import { connection } from './server.ts';
 
 export interface PageStart extends Partial<KitSettings> {
@@ -22,7 +23,10 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   Object.assign(window, {
     module: own.frame,
     callQueue,
-    setFrameFocus: syncShell,
+    setFrameFocus() {
+      syncShell();
+      tellFocus();
+    },
     unsetFrameFocus: nothing,
     resizeUpload: nothing,
     scrollPageTop: () => scrolling()?.scrollTo({ top: 0, behavior: 'smooth' }),

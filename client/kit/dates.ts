@@ -53,3 +53,18 @@ export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replac
 /** "09:05 AM" on the device's clock. */
 export const clockTime = (time: Date) =>
   `${two(time.getHours() % 12 || 12)}:${two(time.getMinutes())} ${time.getHours() < 12 ? 'AM' : 'PM'}`;
+
+const inWords = new Intl.RelativeTimeFormat('en');
+const steps: [Intl.RelativeTimeFormatUnit, number][] = [
+  ['year', 365 * day],
+  ['month', 30 * day],
+  ['day', day],
+  ['hour', 3_600_000],
+  ['minute', 60_000],
+];
+/** How long ago, as "5 minutes ago". */
+export function timeAgo(time: Date) {
+  const passed = Date.now() - time.getTime();
+  const [unit, length] = steps.find(([, length]) => passed >= length) ?? [];
+  return unit && length ? inWords.format(-Math.floor(passed / length), unit) : 'just now';
+}

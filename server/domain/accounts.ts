@@ -109,6 +109,8 @@ export function accountsOf(phone: string): SentAccount[] {
 /** The acting person: always taken from the session, never from a call. */
 export interface Caller {
   account: number;
+  /** Whether the institute's modules know the account. */
+  member: boolean;
   person: number;
   phone: string;
   name: string;
@@ -155,6 +157,7 @@ export function callerOf(session: Session | undefined, key: string | undefined):
   if (!row) return undefined;
   return {
     account: row.id,
+    member: row.member === 1,
     person: row.person,
     phone: row.phone,
     name: [row.first_name, row.last_name].filter(Boolean).join(' '),

@@ -1,3 +1,4 @@
 /** Every service that the server answers. */
 import './chat.ts';
+import './feed.ts';
 import './login.ts';

@@ -3,6 +3,7 @@
  * its step at the end; a step that has landed is never changed. Times are milliseconds, days are texts "YYYY-MM-DD".
  */
 import { chat } from './chat.ts';
+import { feed } from './feed.ts';
 import { ground } from './ground.ts';
 
-export const steps: string[] = [ground, chat];
+export const steps: string[] = [ground, chat, feed];

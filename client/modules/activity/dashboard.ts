@@ -1,12 +1,157 @@
-/** The dashboard tiles of the home, and the institute's drive. */
+/**
+ * What an account sees of itself at the top of its home: absences, the institute's calendar, the fee. The server's
+ * answer replaces what the device keeps, and the tiles are drawn from there, with or without a connection.
+ */
 import { html, type TemplateResult } from 'lit-html';
-import { icon } from '../../kit/icons.ts';
+import { absencesIn, lastAbsence, presence } from '../../../contract/days.ts';
+import { dwrFCMService } from '../../../contract/services/feed.ts';
+import { serviceOf } from '../../frame/server.ts';
+import { account, isAdmin, isSchool } from '../../frame/session.ts';
+import { quietly } from '../../kit/ask.ts';
+import { sql } from '../../kit/cache.ts';
+import { monthName } from '../../kit/dates.ts';
+import { store } from '../../kit/draw.ts';
+import { refresher } from '../../kit/refresh.ts';
+import { ownRows, replaceOwn } from './cache.ts';
+import { keepFolders, showDrive } from './drive.ts';
+import { createMonths, tile } from './tiles.ts';
 
-/** The tiles over the tabs. */
-export const dashboardView = (): TemplateResult => html``;
-/** Folders and files that the institute shares. */
-export const driveView = (): TemplateResult =>
-  html`<div class="nothing">${icon('activity')}<b>No folders yet</b></div>`;
+const server = serviceOf(dwrFCMService);
 
-/** Fetches the tiles' figures and the drive anew. */
-export async function refreshDashboard() {}
+interface AttendanceRow {
+  att: string | null;
+  sdt: string | null;
+  edt: string | null;
+  bal: string | null;
+}
+interface CalendarRow {
+  name: string;
+  sdt: string;
+  edt: string;
+  type: string;
+}
+const state = store({
+  attendance: undefined as AttendanceRow | undefined,
+  calendar: undefined as CalendarRow[] | undefined,
+});
+
+async function show() {
+  const [[attendance], calendar] = await Promise.all([
+    ownRows<AttendanceRow>('Attendance'),
+    ownRows<CalendarRow>('Calendar', { sql: 'ORDER BY id' }),
+    showDrive(),
+  ]);
+  Object.assign(state, { attendance, calendar: attendance && calendar });
+}
+
+async function load() {
+  const reply = await quietly(() => server.getUsrDashData({ part: 'D' }));
+  if (!reply) return undefined;
+  const { cal, drive, unbldTrns, usrDtls } = reply;
+  const { att, sdt, edt, astat, out, xo } = usrDtls;
+  await sql([
+    ...(cal
+      ? replaceOwn(
+          'Calendar',
+          cal.map(({ holId, name, startDt, endDt, type }) => ({ holid: holId, name, sdt: startDt, edt: endDt, type })),
+        )
+      : []),
+    ...(drive ? keepFolders(drive) : []),
+    ...replaceOwn(
+      'Unbilled',
+      (unbldTrns ?? []).map(({ componentName, fromDate, amount, ttype }) => ({
+        name: componentName,
+        dt: fromDate,
+        amt: amount,
+        ttype,
+        bal: out ?? '0',
+      })),
+    ),
+    ...replaceOwn('Attendance', [{ att, sdt, edt, astat, bal: out, xbal: xo }]),
+  ]);
+  await show();
+  return false;
+}
+const refresh = refresher(load, { always: true });
+
+/** Shows what the device has, then what the server says. */
+export async function refreshDashboard() {
+  if (!state.attendance) await show();
+  await refresh();
+}
+
+const two = (number: number) => String(number).padStart(2, '0');
+const today = () => {
+  const now = new Date();
+  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
+};
+/** "05 Mar" of a text that ends in "MM-DD". */
+const dayAndMonth = (date: string) => `${date.slice(-2)} ${monthName(Number(date.slice(-5, -3)))}`;
+const monthTitle = (key: string) => `${monthName(Number(key.slice(5)))} - ${key.slice(0, 4)}`;
+
+function monthsBetween(start: string, end: string) {
+  const keys: string[] = [];
+  let [year, month] = [Number(start.slice(0, 4)), Number(start.slice(5, 7))];
+  for (let key = start.slice(0, 7); key <= end.slice(0, 7); key = `${year}-${two(month)}`) {
+    keys.push(key);
+    month++;
+    if (month > 12) [year, month] = [year + 1, 1];
+  }
+  return keys;
+}
+
+const attendanceMonths = createMonths();
+function attendanceTile({ att, sdt, edt }: AttendanceRow) {
+  if (!sdt || !edt) return undefined;
+  const days = att ?? '';
+  const last = lastAbsence(days, sdt, today());
+  const share = presence(days, account.role);
+  const absences = (key: string) => {
+    const found = absencesIn(days, sdt, Number(key.slice(5)));
+    return found.length
+      ? html`<ul class="days" aria-label="Absent on">${found.map(day => html`<li>${day}</li>`)}</ul>`
+      : html`<p class="none">No Absent</p>`;
+  };
+  const months = monthsBetween(sdt, edt).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
+  return tile({
+    name: 'Attendance',
+    title: last ? `Last Absent on ${dayAndMonth(last)}` : 'No absents',
+    note: share && `${share} %`,
+    details: () => attendanceMonths(months, today().slice(0, 7)),
+  });
+}
+
+const entryTypes: Record<string, string> = { H: 'Holiday', W: 'Working', E: 'Event' };
+const calendarMonths = createMonths();
+function calendarTile(entries: readonly CalendarRow[]) {
+  const next = entries.find(({ sdt }) => sdt.slice(0, 10) >= today());
+  const day = (date: string) => dayAndMonth(date.slice(0, 10));
+  const keys = [...new Set(entries.map(({ sdt }) => sdt.slice(0, 7)))];
+  const table = (key: string) => html`<table>
+    <thead><tr>${['Name', 'From', 'To', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
+    <tbody>${entries
+      .filter(({ sdt }) => sdt.startsWith(key))
+      .map(
+        ({ name, sdt, edt, type }) =>
+          html`<tr><td>${name}</td><td>${day(sdt)}</td><td>${day(edt)}</td><td>${entryTypes[type]}</td></tr>`,
+      )}</tbody></table>`;
+  return tile({
+    name: 'Calendar',
+    title: next ? `${next.name} on ${day(next.sdt)}` : 'No upcoming event',
+    note: next && entryTypes[next.type],
+    details: () =>
+      calendarMonths(
+        keys.map(key => ({ key, title: monthTitle(key), view: () => table(key) })),
+        today().slice(0, 7),
+      ),
+  });
+}
+
+export function dashboardView(): TemplateResult {
+  const { attendance, calendar } = state;
+  if (!isSchool) return html``;
+  return html`<div class="tiles">
+    ${attendance && !isAdmin ? attendanceTile(attendance) : ''}
+    ${calendar ? calendarTile(calendar) : html`<p class="none" role="status">Loading...</p>`}
+  </div>`;
+}

@@ -1,13 +1,115 @@
-/** The feed: notices and homework for this account, newest first. */
+/**
+ * The feed of the open account: notices, homework, fees and all else that its institute tells it. It is always drawn
+ * from the device's copy, ten items at a time; what the server has beyond that is fetched and kept, newest on top.
+ */
 import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { dwrFCMService, type FeedItem } from '../../../contract/services/feed.ts';
+import { serviceOf } from '../../frame/server.ts';
+import { isSchool, isStudent } from '../../frame/session.ts';
+import { quietly } from '../../kit/ask.ts';
+import { sql } from '../../kit/cache.ts';
+import { redraw, store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
+import { refresher } from '../../kit/refresh.ts';
+import { deleteOwn, insertOwn, ownRows } from './cache.ts';
+import { type FeedRow, feedCard, homeworkCard } from './feed-cards.ts';
 
-const empty = (text: string) => html`<div class="nothing">${icon('activity')}<b>${text}</b></div>`;
+const server = serviceOf(dwrFCMService);
+const page = 10;
 
-/** Everything that the institute sends. */
-export const feedView = (): TemplateResult => empty('No notices yet');
-/** Homework alone, for students of a school. */
-export const homeworkView = (): TemplateResult => empty('No homework yet');
+const state = store({
+  /** The page on view, and the place of its first item. */
+  rows: [] as FeedRow[],
+  first: 1,
+  total: 0,
+  homework: [] as FeedRow[],
+  /** The server has answered, so that an empty feed is known to be empty. */
+  asked: false,
+});
 
-/** Fetches what is new; push messages and the home ask for it. */
-export async function refreshFeed() {}
+async function showPage(first = 1) {
+  const [counted, rows] = await Promise.all([
+    ownRows<{ cnt: number }>('notification', {}, 'count(1) AS cnt'),
+    ownRows<FeedRow>('notification', { sql: 'ORDER BY notid DESC LIMIT ? OFFSET ?', values: [page, first - 1] }),
+  ]);
+  Object.assign(state, { rows, first, total: counted[0]?.cnt ?? 0 });
+  if (isStudent)
+    state.homework = await ownRows<FeedRow>('notification', { sql: "AND title LIKE 'Homework%' ORDER BY notid DESC" });
+}
+
+/** Of a notice or homework that was issued again only the newest copy stays. */
+async function keep(items: readonly FeedItem[]) {
+  const replaces = ({ title }: FeedItem) => /^(Notice|Homework)@/.test(title);
+  const newest = [...items].sort((a, b) => b.notId - a.notId);
+  const kept = newest.filter(
+    (item, at) => !replaces(item) || newest.findIndex(({ title }) => title === item.title) === at,
+  );
+  await sql([
+    ...kept.map(({ notId }) => deleteOwn('notification', { sql: 'AND notid=?', values: [notId] })),
+    ...kept.filter(replaces).map(({ title }) => deleteOwn('notification', { sql: 'AND title=?', values: [title] })),
+    ...insertOwn(
+      'notification',
+      kept.reverse().map(({ notId, notDt, title, fmsg, fid }) => ({ notid: notId, dt: notDt, title, fmsg, fid })),
+    ),
+  ]);
+}
+
+/** A student of a school gets the newest items anew with each start of the page: class and section may have changed. */
+let fromStart = isSchool && isStudent;
+
+async function fetchNew() {
+  const [highest] = await ownRows<{ maxid: number | null }>('notification', {}, 'max(notid) AS maxid');
+  const mark = fromStart ? 0 : (highest?.maxid ?? 0);
+  const reply = await quietly(() =>
+    isStudent ? server.getFirstNotificationS({ mark }) : server.getFirstNotificationE({ mark }),
+  );
+  if (!reply) return undefined;
+  fromStart = false;
+  state.asked = true;
+  if (!reply.fcmBeanList.length) return false;
+  await keep(reply.fcmBeanList);
+  await showPage();
+  return true;
+}
+const lookForNew = refresher(fetchNew);
+
+/** Shows what the device has, then what is new. */
+export async function refreshFeed() {
+  if (!state.rows.length) await showPage();
+  await lookForNew();
+}
+
+// "5 minutes ago" grows older while somebody looks.
+setInterval(redraw, 60_000);
+
+const empty = () =>
+  state.asked
+    ? html`<div class="nothing">${icon('bell')}<b>No records found</b></div>`
+    : html`<p class="nothing" role="status">Loading ...</p>`;
+
+/** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
+const isShown = ({ title }: FeedRow) => !isSchool || title !== 'Failed Login Attempt';
+
+function pager() {
+  const last = state.first + state.rows.length - 1;
+  return html`<nav class="pager" aria-label="Pages">
+    <button class="quiet" ?disabled=${state.first <= 1} @click=${() => showPage(state.first - page)}>Newer</button>
+    <span role="status">Showing ${state.first}-${last} of ${state.total}</span>
+    <button class="quiet" ?disabled=${last >= state.total} @click=${() => showPage(state.first + page)}>Older</button>
+  </nav>`;
+}
+
+export const feedView = (): TemplateResult =>
+  state.rows.length
+    ? html`${pager()}<ul class="feed" aria-label="Activity">${repeat(
+        state.rows.filter(isShown),
+        row => row.notid,
+        feedCard,
+      )}</ul>`
+    : empty();
+
+export const homeworkView = (): TemplateResult =>
+  state.homework.length
+    ? html`<ul class="feed" aria-label="Homework">${repeat(state.homework, row => row.notid, homeworkCard)}</ul>`
+    : empty();

@@ -5,11 +5,14 @@ import { refreshDashboard } from './dashboard.ts';
 import { refreshFeed } from './feed.ts';
 import { home } from './home.ts';
 
+const refresh = () => {
+  void refreshDashboard();
+  void refreshFeed();
+};
 startPage({
   frame: 'notification',
   item: 'Activity',
   home,
-  callbacks: { rfshSumClick: refreshFeed },
+  callbacks: { rfshSumClick: refresh },
 });
-void refreshDashboard();
-void refreshFeed();
+refresh();

@@ -2,7 +2,7 @@
 import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
 import { account, isStudent } from '../../frame/session.ts';
-import { driveView } from './dashboard.ts';
+import { driveView } from './drive.ts';
 import { feedView, homeworkView } from './feed.ts';
 import { moreView } from './more.ts';
 

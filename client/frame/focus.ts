@@ -1,0 +1,12 @@
+/** Whether this page is the one on view: work in the background can wait for that. */
+import { settings } from '../kit/settings.ts';
+import { shell } from './shell.ts';
+
+const waiting: (() => void)[] = [];
+export const isOnView = () => shell.checkMenu?.(settings.item) ?? true;
+export const onView = () => (isOnView() ? Promise.resolve() : new Promise<void>(done => waiting.push(done)));
+
+/** The shell put this page on view. */
+export const tellFocus = () => {
+  for (const done of waiting.splice(0)) done();
+};

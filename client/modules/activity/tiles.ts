@@ -1,0 +1,49 @@
+/** The dashboard's tiles: a title line that opens details, at most one at a time, and the months inside. */
+import { html, type TemplateResult } from 'lit-html';
+import { store } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+
+const state = store({ open: '' });
+
+interface Tile {
+  name: string;
+  title: string;
+  /** Right of the title. */
+  note?: string;
+  details(): TemplateResult;
+}
+export const tile = ({ name, title, note, details }: Tile) => {
+  const open = state.open === name;
+  return html`<section class="tile ${open ? 'open' : ''}">
+    <button aria-expanded=${open} aria-label="${name}: ${title} ${note ?? ''}" @click=${() => {
+      state.open = open ? '' : name;
+    }}><b>${title}</b>${note ? html`<span>${note}</span>` : ''}${icon('down')}</button>
+    ${open ? html`<div class="details">${details()}</div>` : ''}
+  </section>`;
+};
+
+export interface Month {
+  /** "YYYY-MM" */
+  key: string;
+  title: string;
+  view(): TemplateResult;
+}
+/** One month at a time; after the last comes the first. */
+export function createMonths() {
+  const shown = store({ key: '' });
+  return (months: readonly Month[], start: string) => {
+    const at = Math.max(
+      0,
+      months.findIndex(({ key }) => key === (shown.key || start)),
+    );
+    const step = (by: number) => () => {
+      shown.key = months[(at + by + months.length) % months.length]!.key;
+    };
+    const month = months[at];
+    return month
+      ? html`<div class="month">
+          <button aria-label="Previous month" @click=${step(-1)}>${icon('back')}</button><b role="status">${month.title}</b>
+          <button aria-label="Next month" @click=${step(1)}>${icon('next')}</button></div>${month.view()}`
+      : html`<p class="none">No records found</p>`;
+  };
+}

@@ -1,0 +1,93 @@
+/** The feed: what people are told, kept for exactly those whom it concerns, and pushed to their devices. */
+import { type Attachment, readList, toFeedList, toList } from '../../contract/attachments.ts';
+import type { OrgType } from '../../contract/records.ts';
+import type { FeedItem } from '../../contract/services/feed.ts';
+import { type Group, topicOf, topicsOf } from '../../contract/topics.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now, wireTime } from './clock.ts';
+import { notify } from './push.ts';
+
+export interface NewFeedItem {
+  type: OrgType;
+  /** Its kind, as "Attendance"; a notice or homework also names its record: "Notice@12". */
+  title: string;
+  text: string;
+  files?: readonly Attachment[];
+  audience: readonly Group[];
+  time?: number;
+}
+
+/** A notice or homework that is issued again replaces what was told of it before. */
+const isReplaced = (title: string) => /^(Notice|Homework)@/.test(title);
+
+/** Stores an item for its audience and tells their devices. Answers its id. */
+export function addFeedItem({ type, title, text, files = [], audience, time = now() }: NewFeedItem): number {
+  const topics = [...new Set(audience.map(group => topicOf(type, group)))];
+  const id = store.transaction(() => {
+    if (isReplaced(title)) store.run('delete from feed_item where title = ?', title);
+    const item = store.insert(
+      'insert into feed_item(time, title, text, files) values (?, ?, ?, ?)',
+      time,
+      title,
+      text,
+      toList(files),
+    );
+    for (const topic of topics) store.run('insert into feed_audience(topic, item) values (?, ?)', topic, item);
+    return item;
+  });
+  notify(topics, 'summary');
+  return id;
+}
+
+/** The topics that an account holds say what it may see. */
+const topicsOfCaller = (caller: Caller) =>
+  topicsOf(
+    {
+      otype: caller.type,
+      role: caller.role,
+      oid: String(caller.organisation),
+      bid: String(caller.branch),
+      cid: caller.class ? String(caller.class) : null,
+      sid: caller.section ? String(caller.section) : null,
+      ovid: caller.member ? String(caller.account) : '-1',
+    },
+    '',
+  );
+
+const most = 100;
+interface ItemRow {
+  id: number;
+  time: number;
+  title: string;
+  text: string;
+  files: string;
+}
+
+/**
+ * What is newer than an item, newest first: without one the newest items, else those that follow it, so that a device
+ * that asks again and again misses nothing.
+ */
+export function feedAfter(caller: Caller, mark: number): FeedItem[] {
+  const order = mark > 0 ? 'asc' : 'desc';
+  const found = new Set(
+    topicsOfCaller(caller).flatMap(topic =>
+      store
+        .all<{ item: number }>(
+          `select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${most}`,
+          topic,
+          mark,
+        )
+        .map(row => row.item),
+    ),
+  );
+  const wanted = [...found]
+    .sort((a, b) => (mark > 0 ? a - b : b - a))
+    .slice(0, most)
+    .sort((a, b) => b - a);
+  return wanted.map(id => {
+    const { time, title, text, files } = store.one<ItemRow>('select * from feed_item where id = ?', id)!;
+    // Readers of the time drop its last sign.
+    return { notId: id, notDt: `${wireTime(time)}.`, title, fmsg: text, fid: toFeedList(readList(files)) || null };
+  });
+}

@@ -1,0 +1,61 @@
+/** Feed and dashboard. Whose they are the session says; ids in a call never widen what is shown. */
+import { type CalendarEntry, type DashboardState, dwrFCMService } from '../../contract/services/feed.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { openFolder, topFolders } from '../domain/drive.ts';
+import { feedAfter } from '../domain/feed.ts';
+import { notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+interface Session {
+  starts: string;
+  ends: string;
+}
+const sessionOf = ({ session }: Caller) =>
+  store.one<Session>('select starts, ends from academic_session where id = ?', session);
+
+/** The entries of the running session, in the order of their days. */
+const calendarOf = (caller: Caller, session: Session) =>
+  store.all<CalendarEntry>(
+    `select id holId, name, starts startDt, ends endDt, type from calendar_entry
+     where organisation = ? and starts between ? and ? and (branch is null or branch = ?)
+       and (audience = 'A' or ? or audience = ?) order by starts, id`,
+    caller.organisation,
+    session.starts,
+    session.ends,
+    caller.branch,
+    Number(caller.admin),
+    caller.student ? 'S' : 'T',
+  );
+
+function stateOf(caller: Caller, session: Session | undefined): DashboardState {
+  const attendance = store.one<{ days: string }>(
+    'select days from attendance where account = ? and academic_session = ?',
+    caller.account,
+    caller.session,
+  );
+  return {
+    att: attendance?.days ?? '',
+    sdt: session?.starts ?? null,
+    edt: session?.ends ?? null,
+    astat: 'I',
+    out: null,
+    xo: null,
+  };
+}
+
+serve(dwrFCMService, {
+  getFirstNotificationE: (caller, { mark }) => ({ fcmBeanList: feedAfter(caller, mark) }),
+  getFirstNotificationS: (caller, { mark }) => ({ fcmBeanList: feedAfter(caller, mark) }),
+
+  getUsrDashData(caller, { part }) {
+    const session = sessionOf(caller);
+    return {
+      cal: part === 'P' ? null : session ? calendarOf(caller, session) : [],
+      drive: part === 'D' ? topFolders(caller) : null,
+      unbldTrns: null,
+      usrDtls: stateOf(caller, session),
+    };
+  },
+
+  getFldrData: (caller, { folder }) => openFolder(caller, folder) ?? notAllowed,
+});
