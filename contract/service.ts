@@ -26,7 +26,13 @@ type Received<P extends string> = {
 };
 
 /* Columns: `name` is the next dataN, `_` skips one, `name=xd` is the wire field xd, `name?` may be null. */
-type ColumnName<W> = W extends '_' | '' ? never : W extends `${infer N}=${string}` | `${infer N}?` ? N : W;
+type ColumnName<W> = W extends '_' | ''
+  ? never
+  : W extends `${infer N}=${string}`
+    ? N
+    : W extends `${infer N}?`
+      ? N
+      : W;
 export type Row<S extends string> = {
   [W in Words<S> as ColumnName<W>]: W extends `${string}?` ? string | null : string;
 };

@@ -37,7 +37,8 @@ export function connect<M>(
     async (args: Record<string, unknown> = {}) => {
       const known = context();
       const list = paramsOf(method.params).map(param => {
-        const value = param.context ? known[param.name] : args[param.name];
+        const own = known[param.name];
+        const value = !param.context ? args[param.name] : param.list && own != null ? [own] : own;
         return value ?? (param.list ? [] : null);
       });
       const reply = await remote.call(path, service.name, name, list, next);

@@ -3,6 +3,7 @@ import { now, today } from '../domain/clock.ts';
 import { hashCode } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { fillChat } from './chat.ts';
+import { fillCommunity } from './community.ts';
 
 const access = {
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
@@ -17,6 +18,7 @@ export async function fillDemo() {
     const institutes = fillInstitutes();
     fillPeople(institutes, pin);
     fillChat(institutes);
+    fillCommunity(institutes);
   });
 }
 
@@ -137,4 +139,5 @@ function fillPeople({ main, summit, mossbeck, sunrise }: Institutes, pin: string
   account(person(phone('9000000009'), 'Omar Khan'), summit, 'A');
   account(person(phone('9000000010'), 'Lena Voss'), summit, 'S');
   account(person(phone('9000000011'), 'Isha Nair'), main, 'E', access.office);
+  student(person(phone('9000000061'), 'Maya Joshi'), main, '7 A');
 }

@@ -1,4 +1,5 @@
 /** Every service that the server answers. */
 import './chat.ts';
 import './feed.ts';
+import './community.ts';
 import './login.ts';

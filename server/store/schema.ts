@@ -3,7 +3,8 @@
  * its step at the end; a step that has landed is never changed. Times are milliseconds, days are texts "YYYY-MM-DD".
  */
 import { chat } from './chat.ts';
+import { community } from './community.ts';
 import { feed } from './feed.ts';
 import { ground } from './ground.ts';
 
-export const steps: string[] = [ground, chat, feed];
+export const steps: string[] = [ground, chat, feed, community];

@@ -1,0 +1,377 @@
+/** The demo community: what an institute's families and teachers would find on its pages. */
+import { videoJoiner } from '../../contract/services/community.ts';
+import { now } from '../domain/clock.ts';
+import { store } from '../store/store.ts';
+
+const hour = 3_600_000;
+
+interface DemoPage {
+  name: string;
+  /** For all branches of the institute. */
+  wide?: boolean;
+  main?: boolean;
+  withdrawn?: boolean;
+}
+interface DemoPost {
+  page: string;
+  by: string;
+  hours: number;
+  text: string;
+  loves?: string;
+  comments?: [by: string, text: string][];
+}
+
+const greenfield: DemoPage[] = [
+  { name: 'Greenfield School', wide: true, main: true },
+  { name: 'Main Campus', main: true },
+  { name: 'Science Club' },
+  { name: 'Sports at Greenfield' },
+  { name: 'Library Corner' },
+  { name: 'Summer Camp', withdrawn: true },
+];
+const greenfieldPosts: DemoPost[] = [
+  {
+    page: 'Main Campus',
+    by: 'Isha Nair',
+    hours: 2,
+    text: 'The canteen has a new menu from Monday: idli and poha in the morning, and dal khichdi every Thursday. Tell us what you miss!',
+    loves: 'Nina Paul,Meera Das,Dev Roy',
+    comments: [
+      ['Nina Paul', 'Please bring back the lemon rice 🍋'],
+      ['Isha Nair', 'Noted, Nina. It is on the list for next week.'],
+    ],
+  },
+  {
+    page: 'Science Club',
+    by: 'Isha Nair',
+    hours: 7,
+    text: 'Our water rocket reached 41 metres today. The old record was 36!\n\nNext meeting: Friday after the last lesson, in the physics lab. Bring an empty one-litre bottle.',
+    loves: 'Meera Das,Kiran Das,Nina Paul,Ravi Sen',
+    comments: [['Kiran Das', 'The second launch was the best one. Who has it on video?']],
+  },
+  {
+    page: 'Greenfield School',
+    by: 'Asha Rao',
+    hours: 22,
+    text: 'Parent-teacher meetings are on Saturday from 9 am to 1 pm, in all branches. Please come to your child’s classroom; the class teacher has your time slot. If Saturday does not suit you, write to office@greenfield.example.org and we will find another day.',
+    loves: 'Ravi Sen,Tara Sen',
+    comments: [
+      ['Meera Das', 'Can my grandmother come in place of my parents?'],
+      ['Asha Rao', 'Of course, she is very welcome.'],
+    ],
+  },
+  {
+    page: 'Sports at Greenfield',
+    by: 'Isha Nair',
+    hours: 29,
+    text: 'What a final! Our under-14 girls won the district football cup, 2-1 after extra time. 🏆 Well played, and thank you to everybody who cheered in the rain.',
+    loves: 'Asha Rao,Ravi Sen,Meera Das,Nina Paul,Dev Roy,Tara Sen',
+    comments: [['Ravi Sen', 'Proud of 7 B: three of our girls were in the team!']],
+  },
+  {
+    page: 'Library Corner',
+    by: 'Isha Nair',
+    hours: 48,
+    text: 'Forty new books are on the shelf by the window. Three to start with:\n\n1. The Blue Umbrella\n2. Swami and Friends\n3. A Brief Welcome to the Universe\n\nYou can keep a book for two weeks and renew it once. Late books cost nothing this month, so have a look under your bed!',
+    loves: 'Kiran Das,Tara Sen',
+  },
+  {
+    page: 'Science Club',
+    by: 'Asha Rao',
+    hours: 55,
+    text: `How does a rainbow form? A short film that we watched in class 7.${videoJoiner}https://videos.example.org/watch/rainbow${videoJoiner}https://videos.example.org/pictures/rainbow.jpg`,
+    loves: 'Nina Paul',
+  },
+  {
+    page: 'Greenfield School',
+    by: 'Asha Rao',
+    hours: 75,
+    text: 'School closes at 12:30 pm on Wednesday because of the staff training. Buses leave at 12:45 pm.',
+    comments: [['Dev Roy', 'Does the robotics class take place?']],
+  },
+  {
+    page: 'Main Campus',
+    by: 'Isha Nair',
+    hours: 98,
+    text: 'Lost and found is full again: eleven water bottles, four jumpers and one very lonely left shoe. Collect them at the front office before Friday.',
+    loves: 'Meera Das',
+    comments: [['Tara Sen', 'The shoe is mine!! 😅']],
+  },
+  {
+    page: 'Sports at Greenfield',
+    by: 'Isha Nair',
+    hours: 124,
+    text: 'Swimming lessons start on the 1st. Classes 5 to 7 swim on Tuesdays, classes 8 to 10 on Thursdays. A cap is a must, goggles are a good idea.',
+  },
+  {
+    page: 'Main Campus',
+    by: 'Asha Rao',
+    hours: 150,
+    text: 'Thank you to the 62 families who helped on garden day. We planted 30 neem and 12 mango saplings along the playground. Class 6 waters them in the first week.',
+    loves: 'Ravi Sen,Isha Nair,Nina Paul',
+  },
+  {
+    page: 'Library Corner',
+    by: 'Isha Nair',
+    hours: 172,
+    text: 'Story hour with Ravi sir on Thursday at 2 pm. He promises a ghost, a tiger and a happy end.',
+    loves: 'Meera Das,Nina Paul,Kiran Das',
+    comments: [['Ravi Sen', 'The tiger has confirmed.']],
+  },
+  {
+    page: 'Greenfield School',
+    by: 'Asha Rao',
+    hours: 196,
+    text: 'Half-yearly results are in the app, under Erp. If something looks wrong, speak to the class teacher first; most questions are solved in five minutes.',
+  },
+  {
+    page: 'Science Club',
+    by: 'Isha Nair',
+    hours: 221,
+    text: 'We look for an old bicycle wheel for our generator experiment. Does anybody have one at home?',
+    comments: [
+      ['Dev Roy', 'We have one in the garage. I will bring it on Monday.'],
+      ['Isha Nair', 'You are a star, Dev!'],
+    ],
+  },
+  {
+    page: 'Main Campus',
+    by: 'Isha Nair',
+    hours: 246,
+    text: 'The east gate stays closed this week while the road is repaired. Please use the main gate and leave five minutes earlier.',
+  },
+  {
+    page: 'Sports at Greenfield',
+    by: 'Isha Nair',
+    hours: 290,
+    text: 'Trials for the athletics team: Monday 4 pm for runners, Tuesday 4 pm for jumpers and throwers. Everybody may try.',
+    loves: 'Dev Roy',
+  },
+  {
+    page: 'Greenfield School',
+    by: 'Asha Rao',
+    hours: 340,
+    text: 'The calendar of the year is out: https://www.example.org/greenfield/calendar\n\nHolidays are green, examinations are orange.',
+    loves: 'Tara Sen',
+  },
+  {
+    page: 'Main Campus',
+    by: 'Asha Rao',
+    hours: 400,
+    text: 'Welcome to our new music teacher, Joel D’Souza! The choir meets on Wednesdays at 3 pm. No audition, just come and sing.',
+    loves: 'Nina Paul,Meera Das,Ravi Sen',
+  },
+  {
+    page: 'Library Corner',
+    by: 'Isha Nair',
+    hours: 455,
+    text: 'The reading challenge has begun: ten books until March. Ask for your card at the desk.',
+  },
+  {
+    page: 'Greenfield School',
+    by: 'Asha Rao',
+    hours: 510,
+    text: 'Welcome to the community of Greenfield School. Here you find news of the school, of its branches and of its clubs.',
+    loves: 'Isha Nair,Ravi Sen',
+  },
+];
+
+const summit: DemoPage[] = [
+  { name: 'Summit Classes', wide: true, main: true },
+  { name: 'Physics, step by step' },
+  { name: 'Exam Desk' },
+  { name: 'Maths Puzzles' },
+];
+const summitPosts: DemoPost[] = [
+  {
+    page: 'Exam Desk',
+    by: 'Omar Khan',
+    hours: 3,
+    text: 'Mock test 6 is on Sunday at 10 am. Bring your admit card and a blue pen. The paper has 90 questions, and the last 15 are worth double.',
+    loves: 'Lena Voss',
+    comments: [['Lena Voss', 'Is chapter 9 part of it?']],
+  },
+  {
+    page: 'Maths Puzzles',
+    by: 'Ravi Sen',
+    hours: 20,
+    text: 'Puzzle of the week: a snail climbs a wall of 10 m. It climbs 3 m by day and slips 2 m by night. On which day does it reach the top? (It is not the tenth.)',
+    loves: 'Omar Khan,Lena Voss',
+    comments: [['Lena Voss', 'The eighth!']],
+  },
+  {
+    page: 'Summit Classes',
+    by: 'Omar Khan',
+    hours: 46,
+    text: 'Congratulations to our batch of last year: 14 of 18 got into the college of their choice. We are very proud of you.',
+    loves: 'Ravi Sen,Lena Voss',
+  },
+  {
+    page: 'Physics, step by step',
+    by: 'Ravi Sen',
+    hours: 70,
+    text: 'Three steps for every free-body diagram:\n\n1. Draw the body alone.\n2. Draw every force that touches it, and its weight.\n3. Choose your axes before you write an equation.\n\nMost mistakes come from step 2. If a force has no other body that causes it, it does not exist.',
+    loves: 'Lena Voss',
+  },
+  {
+    page: 'Summit Classes',
+    by: 'Omar Khan',
+    hours: 95,
+    text: 'The reading room is open until 9 pm during the examination weeks. Tea is on us.',
+  },
+  {
+    page: 'Exam Desk',
+    by: 'Omar Khan',
+    hours: 118,
+    text: 'Registration for the entrance examination closes on the 20th. Check the spelling of your name twice!',
+    comments: [['Lena Voss', 'Done, thank you for the reminder.']],
+  },
+  {
+    page: 'Maths Puzzles',
+    by: 'Ravi Sen',
+    hours: 165,
+    text: 'Which is larger: 2^100 or 10^30? No calculator, please.',
+  },
+  {
+    page: 'Physics, step by step',
+    by: 'Ravi Sen',
+    hours: 190,
+    text: 'Doubt class on optics: Tuesday, 6 pm, room 2. Send me your questions until Monday evening.',
+  },
+  {
+    page: 'Summit Classes',
+    by: 'Omar Khan',
+    hours: 215,
+    text: 'New batch for class 11 starts on the 5th. Timings: 4 to 6 pm.',
+  },
+  { page: 'Exam Desk', by: 'Omar Khan', hours: 240, text: 'The key of mock test 5 is at the front desk.' },
+  {
+    page: 'Maths Puzzles',
+    by: 'Ravi Sen',
+    hours: 288,
+    text: 'How many squares are there on a chessboard? Not 64.',
+    loves: 'Lena Voss',
+    comments: [['Lena Voss', '204?']],
+  },
+  {
+    page: 'Physics, step by step',
+    by: 'Ravi Sen',
+    hours: 310,
+    text: 'Units first! An answer without a unit is half an answer, and examiners give it half the marks.',
+  },
+  {
+    page: 'Summit Classes',
+    by: 'Omar Khan',
+    hours: 345,
+    text: 'We are closed on Monday. Enjoy the long weekend and sleep well.',
+  },
+  {
+    page: 'Exam Desk',
+    by: 'Omar Khan',
+    hours: 390,
+    text: 'Mock test 5: the average went up by eleven marks. Keep going!',
+    loves: 'Ravi Sen',
+  },
+  {
+    page: 'Physics, step by step',
+    by: 'Ravi Sen',
+    hours: 430,
+    text: 'The formula sheet for mechanics fits on one page. Write your own; it is the best way to learn it.',
+  },
+  {
+    page: 'Maths Puzzles',
+    by: 'Ravi Sen',
+    hours: 470,
+    text: 'A new page for people who like to think in the bus. One puzzle every week.',
+    loves: 'Lena Voss',
+  },
+  {
+    page: 'Summit Classes',
+    by: 'Omar Khan',
+    hours: 520,
+    text: 'Welcome to the community of Summit Classes. Ask, answer, and help each other.',
+  },
+];
+
+/** Fills the pages of a branch and its institute. */
+function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPost[]) {
+  const { organisation } = store.one<{ organisation: number }>('select organisation from branch where id = ?', branch)!;
+  const account = (name: string) =>
+    store.one<{ id: number }>(
+      `select a.id from account a join person n on n.id = a.person
+       where a.branch = ? and n.first_name || ' ' || n.last_name = ? order by a.id`,
+      branch,
+      name,
+    )!.id;
+  const time = now();
+  const ids = new Map<string, number>();
+  for (const { name, wide, main, withdrawn } of pages)
+    ids.set(
+      name,
+      store.insert(
+        `insert into community_page(organisation, branch, kind, main, name, active, author, created)
+         values (?, ?, ?, ?, ?, ?, ?, ?)`,
+        organisation,
+        wide ? null : branch,
+        wide ? 'O' : 'A',
+        Number(!!main),
+        name,
+        Number(!withdrawn),
+        account(posts.at(-1)!.by),
+        time - 600 * hour,
+      ),
+    );
+  // The newest has the highest number, as everywhere.
+  for (const { page, by, hours, text, loves, comments = [] } of [...posts].reverse()) {
+    const post = store.insert(
+      'insert into post(page, organisation, branch, author, text, created) values (?, ?, ?, ?, ?, ?)',
+      ids.get(page),
+      organisation,
+      pages.find(({ name }) => name === page)!.wide ? null : branch,
+      account(by),
+      text,
+      time - hours * hour,
+    );
+    for (const name of loves?.split(',') ?? [])
+      store.run('insert into post_love(post, account) values (?, ?)', post, account(name));
+    store.run(
+      `insert into post_news(kind, post, actor, organisation, created) values ('N', ?, ?, ?, ?)`,
+      post,
+      account(by),
+      organisation,
+      time - hours * hour,
+    );
+    for (const [index, [name, comment]] of comments.entries()) {
+      const written = time - hours * hour + ((index + 1) * hour) / 3;
+      const id = store.insert(
+        'insert into post_comment(post, author, text, created) values (?, ?, ?, ?)',
+        post,
+        account(name),
+        comment,
+        written,
+      );
+      if (name !== by)
+        store.run(
+          `insert into post_news(kind, post, comment, actor, recipient, created) values ('P', ?, ?, ?, ?, ?)`,
+          post,
+          id,
+          account(name),
+          account(by),
+          written,
+        );
+    }
+  }
+}
+
+export function fillCommunity({ main, lakeside, summit: classes }: Record<'main' | 'lakeside' | 'summit', number>) {
+  fill(main, greenfield, greenfieldPosts);
+  fill(classes, summit, summitPosts);
+  const lakesidePage = `insert into community_page(organisation, branch, kind, main, name, author, created)
+    select organisation, ?, 'A', 1, 'Lakeside Campus', author, created from community_page where name = 'Main Campus'`;
+  store.run(lakesidePage, lakeside);
+  // The institute wants to know whether this student's details are right.
+  store.run(
+    `insert into contact_details(account, address)
+     select a.id, '14 Lake Road' from account a join person n on n.id = a.person where n.phone = '9000000061'`,
+  );
+}

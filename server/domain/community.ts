@@ -1,0 +1,218 @@
+/** Who sees, writes and manages what in the community, and who is told. */
+import type { NewsRow, PageRow, PostRow } from '../../contract/services/community.ts';
+import { store } from '../store/store.ts';
+import { type Caller, hasRight } from './accounts.ts';
+import { now, wireTime } from './clock.ts';
+import { notify } from './push.ts';
+import { opaque, reveal } from './secrets.ts';
+
+/** Readers of these times expect a fraction of a second. */
+export const timeText = (time: number) => `${wireTime(time)}.0`;
+
+export interface Page {
+  id: number;
+  organisation: number;
+  branch: number | null;
+  kind: string;
+  main: number;
+  name: string;
+  text: string;
+  active: number;
+  author: number | null;
+  created: number;
+}
+
+/** Runs the community: an administrator, or staff with the right to. */
+export const isManager = (caller: Caller) => hasRight(caller, 'mShare');
+const runs = (caller: Caller, place: { branch: number | null }) =>
+  isManager(caller) && (place.branch === null || place.branch === caller.branch);
+/** The organisation's own page is there for good. */
+export const mayChangePage = (caller: Caller, page: Page) =>
+  runs(caller, page) && page.kind !== 'X' && !(page.kind === 'O' && page.main);
+/** Pages of the head branch and of all branches belong to those who run the community. */
+export function mayWriteOn(caller: Caller, page: Page) {
+  if (isManager(caller)) return true;
+  const hasAccess = caller.access !== '' && caller.access !== 'NA';
+  return !caller.student && hasAccess && page.branch !== null && page.branch !== caller.head;
+}
+
+/** What a caller's queries are bound to. Withdrawn pages are only for those who run the community. */
+const scope = (caller: Caller) => ({
+  account: caller.account,
+  organisation: caller.organisation,
+  branch: caller.branch,
+  manager: Number(isManager(caller)),
+});
+const nameOf = "trim(coalesce(n.first_name, '') || ' ' || coalesce(n.last_name, ''))";
+
+const pageQuery = `
+  select g.*, ${nameOf} author_name from community_page g left join account a on a.id = g.author
+    left join person n on n.id = a.person
+  where g.organisation = @organisation and (g.branch is null or g.branch = @branch) and (g.active = 1 or @manager)`;
+
+export function pagesOf(caller: Caller): PageRow[] {
+  const rows = store.all<Page & { author_name: string }>(`${pageQuery} order by g.main desc, g.id`, scope(caller));
+  return rows.map(row => ({
+    id: String(row.id),
+    key: opaque('page', row.id),
+    name: row.name,
+    authorId: String(row.author ?? ''),
+    author: row.author_name,
+    text: row.text,
+    time: timeText(row.created),
+    kind: row.kind,
+    audience: String(row.branch === null ? row.organisation : 0),
+    state: row.active ? 'A' : 'B',
+    owner: String(row.branch ?? row.organisation),
+    ownerType: `${caller.type}@${row.main ? 'Y' : 'N'}`,
+  }));
+}
+export const findPage = (caller: Caller, key: string) =>
+  store.one<Page>(`${pageQuery} and g.id = @id`, { ...scope(caller), id: reveal('page', key) ?? null });
+
+interface StoredPost {
+  id: number;
+  page: number;
+  page_name: string;
+  /** The branch of the page, not of the post. */
+  page_branch: number | null;
+  branch: number | null;
+  author: number;
+  role: string;
+  author_name: string;
+  text: string;
+  files: string | null;
+  website: number;
+  created: number;
+  comments: number;
+  loves: number;
+  loved: number;
+}
+const seenPosts = `p.organisation = @organisation and (p.branch is null or p.branch = @branch)`;
+const postQuery = `
+  select p.*, g.name page_name, g.branch page_branch, a.role, ${nameOf} author_name,
+    (select count(*) from post_comment c where c.post = p.id) comments,
+    (select count(*) from post_love l where l.post = p.id) loves,
+    exists (select 1 from post_love l where l.post = p.id and l.account = @account) loved
+  from post p cross join community_page g on g.id = p.page join account a on a.id = p.author
+    join person n on n.id = a.person
+  where ${seenPosts}`;
+
+const postRow = (row: StoredPost): PostRow => ({
+  id: String(row.id),
+  key: opaque('post', row.id),
+  authorId: String(row.author),
+  authorKey: opaque('member', row.author),
+  author: row.author_name,
+  role: row.role,
+  pageId: String(row.page),
+  pageKey: opaque('page', row.page),
+  page: row.page_name,
+  text: row.text,
+  time: timeText(row.created),
+  files: row.files,
+  shared: 'N',
+  personal: 'G',
+  comments: String(row.comments),
+  loves: String(row.loves),
+  website: row.website ? 'Y' : 'N',
+  loved: row.loved ? 'Y' : 'N',
+});
+
+const last = Number.MAX_SAFE_INTEGER;
+const postId = (key: string) => Number(reveal('post', key) ?? 0);
+
+/** Newest first: everything after a known post, and never fewer than fill a screen. */
+export const newestPosts = (caller: Caller, known: string, least: number) =>
+  store
+    .all<StoredPost>(
+      `${postQuery} and g.active = 1 order by p.id desc
+       limit max(@least, (select count(*) from post p where ${seenPosts} and p.id > @known))`,
+      { ...scope(caller), known: postId(known) || last, least },
+    )
+    .map(postRow);
+
+/** Posts before a known one, of all pages on view or of the named ones. */
+export function olderPosts(caller: Caller, anchor: string, pages: readonly string[], most: number) {
+  const ids = pages.map(key => Number(reveal('page', key) ?? 0));
+  return store
+    .all<StoredPost>(
+      `${postQuery} and p.id < @anchor and (g.active = 1 or (@manager and @chosen))
+       and (not @chosen or p.page in (select value from json_each(@pages))) order by p.id desc limit @most`,
+      { ...scope(caller), anchor: postId(anchor), pages: JSON.stringify(ids), chosen: Number(ids.length > 0), most },
+    )
+    .map(postRow);
+}
+export const postsOn = (caller: Caller, page: Page, most: number) =>
+  store
+    .all<StoredPost>(`${postQuery} and p.page = @page order by p.id desc limit @most`, {
+      ...scope(caller),
+      page: page.id,
+      most,
+    })
+    .map(postRow);
+
+/** A post that the caller may see. */
+export const findPost = (caller: Caller, key: string) =>
+  store.one<StoredPost>(`${postQuery} and p.id = @id and (g.active = 1 or @manager)`, {
+    ...scope(caller),
+    id: postId(key),
+  });
+export const onePost = (caller: Caller, key: string) =>
+  [findPost(caller, key)].flatMap(row => (row ? postRow(row) : []));
+export const runsPost = (caller: Caller, post: StoredPost) => runs(caller, { branch: post.page_branch });
+
+interface News {
+  kind: 'N' | 'L' | 'C' | 'P';
+  post: number;
+  comment?: number;
+  /** Left out: everybody who sees the post. */
+  recipient?: number;
+}
+export function recordNews(caller: Caller, { kind, post, comment, recipient }: News) {
+  if (recipient === caller.account) return;
+  store.run(
+    `insert into post_news(kind, post, comment, actor, recipient, organisation, created) values (?, ?, ?, ?, ?, ?, ?)`,
+    kind,
+    post,
+    comment,
+    caller.account,
+    recipient,
+    recipient === undefined ? caller.organisation : null,
+    now(),
+  );
+}
+/** Newest first, between two of them. */
+export function newsOf(caller: Caller, after: string, before: string, most: number): NewsRow[] {
+  const id = (key: string) => Number(reveal('news', key) ?? 0);
+  const part = (mine: string) => `
+    select * from (
+      select e.id, e.kind, e.post, e.created, ${nameOf} who from post_news e cross join post p on p.id = e.post
+        join community_page g on g.id = p.page join account a on a.id = e.actor join person n on n.id = a.person
+      where ${mine} and e.actor <> @account and e.id > @after and e.id < @before and ${seenPosts}
+        and (g.active = 1 or @manager)
+      order by e.id desc limit @most)`;
+  const rows = store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
+    `${part('e.recipient = @account')} union all ${part('e.organisation = @organisation')} order by id desc limit @most`,
+    { ...scope(caller), after: id(after), before: id(before) || last, most },
+  );
+  return rows.map(row => ({
+    id: String(row.id),
+    key: opaque('news', row.id),
+    postId: String(row.post),
+    postKey: opaque('post', row.post),
+    who: row.who,
+    kind: row.kind,
+    time: timeText(row.created),
+  }));
+}
+
+/** Has the devices of a branch, or of all branches, look for news. */
+export const tellBranch = ({ type, organisation }: Caller, branch: number | null) =>
+  notify([branch === null ? `${type}O${organisation}A` : `${type}B${branch}A`], 'share');
+/** Has the devices of some accounts look for news. */
+export const tellAccounts = ({ type }: Caller, accounts: Iterable<number>) =>
+  notify(
+    [...accounts].map(account => `${type}D${account}`),
+    'share',
+  );

@@ -1,0 +1,263 @@
+/** The community service. Rights follow the session and the page or post that is named. */
+import { readList } from '../../contract/attachments.ts';
+import { batch, dwrCommunityGroupService } from '../../contract/services/community.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { now } from '../domain/clock.ts';
+import {
+  findPage,
+  findPost,
+  isManager,
+  mayChangePage,
+  mayWriteOn,
+  newestPosts,
+  newsOf,
+  olderPosts,
+  onePost,
+  pagesOf,
+  postsOn,
+  recordNews,
+  runsPost,
+  tellAccounts,
+  tellBranch,
+  timeText,
+} from '../domain/community.ts';
+import { opaque, reveal } from '../domain/secrets.ts';
+import { serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const notAllowed = { errorCode: 1001 };
+const invalid = { errorCode: 1002 };
+const maxFiles = 15;
+/** What was deleted meanwhile. */
+const gone = { errorCode: 27 };
+const recentNews = 50;
+const allNews = 1000;
+
+const isMail = (text: string) => text.length <= 50 && /^[\w.%+-]+@[\w-]+(\.[\w-]+)*\.[a-z]{2,}$/i.test(text);
+
+/** A page's fields as a form sends them, or nothing when they are wrong. */
+function pageFields(caller: Caller, { name, text, kind }: { name: string; text: string; kind: string }) {
+  const trimmed = name.trim();
+  if (trimmed.length < 3 || trimmed.length > 100 || text.length > 500) return undefined;
+  const everywhere = kind === 'O';
+  return { name: trimmed, text, kind: everywhere ? 'O' : 'A', branch: everywhere ? null : caller.branch };
+}
+
+const countOf = (table: 'post_love' | 'post_comment', post: number) =>
+  store.one<{ count: number }>(`select count(*) count from ${table} where post = ?`, post)!;
+
+serve(dwrCommunityGroupService, {
+  getFriends(caller) {
+    const details = store.one<{ email: string; alternate: string; address: string; confirmed: number }>(
+      'select email, alternate, address, confirmed from contact_details where account = ?',
+      caller.account,
+    );
+    return {
+      dta: [
+        {
+          name: caller.name,
+          contact: caller.phone,
+          alternate: details?.alternate ?? null,
+          email: details?.email ?? null,
+          address: details?.address ?? null,
+          confirm: details && !details.confirmed ? '1' : '0',
+          key: opaque('member', caller.account),
+        },
+      ],
+      access: caller.access || null,
+    };
+  },
+
+  // Everybody confirms their own details, whoever the call names.
+  updUserData(caller, { email }) {
+    if (email && !isMail(email)) return invalid;
+    store.run('update contact_details set email = ?, confirmed = 1 where account = ?', email || null, caller.account);
+    return {};
+  },
+
+  pollPost(caller, { newest }) {
+    const postList = newestPosts(caller, newest, batch);
+    return { xl: postList[0]?.key ?? opaque('post', 0), grpList: pagesOf(caller), postList };
+  },
+
+  getPost(caller, { key, flag }) {
+    if (flag === 'N') return { postList: onePost(caller, key), orgId: '' };
+    const page = findPage(caller, key);
+    if (!page) return notAllowed;
+    return { postList: postsOn(caller, page, batch), orgId: String(page.branch ?? page.organisation) };
+  },
+
+  loadMorePost: (caller, { anchor, pages, flag }) =>
+    flag === 'N'
+      ? { postList: [], cmntList: newsOf(caller, '', pages[0] ?? '', recentNews) }
+      : { postList: olderPosts(caller, anchor, pages, batch), cmntList: [] },
+
+  addPost(caller, { pages, text, files, owner }) {
+    const [page] = pages.map(key => findPage(caller, key));
+    if (!page || !mayWriteOn(caller, page)) return notAllowed;
+    const attached = readList(files);
+    if (pages.length > 1 || attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
+    // The ids of branches and organisations may meet: then it is the branch that is meant.
+    const everywhere = owner === String(caller.organisation) && owner !== String(caller.branch);
+    const branch = everywhere && isManager(caller) ? null : caller.branch;
+    const time = now();
+    const id = store.transaction(() => {
+      const post = store.insert(
+        'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
+        page.id,
+        caller.organisation,
+        branch,
+        caller.account,
+        text.trim(),
+        files.map(entry => entry.replace(/,$/, '')).join(',') || null,
+        time,
+      );
+      recordNews(caller, { kind: 'N', post });
+      return post;
+    });
+    tellBranch(caller, branch);
+    return {
+      lastInsertId: String(id),
+      xl: opaque('post', id),
+      dt: timeText(time),
+      byName: opaque('member', caller.account),
+    };
+  },
+
+  deletePost(caller, { post: key }) {
+    const post = findPost(caller, key);
+    if (!post || (post.author !== caller.account && !runsPost(caller, post))) return notAllowed;
+    store.run('delete from post where id = ?', post.id);
+    tellBranch(caller, post.branch);
+    return {};
+  },
+
+  updWstat(caller, { post: key, shown }) {
+    const post = findPost(caller, key);
+    if (!post || !runsPost(caller, post)) return notAllowed;
+    store.run('update post set website = ? where id = ?', Number(shown === 'Y'), post.id);
+    return {};
+  },
+
+  updLvCnt(caller, { post: key }) {
+    const post = findPost(caller, key);
+    if (!post) return gone;
+    // One love of each person, however often it is sent.
+    const isNew = store.run('insert or ignore into post_love(post, account) values (?, ?)', post.id, caller.account);
+    if (isNew) {
+      recordNews(caller, { kind: 'L', post: post.id, recipient: post.author });
+      tellAccounts(caller, [post.author]);
+    }
+    return countOf('post_love', post.id);
+  },
+
+  addCmnt(caller, { post: key, text }) {
+    const post = findPost(caller, key);
+    if (!post) return gone;
+    if (!text.trim()) return invalid;
+    const time = now();
+    const others = store
+      .all<{ author: number }>('select distinct author from post_comment where post = ?', post.id)
+      .map(row => row.author)
+      .filter(account => account !== post.author);
+    const id = store.transaction(() => {
+      const comment = store.insert(
+        'insert into post_comment(post, author, text, created) values (?, ?, ?, ?)',
+        post.id,
+        caller.account,
+        text.trim(),
+        time,
+      );
+      recordNews(caller, { kind: 'P', post: post.id, comment, recipient: post.author });
+      for (const recipient of others) recordNews(caller, { kind: 'C', post: post.id, comment, recipient });
+      return comment;
+    });
+    tellAccounts(caller, [post.author, ...others]);
+    return { xl: opaque('comment', id), dt: timeText(time), ...countOf('post_comment', post.id) };
+  },
+
+  getComment(caller, { post: key }) {
+    const post = findPost(caller, key);
+    if (!post) return gone;
+    const rows = store.all<{ id: number; author: number; name: string; text: string; created: number }>(
+      `select c.id, c.author, trim(coalesce(n.first_name, '') || ' ' || coalesce(n.last_name, '')) name, c.text, c.created
+       from post_comment c join account a on a.id = c.author join person n on n.id = a.person
+       where c.post = ? order by c.id`,
+      post.id,
+    );
+    return {
+      cmntList: rows.map(row => ({
+        key: opaque('comment', row.id),
+        authorId: String(row.author),
+        authorKey: opaque('member', row.author),
+        author: row.name,
+        text: row.text,
+        time: timeText(row.created),
+      })),
+    };
+  },
+
+  delCmnt(caller, { comment: key }) {
+    const id = Number(reveal('comment', key) ?? 0);
+    const comment = store.one<{ post: number }>('select post from post_comment where id = ?', id);
+    const post = comment && findPost(caller, opaque('post', comment.post));
+    if (!post || !runsPost(caller, post)) return notAllowed;
+    store.run('delete from post_comment where id = ?', id);
+    return countOf('post_comment', post.id);
+  },
+
+  /** The first request gets the newest first; later ones the oldest first, since each goes on top of the list. */
+  getNotFirst(caller, { newest }) {
+    if (!reveal('news', newest)) return { cmntList: newsOf(caller, '', '', recentNews) };
+    return { cmntList: newsOf(caller, newest, '', allNews).reverse() };
+  },
+
+  addGroup(caller, args) {
+    const page = pageFields(caller, args);
+    if (!page) return invalid;
+    const time = now();
+    const id = store.insert(
+      `insert into community_page(organisation, branch, kind, name, text, replies, author, created)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      caller.organisation,
+      page.branch,
+      page.kind,
+      page.name,
+      page.text,
+      Number(args.replies !== 'N'),
+      caller.account,
+      time,
+    );
+    tellBranch(caller, page.branch);
+    return { lastInsertId: String(id), xl: opaque('page', id), dt: timeText(time) };
+  },
+
+  editGroup(caller, args) {
+    const found = findPage(caller, args.page);
+    if (!found || !mayChangePage(caller, found)) return notAllowed;
+    const page = pageFields(caller, args);
+    if (!page) return invalid;
+    store.run(
+      'update community_page set branch = ?, kind = ?, name = ?, text = ?, replies = ? where id = ?',
+      page.branch,
+      page.kind,
+      page.name,
+      page.text,
+      Number(args.replies !== 'N'),
+      found.id,
+    );
+    tellBranch(caller, found.branch === null ? null : page.branch);
+    return {};
+  },
+
+  stopGroup(caller, { page: key, action }) {
+    const page = findPage(caller, key);
+    if (!page || !mayChangePage(caller, page)) return notAllowed;
+    if (action === 'D') store.run('delete from community_page where id = ?', page.id);
+    else if (action === 'S' || action === 'R')
+      store.run('update community_page set active = ? where id = ?', Number(action === 'R'), page.id);
+    else return invalid;
+    tellBranch(caller, page.branch);
+    return {};
+  },
+});

@@ -1,0 +1,43 @@
+/** Pages of the institutes and what people do there. A page or post without a branch is for all branches. */
+export const community = `
+create table community_page(
+  id integer primary key, organisation integer not null references organisation on delete cascade,
+  branch integer references branch on delete cascade,
+  kind text not null, main integer not null default 0, name text not null, text text not null default '',
+  replies integer not null default 1, active integer not null default 1,
+  author integer references account on delete set null, created integer not null);
+create index community_page_in on community_page(organisation);
+
+create table post(
+  id integer primary key autoincrement, page integer not null references community_page on delete cascade,
+  organisation integer not null references organisation on delete cascade,
+  branch integer references branch on delete cascade,
+  author integer not null references account on delete cascade, text text not null, files text,
+  website integer not null default 0, created integer not null);
+create index post_in on post(organisation, id);
+create index post_on on post(page, id);
+
+create table post_love(
+  post integer not null references post on delete cascade, account integer not null references account on delete cascade,
+  primary key (post, account)) without rowid;
+create table post_comment(
+  id integer primary key autoincrement, post integer not null references post on delete cascade,
+  author integer not null references account on delete cascade, text text not null, created integer not null);
+create index post_comment_on on post_comment(post, id);
+
+-- What people are told: a new post is for everybody who sees it, all else for one account.
+create table post_news(
+  id integer primary key autoincrement, kind text not null, post integer not null references post on delete cascade,
+  comment integer references post_comment on delete cascade, actor integer not null references account on delete cascade,
+  recipient integer references account on delete cascade,
+  organisation integer references organisation on delete cascade, created integer not null);
+create index post_news_for on post_news(recipient, id) where recipient is not null;
+create index post_news_in on post_news(organisation, id) where organisation is not null;
+create index post_news_on on post_news(post);
+create index post_news_of on post_news(comment);
+
+-- Where an account can be reached, as the institute knows it; unconfirmed details are asked for.
+create table contact_details(
+  account integer primary key references account on delete cascade, email text, alternate text, address text,
+  confirmed integer not null default 0);
+`;
