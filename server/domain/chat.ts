@@ -40,8 +40,9 @@ export function addMissingGroups(branch: number) {
     branch,
   );
   store.run(
-    `insert into chat_group(branch, kind) select ?1, 'B'
-     where not exists (select 1 from chat_group where branch = ?1 and kind = 'B')`,
+    `insert into chat_group(branch, kind) select ?, 'B'
+     where not exists (select 1 from chat_group where branch = ? and kind = 'B')`,
+    branch,
     branch,
   );
 }
