@@ -4,7 +4,6 @@ import { hashCode } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { fillChat } from './chat.ts';
 import { fillCommunity } from './community.ts';
-import { fillFeed } from './feed.ts';
 
 const access = {
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
@@ -20,7 +19,6 @@ export async function fillDemo() {
     fillPeople(institutes, pin);
     fillChat(institutes);
     fillCommunity(institutes);
-    fillFeed(institutes);
   });
 }
 

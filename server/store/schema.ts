@@ -5,6 +5,7 @@
 import { chat } from './chat.ts';
 import { community } from './community.ts';
 import { feed } from './feed.ts';
+import { files } from './files.ts';
 import { ground } from './ground.ts';
 
-export const steps: string[] = [ground, chat, feed, community];
+export const steps: string[] = [ground, chat, feed, community, files];
