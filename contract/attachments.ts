@@ -45,3 +45,12 @@ export const readFeedList = (list: string | null | undefined) =>
     const [id, ...rest] = entry.split(joiner);
     return id ? [readNames(id, rest.join(joiner))] : [];
   });
+
+/** Files beside a row of a list: id, "@@", then name and size. */
+export const toRowList = (files: readonly Attachment[]) =>
+  files.map(({ id, name, size }) => `${id}@@${escapeName(name)}${joiner}${size}`).join(',');
+export const readRowList = (list: string | null) =>
+  (list ?? '').split(',').flatMap(entry => {
+    const [id, rest] = entry.split('@@');
+    return id && rest ? [readNames(id, rest)] : [];
+  });

@@ -1,4 +1,5 @@
 /** One line for each server method: who may call it, its wire order, its types on both ends, its reply columns. */
+import type { OrgType } from './records.ts';
 
 /** What a caller may give where the wire wants text. */
 export type Text = string | number | null | undefined;
@@ -70,11 +71,14 @@ export interface Service<M> {
   readonly name: string;
   readonly methods: M;
   readonly context: Context;
+  /** Only accounts of this kind of institute read its methods so; the other kind has its own table. */
+  readonly only?: OrgType;
 }
-export const service = <M>(name: string, methods: M, context: Context = 'Orvell'): Service<M> => ({
+export const service = <M>(name: string, methods: M, context: Context = 'Orvell', only?: OrgType): Service<M> => ({
   name,
   methods,
   context,
+  only,
 });
 
 /** Texts of the module services travel as safe markup; see `text.ts`. */

@@ -36,7 +36,7 @@ const served = new Map<string, Served>();
 
 function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of Object.entries(service.methods as Record<string, Method>))
-    served.set(`${service.context} ${service.name}.${name}`, {
+    served.set(`${service.context} ${service.name}.${name}${service.only ?? ''}`, {
       method,
       context: service.context,
       run: (handlers as Record<string, Served['run']>)[name]!,
@@ -94,7 +94,8 @@ async function answer(
   page: string | undefined,
 ) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
-  const found = served.get(`${context} ${call.service}.${call.method}`);
+  const name = `${context} ${call.service}.${call.method}`;
+  const found = served.get(name) ?? served.get(name + (caller()?.type ?? 'S'));
   if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
   const args = readArguments(found, call.args);
   if (found.method.right === 'public') return found.run(visitor as never, args as never);

@@ -22,6 +22,8 @@ export interface Screen {
   full?: boolean;
   /** Right of the title; while there are any, the shell's menu icon makes room. */
   actions?(): HeadingAction[];
+  /** Left of the title of a page's first screen, where the others have their way back. */
+  corner?(): HeadingAction | undefined;
   /** Something in place of the plain title. */
   heading?(): TemplateResult;
   /** Asked before the screen is left by its back control; false keeps it. */
@@ -183,22 +185,20 @@ export async function handleAppBack() {
   if (!(await goBack())) tell('routeSwitch');
 }
 
+const actionButton = (action: HeadingAction) =>
+  action.icon
+    ? html`<button aria-label=${action.label} @click=${action.run}>${icon(action.icon)}</button>`
+    : html`<button class="word" @click=${action.run}>${action.label}</button>`;
+
 function heading(screen: Screen, first: boolean) {
   const actions = screen.actions?.() ?? [];
+  const corner = first ? screen.corner?.() : { label: 'Back', icon: 'back' as const, run: () => goBack() };
   const title = typeof screen.title === 'string' ? screen.title : screen.title();
   return html`
     <header class="heading">
-      ${first ? html`<span class="side"></span>` : html`<button aria-label="Back" @click=${() => goBack()}>${icon('back')}</button>`}
+      ${corner ? actionButton(corner) : html`<span class="side"></span>`}
       ${screen.heading?.() ?? html`<h1>${title}</h1>`}
-      ${
-        actions.length
-          ? actions.map(action =>
-              action.icon
-                ? html`<button aria-label=${action.label} @click=${action.run}>${icon(action.icon)}</button>`
-                : html`<button class="word" @click=${action.run}>${action.label}</button>`,
-            )
-          : html`<span class="side"></span>`
-      }
+      ${actions.length ? actions.map(actionButton) : html`<span class="side"></span>`}
     </header>`;
 }
 

@@ -4,6 +4,7 @@ import { hashCode } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { fillChat } from './chat.ts';
 import { fillCommunity } from './community.ts';
+import { fillOffice } from './office.ts';
 
 const access = {
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
@@ -19,6 +20,7 @@ export async function fillDemo() {
     fillPeople(institutes, pin);
     fillChat(institutes);
     fillCommunity(institutes);
+    fillOffice(institutes);
   });
 }
 

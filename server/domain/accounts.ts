@@ -2,7 +2,7 @@
 import type { Person, Role, SentAccount } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { now, wireTime } from './clock.ts';
+import { now, today, wireTime } from './clock.ts';
 import { fingerprint, opaque, randomKey, reveal, same } from './secrets.ts';
 import { personKey, type Session } from './signin.ts';
 
@@ -143,6 +143,7 @@ export function openAccount(session: Session, address: { type: string; role: str
       row.id,
       now(),
     );
+    store.run('insert or replace into visit(account, day) values (?, ?)', row.id, today());
   });
   return key;
 }

@@ -3,3 +3,6 @@ import './chat.ts';
 import './feed.ts';
 import './community.ts';
 import './login.ts';
+import './branches.ts';
+import './notices.ts';
+import './office.ts';

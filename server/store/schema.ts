@@ -5,7 +5,7 @@
 import { chat } from './chat.ts';
 import { community } from './community.ts';
 import { feed } from './feed.ts';
-import { files } from './files.ts';
 import { ground } from './ground.ts';
+import { office } from './office.ts';
 
-export const steps: string[] = [ground, chat, feed, community, files];
+export const steps: string[] = [ground, chat, feed, community, office];

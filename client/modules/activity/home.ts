@@ -1,22 +1,69 @@
-/** The home of an institute: dashboard tiles, then the tabs of the account's role. */
-import { html } from 'lit-html';
+/** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
+import { html, type TemplateResult } from 'lit-html';
+import { account, isSchool, isStudent } from '../../frame/session.ts';
 import { store } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
 import type { Screen } from '../../kit/screens.ts';
+import { amount } from './amounts.ts';
 import { dashboardView } from './dashboard.ts';
-import { profile } from './profile.ts';
+import { type CounterEntry, shown, type TabEntry } from './entries.ts';
+import { loadOffice, office } from './office.ts';
+import { chooseSession } from './sessions.ts';
 
-const tabs = profile.tabs.filter(tab => tab.shown ?? true);
-const state = store({ tab: tabs[0]! });
+const state = store({ tab: 'Activity' });
+
+function counter({ label, figure, money, open }: CounterEntry) {
+  const value = office.counters?.[figure];
+  const text = html`<b>${(money && isSchool ? amount(value) : value) ?? '–'}</b>${label}`;
+  return html`<li>${open ? html`<button @click=${open}>${text}</button>` : html`<span>${text}</span>`}</li>`;
+}
+function counters() {
+  const entries = shown('counter');
+  if (!entries.length) return '';
+  return html`<ul class="counters" aria-label="Figures">${entries.map(counter)}</ul>
+    ${office.loading && !office.counters ? html`<p class="none" role="status">Loading please wait ... </p>` : ''}`;
+}
+function quickAdd() {
+  const entries = shown('add');
+  if (!entries.length) return '';
+  return html`<div class="quick-add" role="group" aria-label="Add">${entries.map(
+    ({ label, open }) => html`<button @click=${open}>${icon('plus')}${label}</button>`,
+  )}</div>`;
+}
+
+const moreView = () =>
+  html`<ul class="list">${shown('more').map(
+    ({ label, open }) =>
+      html`<li><button class="row" @click=${open}><b class="text">${label}</b>${icon('next')}</button></li>`,
+  )}</ul>`;
+function tabs(): TabEntry[] {
+  const more: TabEntry = { place: 'tab', label: 'More', right: 'everyone', view: moreView };
+  return [...shown('tab'), ...(shown('more').length ? [more] : [])];
+}
+const tabButton = ({ label, open }: TabEntry) =>
+  open
+    ? html`<button @click=${open}>${label}</button>`
+    : html`<button role="tab" aria-selected=${label === state.tab} @click=${() => {
+        state.tab = label;
+      }}>${label}</button>`;
+
+const refresh = { label: 'Refresh', icon: 'refresh' as const, run: loadOffice };
+const title = () => office.session?.name ?? 'ERP';
 
 export const home: Screen = {
-  title: 'ERP',
-  view: () => html`
-    ${dashboardView()}
-    <div class="tabs" role="tablist">${tabs.map(
-      tab =>
-        html`<button role="tab" aria-selected=${tab === state.tab} @click=${() => {
-          state.tab = tab;
-        }}>${tab.label}</button>`,
-    )}</div>
-    <div class="tab" role="tabpanel" aria-label=${state.tab.label}>${state.tab.view()}</div>`,
+  title,
+  heading: (): TemplateResult =>
+    office.session
+      ? html`<h1><button class="session" @click=${chooseSession}>${title()}${icon('down')}</button></h1>`
+      : html`<h1>${title()}</h1>`,
+  // A coaching student has no figures that could be refreshed.
+  corner: () => (isStudent && account.otype === 'C' ? undefined : refresh),
+  view() {
+    const all = tabs();
+    const open = all.find(({ label }) => label === state.tab) ?? all[0]!;
+    return html`
+      ${counters()}${quickAdd()}${dashboardView()}
+      <div class="tabs" role="tablist">${all.map(tabButton)}</div>
+      <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;
+  },
 };

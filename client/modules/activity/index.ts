@@ -4,6 +4,8 @@ import { startPage } from '../../frame/page.ts';
 import { refreshDashboard } from './dashboard.ts';
 import { refreshFeed } from './feed.ts';
 import { home } from './home.ts';
+import { messages } from './messages.ts';
+import { startOffice } from './office.ts';
 
 const refresh = () => {
   void refreshDashboard();
@@ -13,6 +15,8 @@ startPage({
   frame: 'notification',
   item: 'Activity',
   home,
+  messages,
   callbacks: { rfshSumClick: refresh },
 });
 refresh();
+void startOffice();

@@ -1,0 +1,22 @@
+/** The choice of the academic session that a school's administration works in. */
+import { html } from 'lit-html';
+import { formatDateForJsp } from '../../kit/dates.ts';
+import { icon } from '../../kit/icons.ts';
+import { go, goBack, type Screen } from '../../kit/screens.ts';
+import { loadOffice, office } from './office.ts';
+
+const change = (session: (typeof office.sessions)[number]) => async () => {
+  office.session = session;
+  await Promise.all([goBack(), loadOffice()]);
+};
+const sessions: Screen = {
+  title: 'Change Session',
+  view: () =>
+    html`<ul class="list">${office.sessions.map(
+      session => html`<li><button class="row" aria-current=${session.id === office.session?.id} @click=${change(session)}>
+      <span class="text"><b>${session.name}</b>
+        <small>${formatDateForJsp(session.starts)} to ${formatDateForJsp(session.ends)}</small></span>
+      ${session.id === office.session?.id ? icon('check') : ''}</button></li>`,
+    )}</ul>`,
+};
+export const chooseSession = () => go(sessions);

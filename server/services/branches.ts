@@ -1,0 +1,54 @@
+/** The branches of an institute. */
+import { branchService } from '../../contract/services/office.ts';
+import { serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const duplicate = { errorCode: 6001 };
+const isName = (name: string) => name.length > 0 && name.length <= 100;
+const isTaken = (organisation: number, name: string, but = 0) =>
+  Boolean(store.one('select 1 from branch where organisation = ? and name = ? and id <> ?', organisation, name, but));
+
+serve(branchService, {
+  getBranchLst: ({ organisation }) => ({
+    schRes: store.all<{ id: string; name: string; active: string }>(
+      `select id, name, iif(active, 'Y', 'N') active from branch where organisation = ? order by id`,
+      organisation,
+    ),
+  }),
+
+  addBranch({ organisation, head }, { name: typed }) {
+    const name = typed.trim();
+    if (!isName(name)) return { errorCode: 1002 };
+    if (isTaken(organisation, name)) return duplicate;
+    return store.transaction(() => {
+      const id = store.insert('insert into branch(organisation, name) values (?, ?)', organisation, name);
+      // It works in the academic sessions of the head branch.
+      store.run(
+        `insert into academic_session(branch, name, starts, ends, current)
+         select ?, name, starts, ends, current from academic_session where branch = ?`,
+        id,
+        head,
+      );
+      return { lastInsertId: id };
+    });
+  },
+
+  updBranch({ organisation }, { name: typed, id }) {
+    const name = typed.trim();
+    if (!isName(name)) return { errorCode: 1002 };
+    if (isTaken(organisation, name, Number(id))) return duplicate;
+    return store.run('update branch set name = ? where id = ? and organisation = ?', name, id, organisation)
+      ? {}
+      : { errorCode: 1001 };
+  },
+
+  updBranchStat: ({ organisation }, { id, active }) =>
+    store.run(
+      'update branch set active = ? where id = ? and organisation = ?',
+      active === 'N' ? 0 : 1,
+      id,
+      organisation,
+    )
+      ? {}
+      : { errorCode: 1001 },
+});
