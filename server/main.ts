@@ -15,6 +15,7 @@ import { answerRequest } from './remoting.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
+import { serveFiles } from './uploads.ts';
 
 const megabyte = 1024 * 1024;
 const sessionCookie = 'ovSession';
@@ -113,6 +114,8 @@ export async function startServer() {
     if (session) endSession(session);
     return reply.clearCookie(sessionCookie, { path: '/' }).clearCookie(loginCookie, { path: '/' }).code(204).send();
   });
+
+  await server.register(files => serveFiles(files, { session: sessionCookie, login: loginCookie }));
 
   if (settings.demo) demoRoutes();
 

@@ -1,12 +1,145 @@
 /** Received attachments: pictures in a grid, recordings that play, documents that open. */
 import { html, type TemplateResult } from 'lit-html';
+import { type Ref, ref } from 'lit-html/directives/ref.js';
+import { repeat } from 'lit-html/directives/repeat.js';
 import type { Attachment } from '../../contract/attachments.ts';
+import { extensionOf, kindOf, sizeText } from '../../contract/files.ts';
+import { shell } from '../frame/shell.ts';
+import { store } from './draw.ts';
+import { openPictures } from './gallery.ts';
+import { groupSizes } from './grid.ts';
+import { icon } from './icons.ts';
+import { player } from './player.ts';
+import { cancelFetch, fetchFile, openLocal, type Received, received } from './received.ts';
+import { ring } from './ring.ts';
+import { previewAddress } from './transfers.ts';
 
 export interface ShowOptions {
-  /** Fetched at once and shown in place; else a tap fetches. */
+  /**
+   * Pictures, videos and recordings are shown in place, and what comes into view is fetched without a tap: for messages
+   * and posts. Else every file is a row that a tap fetches and opens.
+   */
   auto?: boolean;
 }
 
 /** Draws the files of one message, post or notice as one group. */
-export const showAttachments = (files: readonly Attachment[], _options: ShowOptions = {}): TemplateResult => html`
-  <ul class="files">${files.map(({ name }) => html`<li>${name}</li>`)}</ul>`;
+export function showAttachments(files: readonly Attachment[], { auto = false }: ShowOptions = {}): TemplateResult {
+  const all = files.map(received);
+  if (!auto) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true))}</ul>`;
+  const of = (kind: string) => all.filter(({ file }) => kindOf(file.name) === kind);
+  const [pictures, media, documents] = [of('image'), [...of('video'), ...of('audio')], of('file')];
+  return html`${pictures.length ? grid(pictures) : ''}
+    ${
+      media.length
+        ? html`<ul class="files">${repeat(media, keyOf, one => (kindOf(one.file.name) === 'video' ? videoTile(one) : audioRow(one)))}</ul>`
+        : ''
+    }
+    ${documents.length ? html`<ul class="files">${repeat(documents, keyOf, one => fileRow(one, false))}</ul>` : ''}`;
+}
+const keyOf = ({ file }: Received) => file.id;
+
+/** Fetches what comes near the view. */
+const near = new Map<Element, Received>();
+const watcher = new IntersectionObserver(
+  entries => {
+    for (const { target, isIntersecting } of entries) {
+      const one = near.get(target);
+      if (one && isIntersecting) void whenKnown(one).then(() => fetchFile(one, false));
+    }
+  },
+  { rootMargin: '400px' },
+);
+const whenKnown = async (one: Received) => {
+  while (one.state === 'looking') await new Promise(done => setTimeout(done, 50));
+};
+/** One callback for each file: a new one would watch the element anew with every drawing. */
+const watchers = new WeakMap<Received, (element?: Element) => void>();
+function watch(one: Received) {
+  let found = watchers.get(one);
+  if (!found) {
+    let before: Element | undefined;
+    found = element => {
+      if (before) {
+        near.delete(before);
+        watcher.unobserve(before);
+      }
+      before = element;
+      if (!element) return;
+      near.set(element, one);
+      watcher.observe(element);
+    };
+    watchers.set(one, found);
+  }
+  return ref(found as unknown as Ref);
+}
+
+/** Starts, shows or cancels the transfer. */
+function control(one: Received) {
+  const { state, part, file } = one;
+  if (state === 'moving')
+    return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => cancelFetch(one)}>${ring(part)}</button>`;
+  if (state === 'away')
+    return html`<button class="travel" aria-label="Download ${file.name}" @click=${() => fetchFile(one, true)}>${icon('download')}</button>`;
+  return '';
+}
+
+const opened = store({ groups: new Set<string>() });
+function grid(pictures: readonly Received[]) {
+  const group = pictures[0]!.file.id;
+  const more = pictures.length > 4 && !opened.groups.has(group);
+  const open = () => {
+    opened.groups = new Set([...opened.groups, group]);
+  };
+  let at = 0;
+  return groupSizes(pictures.length, group)
+    .slice(0, more ? 1 : undefined)
+    .map(size => {
+      const shown = pictures.slice(at, at + size);
+      at += size;
+      return html`<ul class="pictures of${size}">${repeat(shown, keyOf, (one, index) =>
+        more && index === 3
+          ? html`<li ${watch(one)}>${picture(one, pictures)}
+              <button class="rest" @click=${open}>+${pictures.length - 4} more</button></li>`
+          : html`<li ${watch(one)}>${picture(one, pictures)}${control(one)}</li>`,
+      )}</ul>`;
+    });
+}
+const hide = (event: Event) => {
+  (event.target as HTMLElement).hidden = true;
+};
+function picture(one: Received, all: readonly Received[]) {
+  const { state, address, file } = one;
+  if (state === 'missing') return html`<span class="lost">File Not Found</span>`;
+  if (state === 'looking') return '';
+  return html`<button aria-label=${file.name} @click=${() => openPictures(all, one)}>
+    <img src=${address || previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hide}></button>`;
+}
+
+const videoTile = (one: Received) => html`
+  <li class="video" ${watch(one)}>
+    <button aria-label=${one.file.name} @click=${() => openFile(one, false)}>
+      ${one.state === 'looking' ? '' : html`<img src=${previewAddress(one.file.id)} alt="" loading="lazy" @error=${hide}>`}
+      ${one.state === 'missing' ? html`<span class="lost">File Not Found</span>` : html`<span class="start">${icon('play')}</span>`}
+      <time>${one.file.duration}</time></button>${control(one)}</li>`;
+
+const audioRow = (one: Received) => html`
+  <li class="audio" aria-label=${one.file.name} ${watch(one)}>${
+    one.state === 'here'
+      ? player(one.file.id, one.address, one.file.duration)
+      : html`<span class="round">${icon('microphone')}</span><span class="track"></span>
+        <time>${one.state === 'missing' ? 'File Not Found' : one.file.duration}</time>${control(one)}`
+  }</li>`;
+
+async function openFile(one: Received, opens: boolean) {
+  if (one.state === 'here') return openLocal(one);
+  if (one.state === 'moving') return shell.showError?.('This file is already in queue');
+  await fetchFile(one, true);
+  if (opens) openLocal(one);
+}
+const fileRow = (one: Received, opens: boolean) => html`
+  <li class="file" ${opens ? '' : watch(one)}>
+    <button @click=${() => openFile(one, opens)}>
+      <span class="kind" aria-hidden="true">${extensionOf(one.file.name).slice(0, 4)}</span>
+      <span class="text"><b>${one.file.name}</b>
+        <small>${one.state === 'missing' ? 'File Not Found' : sizeText(one.file.size)}</small></span></button>
+    ${control(one)}</li>`;

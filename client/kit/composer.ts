@@ -4,14 +4,32 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { type Attachment, toList } from '../../contract/attachments.ts';
+import { durationText, extensionOf, sizeText } from '../../contract/files.ts';
+import { pickFiles, type Recording, record, takePhoto } from '../device/capture.ts';
+import { newName } from '../device/media.ts';
+import { fitPicture } from '../device/pictures.ts';
+import { tell } from '../frame/shell.ts';
 import { store } from './draw.ts';
+import { type IconName, icon } from './icons.ts';
 import { message, say } from './messages.ts';
+import { forget, type Group, newOutgoing, type Outgoing, problemOf, send, takeIn } from './outgoing.ts';
+import { player } from './player.ts';
+import { ring } from './ring.ts';
+
+export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
 
 export interface ComposerSettings {
   /** The upload's module code, as "CHAT", "NOTICE", "POST". */
   module: string;
   placeholder: string;
+  /** One line that grows, for messages; else a large area. */
+  line?: boolean;
+  /** What can be attached; everything when it is left out, nothing but text when it is empty. */
+  sources?: readonly Source[];
+  /** Draws a button for it at the end of the line. */
+  send?(): unknown;
   /** Codes of the page's texts for too many files and for nothing to send. */
   maxFiles?: number;
   tooMany?: number;
@@ -36,8 +54,138 @@ export interface Composer {
   reset(): void;
 }
 
+const maxPictures = 15;
+const order: Group[] = ['pictures', 'media', 'documents'];
+const sources: Record<Source, { label: string; icon: IconName }> = {
+  camera: { label: 'Camera', icon: 'camera' },
+  gallery: { label: 'Photos', icon: 'picture' },
+  document: { label: 'Document', icon: 'file' },
+  recorder: { label: 'Record audio', icon: 'microphone' },
+};
+
 export function createComposer(settings: ComposerSettings): Composer {
-  const state = store({ text: '', files: [] as Attachment[] });
+  const { module, placeholder, line = false, sources: offered = Object.keys(sources) as Source[] } = settings;
+  const state = store({ text: '', items: [] as Outgoing[], open: !line });
+  const inOrder = () => order.flatMap(group => state.items.filter(item => item.group === group));
+  const add = (group: Group, name: string) => {
+    const item = newOutgoing(group, name);
+    state.items = [...state.items, item];
+    return item;
+  };
+  function remove(item: Outgoing) {
+    state.items = state.items.filter(one => one !== item);
+    forget(item);
+  }
+  function refuse(item: Outgoing, problem: string) {
+    remove(item);
+    say(problem);
+  }
+
+  async function addPictures(files: readonly Blob[], most: number, quality: number) {
+    const room = maxPictures - state.items.filter(({ group }) => group === 'pictures').length;
+    if (files.length > room) say('You can add upto 15 Photos in one post');
+    // Their places first: they stay in the order in which they were picked.
+    const places = files.slice(0, room).map(file => ({ file, item: add('pictures', newName('jpg')) }));
+    for (const { file, item } of places) {
+      const picture = await fitPicture(file, most, quality);
+      if (item.removed) continue;
+      const problem = picture ? problemOf(picture, item.name) : 'This file is not a picture that can be shown.';
+      if (problem) refuse(item, problem);
+      else void takeIn(item, picture!, module);
+    }
+  }
+  async function addDocument() {
+    const [file] = await pickFiles();
+    if (!file) return;
+    if (/^(jpe?g|png)$/.test(extensionOf(file.name))) return say('Please upload image using gallery.');
+    const problem = problemOf(file, file.name);
+    if (problem) return say(problem);
+    await takeIn(add('documents', file.name), file, module);
+  }
+
+  let recording: Recording | undefined;
+  let timer: ReturnType<typeof setInterval> | undefined;
+  async function startRecording() {
+    if (state.items.some(item => item.state === 'recording')) return;
+    const item = add('media', '');
+    item.state = 'recording';
+    try {
+      recording = await record();
+    } catch {
+      return refuse(item, 'The microphone can not be used.');
+    }
+    if (item.removed) return void recording.stop();
+    item.name = newName(recording.extension);
+    let seconds = 0;
+    timer = setInterval(() => {
+      item.duration = durationText(++seconds);
+    }, 1000);
+  }
+  async function stopRecording(item: Outgoing) {
+    clearInterval(timer);
+    const sound = await recording?.stop();
+    recording = undefined;
+    if (!sound || item.removed) return;
+    item.state = 'uploading';
+    const problem = problemOf(sound, item.name);
+    if (problem) refuse(item, problem);
+    else await takeIn(item, sound, module);
+  }
+
+  const attach: Record<Source, () => unknown> = {
+    async camera() {
+      const photo = await takePhoto();
+      if (photo) await addPictures([photo], 1000, 1);
+    },
+    async gallery() {
+      if (state.items.filter(({ group }) => group === 'pictures').length >= maxPictures)
+        return say('You can add upto 15 Photos in one post');
+      await addPictures(await pickFiles({ accept: 'image/*', multiple: true }), 1200, 0.8);
+    },
+    document: addDocument,
+    recorder: startRecording,
+  };
+
+  function controls(item: Outgoing) {
+    const { state: at, name, part, control } = item;
+    if (at === 'uploading')
+      return html`<button class="travel" aria-label="Cancel ${name}" @click=${() => control?.abort()}>${ring(part)}</button>`;
+    if (at === 'recording')
+      return html`<button class="travel" aria-label="Stop recording" @click=${() => stopRecording(item)}>${icon('stop')}</button>`;
+    return html`${
+      at === 'stopped'
+        ? html`<button class="travel" aria-label="Retry ${name}" @click=${() => send(item, module)}>${icon('refresh')}</button>`
+        : ''
+    }
+    <button class="travel" aria-label="Remove ${name}" @click=${() => remove(item)}>${icon('close')}</button>`;
+  }
+  const rows = {
+    pictures: (item: Outgoing) => html`<li class="shot" aria-label=${item.name}>
+      ${item.address ? html`<img src=${item.address} alt="">` : ''}<span class="over">${controls(item)}</span></li>`,
+    media: (item: Outgoing) =>
+      html`<li class="audio" aria-label=${item.name}>${
+        item.address
+          ? player(`own${item.key}`, item.address, item.duration)
+          : html`<span class="round live">${icon('microphone')}</span><span class="track"></span><time>${item.duration || '00:00'}</time>`
+      }${controls(item)}</li>`,
+    documents: (item: Outgoing) => html`<li class="file">
+      <button ?disabled=${!item.data} @click=${() => item.data && tell('openFile', item.data, item.name)}>
+        <span class="kind" aria-hidden="true">${extensionOf(item.name).slice(0, 4)}</span>
+        <span class="text"><b>${item.name}</b><small>${item.state === 'stopped' ? 'Not uploaded' : sizeText(item.size)}</small></span>
+      </button>${controls(item)}</li>`,
+  };
+  const lists = () =>
+    order.map(group => {
+      const items = state.items.filter(item => item.group === group);
+      if (!items.length) return '';
+      return html`<ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rows[group])}</ul>`;
+    });
+  const bar = () =>
+    html`<div class="sources">${offered.map(
+      source => html`<button type="button" aria-label=${sources[source].label} @click=${attach[source]}>
+        ${icon(sources[source].icon)}<small>${sources[source].label}</small></button>`,
+    )}</div>`;
+
   return {
     get text() {
       return state.text;
@@ -45,27 +193,48 @@ export function createComposer(settings: ComposerSettings): Composer {
     set text(text) {
       state.text = text;
     },
-    busy: false,
-    get files() {
-      return state.files;
+    get busy() {
+      return state.items.some(item => item.state !== 'sent');
     },
-    view: () => html`<textarea class="compose" aria-label=${settings.placeholder} placeholder=${settings.placeholder}
-      .value=${live(state.text)} @input=${(event: Event) => {
-        state.text = (event.target as HTMLTextAreaElement).value;
-      }}></textarea>`,
+    get files() {
+      return inOrder().filter(item => item.state === 'sent');
+    },
+    view() {
+      const box = html`<textarea class="compose" rows=${line ? 1 : 5} aria-label=${placeholder} placeholder=${placeholder}
+        .value=${live(state.text)} @input=${(event: Event) => {
+          state.text = (event.target as HTMLTextAreaElement).value;
+        }}></textarea>`;
+      if (!line) return html`<div class="composer">${box}${lists()}${offered.length ? bar() : ''}</div>`;
+      const toggle = () => {
+        state.open = !state.open;
+      };
+      return html`<div class="composer line">${lists()}${state.open ? bar() : ''}
+        <div class="entry">
+          ${
+            offered.length
+              ? html`<button type="button" aria-label="Attach" aria-expanded=${state.open} @click=${toggle}>${icon('attach')}</button>`
+              : ''
+          }
+          <div class="grow" data-text="${state.text} ">${box}</div>
+          ${settings.send ? html`<button type="button" class="go" aria-label="Send" @click=${settings.send}>${icon('send')}</button>` : ''}
+        </div></div>`;
+    },
     isReady() {
       const { maxFiles = 15, tooMany = 25, nothing = 26, maxText, tooLong = 28 } = settings;
+      const stopped = state.items.some(item => item.state === 'stopped');
       let problem = '';
-      if (this.busy) problem = 'Please wait. Upload in progress';
-      else if (!state.text.trim() && !state.files.length) problem = message(nothing);
-      else if (state.files.length > maxFiles) problem = message(tooMany);
+      if (this.busy) problem = stopped ? 'Upload Failed. Please retry' : 'Please wait. Upload in progress';
+      else if (!state.text.trim() && !state.items.length) problem = message(nothing);
+      else if (state.items.length > maxFiles) problem = message(tooMany);
       else if (maxText && state.text.length > maxText) problem = message(tooLong);
       if (problem) say(problem);
       return !problem;
     },
-    list: () => toList(state.files),
+    list() {
+      return toList(this.files);
+    },
     reset() {
-      Object.assign(state, { text: '', files: [] });
+      Object.assign(state, { text: '', items: [], open: !line });
     },
   };
 }

@@ -40,6 +40,15 @@ const paths = {
   ticket: 'M3 7h18v3.500a1.500 1.500 0 0 0 0 3V17H3v-3.500a1.500 1.500 0 0 0 0-3zM14 7v2M14 11v2M14 15v2',
   question: 'M12 21a9 9 0 1 0 0-18 9 9 0 0 0 0 18M9.500 9.500c0-3.500 5-3 5 0 0 2-2.500 2-2.500 4M12 16.500v.1',
   bell: 'M6 17V11a6 6 0 0 1 12 0v6l1.500 1.500h-15zM10 21h4',
+  attach: 'M20 11l-8.500 8.500a5 5 0 0 1-7-7L13 4a3.500 3.500 0 0 1 5 5l-8.500 8.500a2 2 0 0 1-3-3L14 7',
+  camera: 'M3 7h4l2-3h6l2 3h4v13H3zM12 17a4 4 0 1 0 0-8 4 4 0 0 0 0 8',
+  picture: 'M3 5h18v14H3zM3 16l5-5 4 4 3-3 6 6M15.500 9.500v.1',
+  file: 'M6 3h8l5 5v13H6zM14 3v5h5',
+  microphone: 'M12 15a3 3 0 0 0 3-3V6a3 3 0 0 0-6 0v6a3 3 0 0 0 3 3zM6 11v1a6 6 0 0 0 12 0v-1M12 18v3',
+  play: 'M8 5l11 7-11 7z',
+  stop: 'M7 7h10v10H7z',
+  download: 'M12 4v11M7 11l5 5 5-5M5 20h14',
+  send: 'M4 12L20 4l-4 16-5-6zM11 14l9-10',
 } as const;
 export type IconName = keyof typeof paths;
 

@@ -1,5 +1,6 @@
 /** What the frames' pages find on the shell's window: these names are what they are called by. */
 import { device } from '../device/device.ts';
+import { openFile } from '../device/open-file.ts';
 import * as chrome from './chrome.ts';
 import { runSql, sqlQueue } from './database.ts';
 import { launchGal } from './gallery.ts';
@@ -32,6 +33,7 @@ const services = {
   routeSwitch: menu.routeSwitch,
   launchGal,
   openBrowser,
+  openFile,
   getDeviceID: () => device.info.uuid,
   getVersion: () => '',
   checkIfWeb: () => false,

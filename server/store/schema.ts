@@ -5,7 +5,8 @@
 import { chat } from './chat.ts';
 import { community } from './community.ts';
 import { feed } from './feed.ts';
+import { files } from './files.ts';
 import { ground } from './ground.ts';
 import { office } from './office.ts';
 
-export const steps: string[] = [ground, chat, feed, community, office];
+export const steps: string[] = [ground, chat, feed, community, files, office];

@@ -1,0 +1,50 @@
+/** Pictures as the camera and the gallery hand them over: upright, scaled, JPEG. */
+
+async function draw(
+  source: ImageBitmap | HTMLVideoElement,
+  width: number,
+  height: number,
+  most: number,
+  quality: number,
+) {
+  const scale = Math.min(1, most / Math.max(width, height));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(width * scale));
+  canvas.height = Math.max(1, Math.round(height * scale));
+  const context = canvas.getContext('2d')!;
+  // What is transparent would turn black.
+  context.fillStyle = '#fff';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(source, 0, 0, canvas.width, canvas.height);
+  return new Promise<Blob | undefined>(done => canvas.toBlob(blob => done(blob ?? undefined), 'image/jpeg', quality));
+}
+
+/** The picture within a square of `most` pixels; nothing when the file is no picture. */
+export async function fitPicture(file: Blob, most: number, quality: number) {
+  const bitmap = await createImageBitmap(file).catch(() => undefined);
+  if (!bitmap) return undefined;
+  const fitted = await draw(bitmap, bitmap.width, bitmap.height, most, quality);
+  bitmap.close();
+  return fitted;
+}
+export const fitFrame = (video: HTMLVideoElement, most: number, quality: number) =>
+  draw(video, video.videoWidth, video.videoHeight, most, quality);
+
+/** A small picture that stands for a picture or video until the whole file is there. */
+export async function previewOf(file: Blob, kind: string) {
+  const [most, quality] = [400, 0.7];
+  if (kind === 'image') return fitPicture(file, most, quality);
+  if (kind !== 'video') return undefined;
+  const video = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(file) });
+  const loaded = await new Promise<boolean>(done => {
+    video.onseeked = () => done(true);
+    video.onloadeddata = () => {
+      video.currentTime = Math.min(1, video.duration / 2);
+    };
+    video.onerror = () => done(false);
+    setTimeout(done, 5000, false);
+  });
+  const picture = loaded ? await fitFrame(video, most, quality) : undefined;
+  URL.revokeObjectURL(video.src);
+  return picture;
+}

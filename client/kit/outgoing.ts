@@ -1,0 +1,97 @@
+/** One file on its way into a form: taken in, copied, uploaded; retried, cancelled or removed. */
+import type { Attachment } from '../../contract/attachments.ts';
+import { extensionOf, isRefused, kindOf, sizeLimit } from '../../contract/files.ts';
+import { keepMedia, type MediaFolder } from '../device/media.ts';
+import { previewOf } from '../device/pictures.ts';
+import { store } from './draw.ts';
+import { say } from './messages.ts';
+import { addCopy, removeCopies, setServerId } from './register.ts';
+import { NotTaken, removeUploaded, upload } from './transfers.ts';
+
+/** The three lists of a form. */
+export type Group = 'pictures' | 'media' | 'documents';
+
+export interface Outgoing extends Attachment {
+  key: number;
+  group: Group;
+  /** A form is sent when all its files are "sent". */
+  state: 'recording' | 'uploading' | 'stopped' | 'sent';
+  part: number;
+  /** Shows or plays it. */
+  address: string;
+  data?: Blob;
+  /** Its row in the register of local copies. */
+  copy: number;
+  control?: AbortController;
+  removed: boolean;
+}
+
+const folders: Record<Group, MediaFolder> = { pictures: 'Images', media: 'Audio', documents: 'Documents' };
+let keys = 0;
+export const newOutgoing = (group: Group, name: string): Outgoing =>
+  store<Outgoing>({
+    key: ++keys,
+    group,
+    id: '',
+    name,
+    size: 0,
+    duration: '',
+    state: 'uploading',
+    part: 0,
+    address: '',
+    copy: 0,
+    removed: false,
+  });
+
+/** Why a file can't be attached; nothing when it can. */
+export function problemOf({ size }: Blob, name: string) {
+  if (isRefused(name)) return 'File type not supported.';
+  if (size >= sizeLimit) return 'Upload Size Limit - 25MB';
+  return size ? undefined : 'This file is empty.';
+}
+
+/** Copies the file into the media folders, where it stays when it was sent, and uploads it. */
+export async function takeIn(one: Outgoing, data: Blob, module: string) {
+  Object.assign(one, { data, size: data.size, address: URL.createObjectURL(data) });
+  try {
+    const path = await keepMedia(folders[one.group], extensionOf(one.name), data);
+    one.copy = await addCopy({ serverId: '', name: one.name, size: data.size, path, duration: one.duration });
+    if (one.removed) return removeCopies({ id: one.copy });
+  } catch {
+    // Without room for a copy it is sent all the same.
+  }
+  await send(one, module);
+}
+
+export async function send(one: Outgoing, module: string) {
+  if (!one.data || one.removed) return;
+  const control = new AbortController();
+  Object.assign(one, { state: 'uploading', part: 0, control });
+  try {
+    const preview = await previewOf(one.data, kindOf(one.name));
+    const id = await upload(
+      one.data,
+      { name: one.name, module, preview },
+      {
+        signal: control.signal,
+        onProgress: part => {
+          one.part = part;
+        },
+      },
+    );
+    Object.assign(one, { id, state: 'sent' });
+    if (one.copy) void setServerId(one.copy, id);
+  } catch (error) {
+    one.state = 'stopped';
+    if (!one.removed) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
+  }
+}
+
+/** Removes it from this device and from the server. */
+export function forget(one: Outgoing) {
+  one.removed = true;
+  one.control?.abort();
+  if (one.address) URL.revokeObjectURL(one.address);
+  if (one.copy) void removeCopies({ id: one.copy });
+  if (one.id) void removeUploaded(one.id);
+}

@@ -1,0 +1,52 @@
+/** Plays recordings in place: one at a time, with the time that is left. */
+import { html } from 'lit-html';
+import { durationOf, durationText } from '../../contract/files.ts';
+import { store } from './draw.ts';
+import { icon } from './icons.ts';
+import { say } from './messages.ts';
+
+const state = store({ playing: '', position: 0, length: 0 });
+/** Recordings of unknown length fill the bar in five minutes. */
+const unknownLength = 300;
+const sound = new Audio();
+sound.onended = stop;
+sound.ontimeupdate = () => {
+  state.position = sound.currentTime;
+};
+sound.onloadedmetadata = () => {
+  if (Number.isFinite(sound.duration) && sound.duration > 0) state.length = Math.round(sound.duration);
+};
+
+function stop() {
+  state.playing = '';
+  sound.pause();
+  sound.removeAttribute('src');
+}
+async function play(id: string, address: string, duration: string) {
+  Object.assign(state, { playing: id, position: 0, length: durationOf(duration) ?? 0 });
+  sound.src = address;
+  try {
+    await sound.play();
+  } catch (error) {
+    // Another recording, or the stop button, took its place.
+    if (state.playing !== id || (error as Error).name === 'AbortError') return;
+    stop();
+    say('This recording can not be played.');
+  }
+}
+
+export function player(id: string, address: string, duration: string) {
+  const playing = state.playing === id;
+  const { length } = state;
+  const position = Math.ceil(state.position);
+  const time = !playing
+    ? duration
+    : length
+      ? `-${durationText(Math.max(0, length - position))}`
+      : durationText(position);
+  const filled = playing ? Math.min(100, Math.floor((state.position * 100) / (length || unknownLength))) : 0;
+  return html`
+    <button class="round" aria-label=${playing ? 'Stop' : 'Play'}
+      @click=${() => (playing ? stop() : play(id, address, duration))}>${icon(playing ? 'stop' : 'play')}</button>
+    <span class="track"><span style="width:${filled}%"></span></span><time>${time}</time>`;
+}

@@ -1,0 +1,100 @@
+/** Files that others attached, as this page knows them: on the server, on their way, or on this device. */
+import { type Attachment, toEntry } from '../../contract/attachments.ts';
+import { extensionOf, kindOf } from '../../contract/files.ts';
+import { isFull, readMedia } from '../device/media.ts';
+import { connection } from '../frame/server.ts';
+import { tell } from '../frame/shell.ts';
+import { store } from './draw.ts';
+import { say } from './messages.ts';
+import { addCopy, findCopies, touch } from './register.ts';
+import { download, fileAddress } from './transfers.ts';
+
+export interface Received {
+  file: Attachment;
+  state: 'looking' | 'away' | 'moving' | 'here' | 'missing';
+  /** How much has come, from 0 to 1. */
+  part: number;
+  /** Shows or plays what is here. */
+  address: string;
+  local?: File;
+  /** Its copy was removed from this device: it is fetched again only when asked for. */
+  removed: boolean;
+  control?: AbortController;
+}
+
+const known = new Map<string, Received>();
+let asked: Received[] = [];
+
+/** The file as it is now. The first call looks for its copy on this device. */
+export function received(file: Attachment): Received {
+  const key = toEntry(file);
+  let found = known.get(key);
+  if (!found) {
+    found = store<Received>({ file, state: 'looking', part: 0, address: '', removed: false });
+    known.set(key, found);
+    if (!asked.length) queueMicrotask(lookUp);
+    asked.push(found);
+  }
+  return found;
+}
+
+/** One look into the register for all files of a drawing. */
+async function lookUp() {
+  const files = asked;
+  asked = [];
+  const copies = await findCopies(files.map(({ file }) => file.id)).catch(() => new Map<string, string>());
+  await Promise.all(
+    files.map(async one => {
+      const path = copies.get(one.file.id);
+      const local = path && (await readMedia(path));
+      if (local) return settle(one, local);
+      one.removed = !!path;
+      one.state = 'away';
+    }),
+  );
+}
+function settle(one: Received, local: File) {
+  Object.assign(one, { local, address: URL.createObjectURL(local), state: 'here' });
+}
+
+/** Fetches the file. `wanted` means that the person asked for it and waits. */
+export async function fetchFile(one: Received, wanted: boolean) {
+  if (one.state !== 'away' && !(wanted && one.state === 'missing')) return;
+  if (!wanted && (one.removed || !connection.online)) return;
+  const { file } = one;
+  const control = new AbortController();
+  Object.assign(one, { state: 'moving', part: 0, control });
+  try {
+    const onProgress = (part: number) => {
+      one.part = part;
+    };
+    const path = await download(fileAddress(file.id), extensionOf(file.name), wanted, {
+      signal: control.signal,
+      onProgress,
+    });
+    const local = path && (await readMedia(path));
+    if (!local) {
+      one.state = 'missing';
+      return;
+    }
+    await addCopy({ ...file, serverId: file.id, path });
+    settle(one, local);
+  } catch (error) {
+    one.state = 'away';
+    // It is not tried again by itself.
+    one.removed = true;
+    if (control.signal.aborted) return;
+    if (isFull(error)) say('There is no room on this device for this file.');
+    else if (wanted && !(await connection.check())) say('No internet connection.');
+    else say('Download Failed. Please retry');
+  }
+}
+export const cancelFetch = ({ control }: Received) => control?.abort();
+
+/** Opens the file with what the device has for it. */
+export function openLocal({ file, local }: Received) {
+  if (!local) return;
+  void touch(file.id);
+  tell('openFile', local, file.name);
+}
+export const isPicture = (file: Attachment) => kindOf(file.name) === 'image';

@@ -1,0 +1,113 @@
+/**
+ * The files that people attach. Their ids can't be guessed and travel only with the records that hold them; beyond that,
+ * a file is for the institute in which it was uploaded. Services that drop a record drop its files by `removeFile`.
+ */
+import { randomBytes } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now } from './clock.ts';
+import type { Session } from './signin.ts';
+
+export interface StoredFile {
+  id: string;
+  account: number;
+  organisation: number;
+  /** Where it was attached, as "CHAT" or "NOTICE". */
+  module: string;
+  name: string;
+  type: string;
+  size: number;
+  preview: number;
+}
+/** The website is for everybody; the community and people's pictures for all who signed in. */
+const open = ['WEBSITE'];
+const shared = ['POST', 'PRMTN', 'EMPDP', 'STUDP'];
+
+const folder = () => join(settings.data, 'files');
+const arriving = () => join(folder(), 'arriving');
+export const pathOf = (id: string, preview = false) => join(folder(), id.slice(1, 3), preview ? `${id}.preview` : id);
+
+/** Cut transfers of an earlier run leave nothing behind. */
+export async function openFiles() {
+  await rm(arriving(), { recursive: true, force: true });
+  await mkdir(arriving(), { recursive: true });
+}
+
+/** Never digits only, which other ids are, and without the signs that join lists. */
+const newId = () => `f${randomBytes(14).toString('hex')}`;
+
+/** Feeds name a file by the kind of institute and of record in front of its id. */
+export const fileOf = (id: string) =>
+  store.one<StoredFile>('select * from file where id = ?', id.replace(/^[A-Z]?(hw|le)-/, ''));
+
+/** Bytes on their way in: nobody sees them before `keep`. */
+export async function receive(data: Readable) {
+  const id = newId();
+  const path = join(arriving(), id);
+  const discard = () => rm(path, { force: true });
+  try {
+    await pipeline(data, createWriteStream(path, { flags: 'wx', mode: 0o600 }));
+    const { size } = await stat(path);
+    return { id, path, size, discard };
+  } catch (error) {
+    await discard();
+    throw error;
+  }
+}
+export type Arrived = Awaited<ReturnType<typeof receive>>;
+
+export async function keep(
+  { id, path, size }: Arrived,
+  caller: Caller,
+  about: { name: string; type: string; module: string; preview?: Buffer },
+) {
+  const target = pathOf(id);
+  await mkdir(join(target, '..'), { recursive: true });
+  if (about.preview) await writeFile(pathOf(id, true), about.preview, { mode: 0o600 });
+  await rename(path, target);
+  store.run(
+    'insert into file(id, account, organisation, module, name, type, size, preview, time) values (?, ?, ?, ?, ?, ?, ?, ?, ?)',
+    id,
+    caller.account,
+    caller.organisation,
+    about.module,
+    about.name,
+    about.type,
+    size,
+    about.preview ? 1 : 0,
+    now(),
+  );
+  return id;
+}
+
+export function mayRead(session: Session | undefined, { module, organisation }: StoredFile) {
+  if (open.includes(module)) return true;
+  if (!session) return false;
+  return (
+    shared.includes(module) ||
+    !!store.one(
+      `select 1 from person p join account a on a.person = p.id join branch b on b.id = a.branch
+       where p.phone = ? and a.active = 1 and b.organisation = ?`,
+      session.phone,
+      organisation,
+    )
+  );
+}
+/** Who uploaded it, and administrators of its institute. */
+export const mayRemove = (caller: Caller, { account, organisation }: StoredFile) =>
+  (caller.admin && caller.organisation === organisation) ||
+  !!store.one('select 1 from account where id = ? and person = ?', account, caller.person);
+
+/** Removes a file with its record. The caller of this function has checked that it may go. */
+export async function removeFile(id: string) {
+  const file = fileOf(id);
+  if (!file) return;
+  store.run('delete from file where id = ?', file.id);
+  for (const preview of [false, true]) await rm(pathOf(file.id, preview), { force: true });
+}

@@ -1,0 +1,163 @@
+/** The file server: uploads and downloads stream to and from disk. No file ever acts as a page of ours. */
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import multipart from '@fastify/multipart';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
+import { type Caller, callerOf } from './domain/accounts.ts';
+import {
+  type Arrived,
+  fileOf,
+  keep,
+  mayRead,
+  mayRemove,
+  openFiles,
+  pathOf,
+  receive,
+  removeFile,
+  type StoredFile,
+} from './domain/files.ts';
+import { sessionOf } from './domain/signin.ts';
+import { log } from './log.ts';
+
+/** Why an upload is not taken, as its sender reads it. */
+class Unfit extends Error {
+  readonly statusCode: number;
+  constructor(statusCode: number, message: string) {
+    super(message);
+    this.statusCode = statusCode;
+  }
+}
+
+const picture = /^image\/(jpeg|png|gif|webp)$/;
+/** Types that say no more than what a file shows or plays; everything else is bytes. */
+const plainType = (type: string) =>
+  picture.test(type) || /^((audio|video)\/[\w.+-]+|application\/pdf)$/.test(type) ? type : 'application/octet-stream';
+
+interface Cookies {
+  session: string;
+  login: string;
+}
+
+export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
+  await openFiles();
+  await server.register(multipart, {
+    throwFileSizeLimit: false,
+    limits: { fileSize: sizeLimit - 1, files: 2, fields: 10, fieldSize: 1000, parts: 12 },
+    // @ts-expect-error the parser's own option: names come as they are
+    defParamCharset: 'utf8',
+  });
+
+  const session = (request: FastifyRequest) => sessionOf(request.cookies[cookies.session]);
+  const caller = (request: FastifyRequest) => callerOf(session(request), request.cookies[cookies.login]);
+
+  server.post('/Upload/AppUpload', async (request, reply) => {
+    try {
+      const acting = caller(request);
+      if (!acting) throw new Unfit(401, 'Please open your account again.');
+      const id = await takeUpload(request, acting);
+      return { fileIdListBean: [id] };
+    } catch (thrown) {
+      const error = thrown as Error & { statusCode?: number; code?: string };
+      const full = error.code === 'ENOSPC' || error.code === 'EDQUOT';
+      const status = full ? 507 : (error.statusCode ?? 500);
+      log(status < 500 ? 'refused' : 'failed', { where: 'upload', error: status < 500 ? error.message : error });
+      const message = full
+        ? 'The server has no room for this file.'
+        : status < 500
+          ? error.message
+          : 'The upload failed.';
+      // What is still on its way is not wanted.
+      return reply.code(status).header('Connection', 'close').send({ fileIdListBean: [], message });
+    }
+  });
+
+  interface FileAddress {
+    Params: { id: string };
+  }
+  server.get<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
+    // Pages ask for this; a link that somebody sent must not.
+    if (request.headers['sec-fetch-mode'] === 'navigate') return reply.code(403).send();
+    const acting = caller(request);
+    const file = acting && fileOf(request.params.id);
+    if (!file || !mayRemove(acting, file)) return reply.code(404).send();
+    await removeFile(file.id);
+    return reply.code(204).send();
+  });
+
+  const readable = (request: FastifyRequest, id: string) => {
+    const file = fileOf(id);
+    return file && mayRead(session(request), file) ? file : undefined;
+  };
+  server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
+    send(reply, readable(request, request.params.id)),
+  );
+  server.get<FileAddress>('/Upload/downloadImg/:id', async (request, reply) => {
+    const file = readable(request, request.params.id.replace(/\.jpeg$/, ''));
+    return send(reply, file && picture.test(file.type) ? file : undefined);
+  });
+  server.get<FileAddress>('/Upload/thumbnail/:id', async (request, reply) => {
+    const file = readable(request, request.params.id);
+    return send(reply, file && (file.preview || picture.test(file.type)) ? file : undefined, !!file?.preview);
+  });
+}
+
+async function takeUpload(request: FastifyRequest, caller: Caller) {
+  let arrived: Arrived | undefined;
+  let kept = false;
+  const about = { name: '', type: '', module: '', preview: undefined as Buffer | undefined };
+  try {
+    for await (const part of request.parts()) {
+      if (part.type === 'field') {
+        if (part.fieldname === 'module') about.module = String(part.value).slice(0, 20);
+      } else if (part.fieldname === 'preview') {
+        const preview = await small(part.file);
+        if (part.mimetype === 'image/jpeg') about.preview = preview;
+      } else if (arrived) throw new Unfit(400, 'One file at a time.');
+      else {
+        // Browsers escape only the quotes of a name.
+        about.name = (part.filename || 'file').replaceAll('%22', '"').slice(0, 250);
+        about.type = plainType(part.mimetype);
+        if (isRefused(about.name)) throw new Unfit(415, 'File type not supported.');
+        arrived = await receive(part.file);
+        if (part.file.truncated) throw new Unfit(413, 'Upload Size Limit - 25MB');
+      }
+    }
+    if (!arrived?.size) throw new Unfit(400, 'This file is empty.');
+    const id = await keep(arrived, caller, about);
+    kept = true;
+    return id;
+  } finally {
+    if (!kept) await arrived?.discard();
+  }
+}
+
+/** The bytes of a preview, or nothing when there are too many. */
+async function small(data: AsyncIterable<Buffer>) {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of data) {
+    size += chunk.length;
+    if (size <= previewLimit) chunks.push(chunk);
+  }
+  return size && size <= previewLimit ? Buffer.concat(chunks) : undefined;
+}
+
+/** Sends a file to be saved or shown, never to run; nothing at all when there is none. */
+export async function send(reply: FastifyReply, file: StoredFile | undefined, preview = false) {
+  const path = file && pathOf(file.id, preview);
+  const found = path && (await stat(path).catch(() => undefined));
+  if (!found) return reply.code(404).header('Cache-Control', 'no-store').send();
+  const name = encodeURIComponent(file.name.toWellFormed()).replace(/['()*]/g, escape);
+  return reply
+    .headers({
+      'Content-Type': preview ? 'image/jpeg' : file.type,
+      'Content-Length': found.size,
+      'Content-Disposition': `attachment; filename*=UTF-8''${name}`,
+      'Content-Security-Policy': "default-src 'none'; sandbox",
+      'X-Content-Type-Options': 'nosniff',
+      // An id never stands for other bytes.
+      'Cache-Control': 'private, max-age=31536000, immutable',
+    })
+    .send(createReadStream(path));
+}

@@ -1,0 +1,41 @@
+/** A page with a thread and a composer, put in the place of a module's: what is sent is shown below. */
+import { html } from 'lit-html';
+import { showAttachments } from '../client/kit/attachments.ts';
+import { createComposer } from '../client/kit/composer.ts';
+import { store } from '../client/kit/draw.ts';
+import { startScreens } from '../client/kit/screens.ts';
+import { settings } from '../client/kit/settings.ts';
+import { readList } from '../contract/attachments.ts';
+
+document.getElementById('app')!.replaceWith(Object.assign(document.createElement('div'), { id: 'app' }));
+const state = store({ lists: [] as string[] });
+const composer = createComposer({
+  module: 'CHAT',
+  placeholder: 'Type your message',
+  line: true,
+  send() {
+    if (!composer.isReady()) return;
+    state.lists = [...state.lists, composer.list()];
+    composer.reset();
+  },
+});
+Object.assign(window, {
+  lists: () => state.lists,
+  show: (...lists: string[]) => {
+    state.lists = lists;
+  },
+});
+Object.assign(settings, {
+  frame: 'wall',
+  item: 'Community',
+  messages: { 25: 'Too many files', 26: 'Nothing to send' },
+});
+startScreens({
+  title: 'Files',
+  full: true,
+  view: () =>
+    html`<div class="scroll" style="padding: 0.75rem">${state.lists.map(
+      list =>
+        html`<article style="margin-bottom: 1rem; max-width: 85%">${showAttachments(readList(list), { auto: true })}</article>`,
+    )}</div>${composer.view()}`,
+});
