@@ -1,0 +1,133 @@
+/** The messages of a thread as they are drawn: day lines, runs of one sender, addressee, files, time and state. */
+import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { readList } from '../../../contract/attachments.ts';
+import type { ChatMessage } from '../../../contract/services/chat.ts';
+import { account, isStudent } from '../../frame/session.ts';
+import { showAttachments } from '../../kit/attachments.ts';
+import { fullMonthName } from '../../kit/dates.ts';
+import { icon } from '../../kit/icons.ts';
+import { richText } from '../../kit/richtext.ts';
+import { source } from './kind.ts';
+import { type Group, isMine, type Outgoing } from './state.ts';
+
+const two = (number: number) => String(number).padStart(2, '0');
+/** "1:05 PM", "09:05 AM" */
+export function hourText(time: Date) {
+  const [hour, minute] = [time.getHours(), two(time.getMinutes())];
+  return hour > 12 ? `${hour - 12}:${minute} PM` : `${two(hour)}:${minute} ${hour === 12 ? 'PM' : 'AM'}`;
+}
+const dayText = (time: Date) => `${two(time.getDate())} ${fullMonthName(time.getMonth() + 1)}`;
+
+/** Messages from before this day belong to members whom a reply would not reach. */
+const firstReply = '2019-06-11';
+
+export interface BubbleActions {
+  reply(message: ChatMessage): unknown;
+  sendAgain(entry: Outgoing): unknown;
+  choose(message: ChatMessage): unknown;
+}
+
+interface Place {
+  /** The message before is from the same sender. */
+  goesOn: boolean;
+  /** The first of its day. */
+  day: string | undefined;
+}
+
+const addressee = (toId: string | null, toName: string | null) =>
+  toId && toId !== 'null' ? html`<span class="to">To ${toId === account.ovid ? 'me' : toName}</span>` : '';
+const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
+const text = (msg: string) => (msg.trim() ? richText(msg.trim()) : '');
+function files(attch: string | null) {
+  const list = readList(attch);
+  return list.length ? showAttachments(list, { auto: true }) : '';
+}
+
+/** In a class group staff stand out, in a staff group the administrator. */
+const isImportant = (group: Group, { role }: ChatMessage) => (group.appType === 'B' ? role === 'A' : role !== 'S');
+
+function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolean | undefined, actions: BubbleActions) {
+  const mine = isMine(message);
+  const canReply = !mine && !isStudent && !place.goesOn && message.dt >= firstReply;
+  return html`
+    <li class="message ${mine ? 'mine' : 'other'} ${place.goesOn ? 'goes-on' : ''}">
+      ${dayLine(place.day)}
+      <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''} ${chosen ? 'chosen' : ''}">
+        ${mine || place.goesOn ? '' : html`<b class="from">${message.byName}</b>`}
+        ${mine || !isStudent ? addressee(message.toId, message.toName) : ''}
+        ${files(message.attch)}${text(message.msg)}
+        <span class="state"><time>${hourText(source.timeOf(message.dt))}</time>${
+          mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''
+        }</span>
+      </div>
+      ${
+        canReply
+          ? html`<button class="reply" aria-label="Reply to ${message.byName}" @click=${() => actions.reply(message)}>
+              ${icon('reply')}</button>`
+          : ''
+      }
+      ${
+        chosen === undefined
+          ? ''
+          : html`<button class="choose" aria-pressed=${chosen} aria-label="Select message" ?disabled=${!message.xm}
+              @click=${() => actions.choose(message)}></button>`
+      }
+    </li>`;
+}
+
+const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) => html`
+  <li class="message mine ${place.goesOn ? 'goes-on' : ''}">
+    ${dayLine(place.day)}
+    <div class="bubble ${entry.refused ? 'refused' : 'waiting'}">
+      ${addressee(entry.toId, entry.toName)}
+      ${files(entry.attch)}${text(entry.msg)}
+      <span class="state"><time>${hourText(new Date(entry.time))}</time>${
+        entry.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
+      }</span>
+    </div>
+    ${entry.refused ? html`<button class="again" @click=${() => actions.sendAgain(entry)}>Send again</button>` : ''}
+  </li>`;
+
+interface Row {
+  key: string;
+  view: TemplateResult;
+}
+export function bubbles(
+  group: Group,
+  messages: readonly ChatMessage[],
+  outgoing: readonly Outgoing[],
+  chosen: ReadonlySet<number> | undefined,
+  actions: BubbleActions,
+) {
+  let day = '';
+  let sender = '';
+  const placeOf = (time: Date, by: string): Place => {
+    const today = time.toDateString();
+    const place = { goesOn: by === sender, day: today === day ? undefined : dayText(time) };
+    day = today;
+    sender = by;
+    return place;
+  };
+  const rows: Row[] = messages.map(message => ({
+    // A message keeps its element when the server has stored it.
+    key: (isMine(message) && message.localId) || String(message.msgId),
+    view: bubble(
+      group,
+      message,
+      placeOf(source.timeOf(message.dt), message.byId),
+      chosen?.has(message.msgId),
+      actions,
+    ),
+  }));
+  for (const entry of outgoing)
+    rows.push({
+      key: entry.localId,
+      view: waitingBubble(entry, placeOf(new Date(entry.time), account.ovid), actions),
+    });
+  return repeat(
+    rows,
+    row => row.key,
+    row => row.view,
+  );
+}

@@ -1,0 +1,11 @@
+/** How the chat of schools and that of coaching institutes differ. Everything else is one page. */
+import { isSchool } from '../../frame/session.ts';
+import { fromCache } from './cache.ts';
+import { fromServer } from './source.ts';
+
+export const source = isSchool ? fromServer : fromCache;
+/** A coaching institute erases a whole thread; a school chooses the messages. */
+export const erasesAll = !isSchool;
+/** Text of the message that tells a group about its homework. */
+export const homeworkText = (subject: string, text: string) =>
+  isSchool ? `${subject} Homework \n${text}` : `<b>${subject} Homework </b>\n${text}`;

@@ -1,0 +1,92 @@
+/** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
+import type { ChatGroup, ChatMessage } from '../../../contract/services/chat.ts';
+import { shell } from '../../frame/shell.ts';
+import { quietly } from '../../kit/ask.ts';
+import { wait } from '../../kit/draw.ts';
+import { source } from './kind.ts';
+import { forget, sendLeft } from './outbox.ts';
+import { chat, deviceId, type Group, groupOf, isMine, keepSeen, merge, seeThread, showLast, state, thread } from './state.ts';
+
+/** Answers whether the server told them. */
+async function loadGroups() {
+  const reply = await quietly(() => chat.getGroup());
+  if (!reply) return false;
+  const groups = reply.grpList
+    .filter((group): group is ChatGroup & { name: string } => group.name !== null)
+    .map((group): Group => ({ ...group, unread: groupOf(group.groupId)?.unread ?? 0 }));
+  keepSeen(groups);
+  await source.accept(groups);
+  if (thread.group) thread.group = groups.find(({ groupId }) => groupId === thread.group!.groupId) ?? thread.group;
+  Object.assign(state, { groups, loaded: true });
+  return true;
+}
+
+const interval = 10_000;
+/** With as many new messages there may be more. */
+const full = 100;
+let asked = 0;
+
+/** Groups and news come one after the other: a count is never taken while another is on its way. */
+let last: Promise<unknown> = Promise.resolve();
+const inTurn = <T>(work: () => Promise<T>) => {
+  const done = last.then(work);
+  last = done.catch(console.error);
+  return done;
+};
+
+let waiting = false;
+export async function askForNews(pushed = false) {
+  if (waiting) return;
+  waiting = true;
+  await inTurn(async () => {
+    waiting = false;
+    asked = Date.now();
+    let count = await poll();
+    // A push message without news: the person may be new to a group.
+    if (pushed && !count) await loadGroups();
+    while (count >= full) count = await poll();
+  });
+}
+async function poll() {
+  const groups = state.groups.filter(({ syncing }) => !syncing).map(({ groupId }) => groupId);
+  if (!groups.length) return 0;
+  const fetched = await source.fetched();
+  const seen = groups.map(id => fetched[id] ?? 0);
+  const reply = await quietly(() => chat.pollMsg({ groups, seen, device: deviceId }));
+  if (!reply?.cmntList.length) return 0;
+  await receive(reply.cmntList);
+  return reply.cmntList.length;
+}
+
+async function receive(messages: readonly ChatMessage[]) {
+  const fetched = await source.fetched();
+  const fresh = messages.filter(({ gid, msgId }) => msgId > (fetched[gid] ?? 0));
+  const open = thread.group?.groupId;
+  for (const message of fresh) {
+    showLast(message.gid, message.msg || ' ');
+    const group = groupOf(message.gid);
+    if (group && message.gid !== open && !isMine(message)) group.unread++;
+  }
+  void forget(messages.filter(isMine));
+  const here = messages.filter(({ gid }) => gid === open);
+  if (here.length) {
+    thread.messages = merge(thread.messages, here);
+    seeThread();
+  }
+  await source.keep(messages);
+}
+
+const isOnView = () => shell.checkMenu?.('Chat') ?? true;
+
+export async function startNews() {
+  const known = await source.known();
+  if (known.length) Object.assign(state, { groups: known, loaded: true });
+  for (let pause = 2000; !(await inTurn(loadGroups)); pause = Math.min(pause * 2, 30_000)) await wait(pause);
+  void askForNews();
+}
+export function watch() {
+  setInterval(() => {
+    sendLeft();
+    if (isOnView() && Date.now() - asked >= interval) void askForNews();
+  }, 1000);
+}

@@ -1,0 +1,188 @@
+/**
+ * Messages on their way. Each is drawn and kept on the device before it is sent, and stays there until the server has
+ * it; the server recognises one that comes again by its local id.
+ */
+import type { ChatMessage } from '../../../contract/services/chat.ts';
+import { kept } from '../../device/kept.ts';
+import { connection } from '../../frame/server.ts';
+import { account, name } from '../../frame/session.ts';
+import { rows, sql } from '../../kit/cache.ts';
+import { message, say } from '../../kit/messages.ts';
+import { Refused, withOptions } from '../../remote/client.ts';
+import { CallError } from '../../remote/remote.ts';
+import { source } from './kind.ts';
+import { chat, deviceId, merge, type Outgoing, state, thread } from './state.ts';
+
+const own = account.accountid;
+const batchSize = 50;
+
+/** The database answers later; a page that is closed meanwhile finds the message here. */
+const journalKey = `chtout${own}`;
+const journal = () => kept.read<Outgoing[]>(journalKey) ?? [];
+function writeJournal(entries: readonly Outgoing[]) {
+  if (entries.length) kept.write(journalKey, entries);
+  else kept.remove(journalKey);
+}
+async function store(entries: readonly Outgoing[]) {
+  await sql([
+    {
+      sql: `INSERT OR REPLACE INTO Cht_Out(localid,accountid,gid,gname,msg,attch,toid,toname,tme,state)
+            VALUES(?,?,?,?,?,?,?,?,?,?)`,
+      each: entries.map(entry => [
+        ...[entry.localId, own, entry.gid, entry.gname, entry.msg, entry.attch],
+        ...[entry.toId, entry.toName, entry.time, entry.refused ? 'R' : 'P'],
+      ]),
+    },
+  ]);
+  const stored = new Set(entries.map(({ localId }) => localId));
+  writeJournal(journal().filter(({ localId }) => !stored.has(localId)));
+}
+
+type Row = Record<'localid' | 'gname' | 'msg' | 'attch' | 'state', string> &
+  Record<'toid' | 'toname', string | null> &
+  Record<'gid' | 'tme', number>;
+/** What an earlier run of the page left. */
+export async function loadOutbox() {
+  const left = journal();
+  if (left.length) await store(left);
+  const found = await rows<Row>('SELECT * FROM Cht_Out WHERE accountid=? ORDER BY id', own);
+  const before = found.map(
+    (row): Outgoing => ({
+      localId: row.localid,
+      gid: row.gid,
+      gname: row.gname,
+      msg: row.msg,
+      attch: row.attch,
+      toId: row.toid,
+      toName: row.toname,
+      time: row.tme,
+      refused: row.state === 'R',
+    }),
+  );
+  const known = new Set(before.map(({ localId }) => localId));
+  state.outgoing = [...before, ...state.outgoing.filter(({ localId }) => !known.has(localId))];
+  void flush();
+}
+
+export type Draft = Pick<Outgoing, 'gid' | 'gname' | 'msg' | 'attch' | 'toId' | 'toName'>;
+export function send(draft: Draft) {
+  const entry: Outgoing = { ...draft, localId: crypto.randomUUID(), time: Date.now(), refused: false };
+  writeJournal([...journal(), entry]);
+  state.outgoing = [...state.outgoing, entry];
+  void store([entry]);
+  void flush();
+}
+
+/** A refused message goes again, as the newest. */
+export function sendAgain(entry: Outgoing) {
+  const again = { ...entry, time: Date.now(), refused: false };
+  state.outgoing = [...state.outgoing.filter(other => other !== entry), again];
+  void store([again]);
+  void flush();
+}
+
+let sending = false;
+let pause = 0;
+let notBefore = 0;
+/** After a refusal the messages go one by one: one that the server does not want must not keep the others. */
+let single = false;
+
+/** Sends what waits, oldest first and one group at a time. */
+export async function flush() {
+  if (sending) return;
+  sending = true;
+  try {
+    for (let batch = nextBatch(); batch.length; batch = nextBatch())
+      if (!(await sendBatch(batch))) {
+        pause = Math.min(Math.max(pause * 2, 1000), 30_000);
+        notBefore = Date.now() + pause;
+        return;
+      }
+    single = false;
+  } finally {
+    sending = false;
+  }
+}
+function nextBatch() {
+  const waiting = state.outgoing.filter(({ refused }) => !refused);
+  const other = waiting.findIndex(({ gid }) => gid !== waiting[0]!.gid);
+  return waiting.slice(0, single ? 1 : Math.min(other < 0 ? batchSize : other, batchSize));
+}
+
+/** Answers false when it has to be tried again. */
+async function sendBatch(batch: readonly Outgoing[]) {
+  const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
+  const call = () =>
+    chat.addMsg({
+      byId: list(() => account.ovid),
+      byName: list(() => name),
+      msg: list(({ msg }) => msg),
+      grpId: list(({ gid }) => gid),
+      role: list(() => account.role),
+      attch: list(({ attch }) => attch),
+      deviceId: list(() => deviceId),
+      lcalId: list(({ localId }) => localId),
+      gname: batch[0]!.gname,
+      toid: list(({ toId }) => toId),
+      toname: list(({ toName }) => toName),
+    });
+  try {
+    const { ret } = await withOptions({ silent: true, keepalive: true }, call);
+    pause = 0;
+    await sent(batch, ret);
+    return true;
+  } catch (error) {
+    const isAnswer = error instanceof Refused || (error instanceof CallError && error.reason === 'server');
+    if (!isAnswer) return false;
+    if (batch.length > 1) single = true;
+    else await refuse(batch[0]!, error instanceof Refused ? message(error.code) : error.message);
+    return true;
+  }
+}
+
+async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
+  const stored = batch.map(
+    (entry, at): ChatMessage => ({
+      ...entry,
+      msgId: ids[at]!,
+      xm: '',
+      xg: '',
+      byId: account.ovid,
+      byName: name,
+      dt: source.textOf(entry.time),
+      role: account.role,
+      attch: entry.attch || null,
+      deviceId,
+    }),
+  );
+  // The server's own copy may have come first: it knows more.
+  const here = stored.filter(({ gid }) => gid === thread.group?.groupId);
+  if (here.length) thread.messages = merge(here, thread.messages);
+  const kept = source.keep(stored);
+  await Promise.all([kept, forget(batch)]);
+}
+
+/** The server has these: told by its reply, or by a poll when the reply was lost. */
+export async function forget(messages: readonly { localId: string | null }[]) {
+  const ids = new Set(messages.map(({ localId }) => localId));
+  const gone = state.outgoing.filter(({ localId }) => ids.has(localId));
+  if (!gone.length) return;
+  state.outgoing = state.outgoing.filter(entry => !gone.includes(entry));
+  await sql([{ sql: 'DELETE FROM Cht_Out WHERE localid=?', each: gone.map(({ localId }) => [localId]) }]);
+}
+
+async function refuse(entry: Outgoing, why: string) {
+  const refused = { ...entry, refused: true };
+  state.outgoing = state.outgoing.map(other => (other === entry ? refused : other));
+  say(why);
+  await store([refused]);
+}
+
+/** Called again and again: sends what a failure left, as soon as the server can be reached. */
+export function sendLeft() {
+  if (!connection.online) {
+    // Back on the network, nobody waits for a pause that began before.
+    pause = 0;
+    notBefore = 0;
+  } else if (Date.now() >= notBefore && state.outgoing.some(({ refused }) => !refused)) void flush();
+}

@@ -1,0 +1,87 @@
+/** Where threads come from: the server for schools, the device's cache for coaching institutes. */
+import { type ChatMessage, moreMessages } from '../../../contract/services/chat.ts';
+import { connection } from '../../frame/server.ts';
+import { ask } from '../../kit/ask.ts';
+import { serverTime } from '../../kit/dates.ts';
+import { chat, type Group, merge, readSeen } from './state.ts';
+
+export interface Part {
+  messages: readonly ChatMessage[];
+  /** Older ones may be there. */
+  more: boolean;
+}
+export interface Source {
+  /** The moment that a message's time stands for on this device. */
+  timeOf(text: string): Date;
+  /** The same the other way round, for messages that were written here. */
+  textOf(time: number): string;
+  /** What a card says about a group without messages. */
+  empty: string;
+  /** Groups that are known before the server answers. */
+  known(): Promise<Group[]>;
+  /** The server told the groups. */
+  accept(groups: readonly Group[]): Promise<void>;
+  /** The newest messages of a thread, or nothing when they can't be had: the person has been told. */
+  open(group: Group): Promise<Part | undefined>;
+  older(group: Group, oldest: ChatMessage): Promise<Part | undefined>;
+  /** The newest message of each group that this device has fetched. */
+  fetched(): Promise<Record<string, number>>;
+  /**
+   * Keeps what came from the server. Messages that were written here and are stored there now have no opaque group;
+   * they never replace the server's own copy.
+   */
+  keep(messages: readonly ChatMessage[]): Promise<void>;
+  erase(group: Group): Promise<void>;
+}
+
+/** "YYYY-MM-DD HH:mm:ss" of a clock that is some minutes ahead of the world's. */
+export const clockText = (time: number, minutes: number) =>
+  new Date(time + minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+
+/** A thread that opens with fewer messages is whole. */
+const firstPart = 30;
+
+/** Messages of this run of the page: they open a thread again without a connection. */
+const remembered = new Map<number, readonly ChatMessage[]>();
+const newest = readSeen();
+const raise = (gid: number, msgId = 0) => {
+  newest[gid] = Math.max(newest[gid] ?? 0, msgId);
+};
+
+export const fromServer: Source = {
+  timeOf: serverTime,
+  textOf: time => clockText(time, 330),
+  empty: '',
+  known: async () => [],
+  accept: async () => {},
+
+  async open({ groupId, xg }) {
+    const reply = await ask(chat.getMsg({ group: xg }), { cover: true });
+    const before = remembered.get(groupId);
+    if (!reply) return before && !connection.online ? { messages: before, more: false } : undefined;
+    const fresh = reply.cmntList.toReversed();
+    // What a poll brought while the server was answering is newer than its reply.
+    const last = fresh.at(-1)?.msgId ?? 0;
+    const messages = merge(fresh, before?.filter(({ msgId }) => msgId > last) ?? []);
+    remembered.set(groupId, messages);
+    raise(groupId, last);
+    return { messages, more: fresh.length >= firstPart };
+  },
+  async older({ xg }, { xm }) {
+    const reply = await ask(chat.loadMoreMsg({ group: xg, oldest: xm }));
+    return reply && { messages: reply.cmntList, more: reply.cmntList.length >= moreMessages };
+  },
+  fetched: async () => newest,
+  async keep(messages) {
+    for (const message of messages) {
+      const before = remembered.get(message.gid) ?? [];
+      const fromHere = !message.xg;
+      remembered.set(message.gid, fromHere ? merge([message], before) : merge(before, [message]));
+      // Others' messages before one that was written here may still be to come.
+      if (!fromHere) raise(message.gid, message.msgId);
+    }
+  },
+  async erase({ groupId }) {
+    remembered.delete(groupId);
+  },
+};

@@ -1,0 +1,88 @@
+/** What the chat shows: groups, the open thread and messages on their way. Everything else is derived when drawing. */
+import { type ChatGroup, type ChatMessage, dwrChatService } from '../../../contract/services/chat.ts';
+import { kept } from '../../device/kept.ts';
+import { serviceOf } from '../../frame/server.ts';
+import { account } from '../../frame/session.ts';
+import { shell } from '../../frame/shell.ts';
+import { store } from '../../kit/draw.ts';
+
+export const chat = serviceOf(dwrChatService);
+export const deviceId = shell.getDeviceID?.() ?? 'page';
+
+export interface Group extends Omit<ChatGroup, 'msg' | 'mclsId'> {
+  name: string;
+  /** Text of the last message; empty when there is none. */
+  msg: string;
+  unread: number;
+  /** Its messages are still on their way to the device's cache. */
+  syncing?: boolean;
+}
+
+/** A message that the server does not have yet. */
+export interface Outgoing {
+  localId: string;
+  gid: number;
+  gname: string;
+  msg: string;
+  attch: string;
+  toId: string | null;
+  toName: string | null;
+  /** By the device's clock. */
+  time: number;
+  /** The server said no: the person decides whether it goes again. */
+  refused: boolean;
+}
+
+export const state = store({
+  groups: [] as Group[],
+  /** False until the server or the cache has told the groups. */
+  loaded: false,
+  outgoing: [] as readonly Outgoing[],
+});
+
+/** The thread on view. Its list is replaced, never changed: a list that is the same needs no drawing. */
+export const thread = store({
+  group: undefined as Group | undefined,
+  messages: [] as readonly ChatMessage[],
+  /** Older ones may be there. */
+  more: false,
+  loading: false,
+  /** Messages that are chosen for deletion, by server id; undefined while nobody is choosing. */
+  chosen: undefined as ReadonlySet<number> | undefined,
+});
+
+/** Both lists as one in the order of the server; of two copies the second holds. */
+export function merge(list: readonly ChatMessage[], more: readonly ChatMessage[]): ChatMessage[] {
+  const all = new Map(list.map(message => [message.msgId, message]));
+  for (const message of more) all.set(message.msgId, message);
+  return [...all.values()].sort((a, b) => a.msgId - b.msgId);
+}
+
+export const isMine = ({ byId }: Pick<ChatMessage, 'byId'>) => byId === account.ovid;
+export const groupOf = (gid: number) => state.groups.find(({ groupId }) => groupId === gid);
+
+/** The newest message that the person has seen in each group. */
+const seenKey = `gpdta${account.accountid}`;
+export const readSeen = () => kept.read<Record<string, number>>(seenKey) ?? {};
+/** The groups of now: those that are gone lose their entry, new ones begin with 0. */
+export function keepSeen(groups: readonly Group[]) {
+  const before = readSeen();
+  kept.write(seenKey, Object.fromEntries(groups.map(({ groupId }) => [groupId, before[groupId] ?? 0])));
+}
+/** Everything in the open thread is seen. */
+export function seeThread() {
+  const { group, messages } = thread;
+  if (!group) return;
+  group.unread = 0;
+  const newest = messages.at(-1)?.msgId ?? 0;
+  const seen = readSeen();
+  if (newest > (seen[group.groupId] ?? 0)) kept.write(seenKey, { ...seen, [group.groupId]: newest });
+}
+
+/** Puts a text on the card of its group, which comes first among its kind: people look for talk where it is newest. */
+export function showLast(gid: number, msg: string) {
+  const group = groupOf(gid);
+  if (!group) return;
+  group.msg = msg;
+  state.groups = [group, ...state.groups.filter(other => other !== group)];
+}

@@ -1,0 +1,172 @@
+/** One group's thread: opens at its newest message, shows older ones while scrolling, and takes what is written. */
+import { html } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
+import { live } from 'lit-html/directives/live.js';
+import { isAdmin, isStudent } from '../../frame/session.ts';
+import { ask } from '../../kit/ask.ts';
+import { drawn } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+import { say } from '../../kit/messages.ts';
+import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/screens.ts';
+import { type BubbleActions, bubbles } from './bubbles.ts';
+import { drafts, write } from './drafts.ts';
+import { erasesAll, source } from './kind.ts';
+import { openMembers, openParticipants } from './members.ts';
+import { noteOpenGroup } from './open-group.ts';
+import { send, sendAgain } from './outbox.ts';
+import { openPost } from './post.ts';
+import { chat, type Group, merge, seeThread, showLast, state, thread } from './state.ts';
+
+export async function openThread(group: Group) {
+  if (group.syncing) return say('Please Wait');
+  const part = await source.open(group);
+  if (!part) return;
+  Object.assign(thread, { ...part, group, loading: false, chosen: undefined });
+  seeThread();
+  noteOpenGroup();
+  go(threadScreen);
+  await drawn();
+  void showOlder();
+}
+
+const list = () => document.querySelector<HTMLElement>('.thread');
+const near = { top: 1000, bottom: 200 };
+
+/** Asks for older messages while the person comes near the oldest one that is shown. */
+async function showOlder() {
+  const place = list();
+  const { group, messages, more, loading } = thread;
+  const [oldest] = messages;
+  if (!place || !group || !oldest || !more || loading) return;
+  // The list begins at its end: the position counts up from there, below zero.
+  if (place.scrollHeight - place.clientHeight + place.scrollTop > near.top) return;
+  thread.loading = true;
+  const part = await source.older(group, oldest);
+  if (thread.group !== group) return;
+  if (part) {
+    thread.messages = merge(part.messages, thread.messages);
+    thread.more = part.more;
+  }
+  await drawn();
+  // After a failure the next try waits for the person to scroll on.
+  thread.loading = false;
+  if (part) void showOlder();
+}
+
+/** Whoever reads the end of the thread follows it. */
+export async function followThread() {
+  const place = list();
+  if (!place || place.scrollTop < -near.bottom) return;
+  await drawn();
+  place.scrollTop = 0;
+}
+
+function sendText() {
+  const { group } = thread;
+  const msg = drafts.text.trim();
+  write('');
+  document.querySelector<HTMLElement>('.writing textarea')?.focus();
+  if (!group || !msg) return;
+  send({ gid: group.groupId, gname: group.name, msg, attch: '', toId: null, toName: null });
+  showLast(group.groupId, msg);
+  void toEnd();
+}
+export async function toEnd() {
+  await drawn();
+  list()?.scrollTo({ top: 0 });
+}
+
+const actions: BubbleActions = {
+  reply: ({ byId, byName }) => openPost({ id: byId, name: byName, title: `Reply to ${byName}` }),
+  sendAgain(entry) {
+    sendAgain(entry);
+    void toEnd();
+  },
+  choose({ msgId }) {
+    const chosen = new Set(thread.chosen);
+    if (!chosen.delete(msgId)) chosen.add(msgId);
+    thread.chosen = chosen.size ? chosen : undefined;
+  },
+};
+
+async function deleteChosen() {
+  const { chosen, group } = thread;
+  if (!chosen || !group) {
+    thread.chosen = new Set();
+    return;
+  }
+  if (!chosen.size) {
+    thread.chosen = undefined;
+    return;
+  }
+  if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`))) return;
+  const keys = thread.messages.filter(({ msgId }) => chosen.has(msgId)).map(({ xm }) => xm);
+  if (!(await ask(chat.delSMsg({ messages: keys }), { done: 103, cover: true }))) return;
+  thread.messages = thread.messages.filter(({ msgId }) => !chosen.has(msgId));
+  thread.chosen = undefined;
+  await source.erase(group);
+  group.msg = thread.messages.at(-1)?.msg ?? '';
+}
+async function eraseAll() {
+  const { group } = thread;
+  if (!group || !(await showConfirm('Erase all messages ?'))) return;
+  if (!(await ask(chat.delMsg({ group: group.xg }), { cover: true }))) return;
+  Object.assign(thread, { messages: [], more: false });
+  group.msg = '';
+  await source.erase(group);
+}
+
+function headingActions(): HeadingAction[] {
+  if (isStudent || !thread.group) return [];
+  const members: HeadingAction = { label: 'Members', icon: 'people', run: openMembers };
+  if (!isAdmin) return [members];
+  const add: HeadingAction = { label: 'Add Participant', icon: 'addPerson', run: openParticipants };
+  const erase: HeadingAction = erasesAll
+    ? { label: 'Erase all messages', icon: 'bin', run: eraseAll }
+    : { label: thread.chosen ? 'Delete selected messages' : 'Delete messages', icon: 'bin', run: deleteChosen };
+  return thread.group.appType === 'S' ? [members, add, erase] : [members, erase];
+}
+
+/** On a phone's keyboard Enter begins a new line. */
+const entersWithKeyboard = erasesAll || matchMedia('(any-pointer: fine)').matches;
+function onKey(event: KeyboardEvent) {
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing || !entersWithKeyboard) return;
+  event.preventDefault();
+  sendText();
+}
+
+const messages = () => {
+  const { group, messages, chosen } = thread;
+  const outgoing = state.outgoing.filter(({ gid }) => gid === group?.groupId);
+  // Typing draws the page again, but not a thread that is the same.
+  return guard([group, messages, chosen, ...outgoing], () => group && bubbles(group, messages, outgoing, chosen, actions));
+};
+
+export const threadScreen: Screen = {
+  title: () => thread.group?.name ?? '',
+  full: true,
+  actions: headingActions,
+  left() {
+    thread.group = undefined;
+    thread.messages = [];
+    noteOpenGroup();
+  },
+  view: () => html`
+    <div class="scroll thread" @scroll=${showOlder}>
+      <ol aria-label="Messages">${messages()}</ol>
+      ${thread.loading ? html`<p class="older" role="status">Loading older messages</p>` : ''}
+    </div>
+    <form class="writing" @submit=${(event: Event) => {
+      event.preventDefault();
+      sendText();
+    }}>
+      ${
+        isStudent
+          ? ''
+          : html`<button type="button" aria-label="Attach Files" @click=${() => openPost()}>${icon('attach')}</button>`
+      }
+      <textarea rows="1" aria-label="Message" placeholder="Message" .value=${live(drafts.text)}
+        @input=${(event: Event) => write((event.target as HTMLTextAreaElement).value)} @keydown=${onKey}></textarea>
+      <button class="send" aria-label="Send">${icon('send')}</button>
+    </form>`,
+};
