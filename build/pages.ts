@@ -6,14 +6,15 @@ export interface Page {
   title: string;
 }
 
+const chat = 'client/modules/chat/main.ts';
 const empty = 'client/modules/empty.ts';
 const activity = 'client/modules/activity/index.ts';
 export const pages: Page[] = [
   { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' },
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
   { path: 'wall/index', entry: empty, title: 'Share' },
-  { path: 'chat/index', entry: empty, title: 'Chat' },
-  { path: 'chat/coaching', entry: empty, title: 'Chat' },
+  { path: 'chat/index', entry: chat, title: 'Chat' },
+  { path: 'chat/coaching', entry: chat, title: 'Chat' },
   { path: 'lms/index', entry: empty, title: 'Learn' },
   { path: 'notification/index', entry: activity, title: 'Erp' },
   { path: 'notification/coaching', entry: activity, title: 'Erp' },

@@ -53,3 +53,11 @@ export function richText(text: string): TemplateResult {
   }
   return found;
 }
+
+/** The text alone, for a line that shows how something begins. */
+export function plainText(text: string): string {
+  if (!/[<&]/.test(text)) return text;
+  const safe = document.createElement('template');
+  safe.innerHTML = sanitise(text.replace(/&/g, '&amp;'));
+  return safe.content.textContent ?? '';
+}

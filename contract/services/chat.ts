@@ -91,4 +91,5 @@ export const dwrChatService = service('dwrChatService', {
   getClassSub: method('staff', 'group type toolRole $eovid', {
     cmntList: as<{ xb: string; byId: string; byName: string }[]>(),
   }),
+  insertHomework: method('staff', 'subject subjectKey text group files[] names[] $eovid type branch'),
 });

@@ -1,4 +1,5 @@
 /** Who belongs to which chat group, what each person sees there, and what is new. */
+import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { notify } from './push.ts';
@@ -20,13 +21,13 @@ const groupQuery = `
   from chat_group g join branch b on b.id = g.branch join organisation o on o.id = b.organisation
     left join class c on c.id = g.class left join section s on s.id = g.section`;
 
-const known = 'g.branch = :branch and exists (select 1 from account where id = :account and member = 1)';
 const added = 'exists (select 1 from chat_member where chat_group = g.id and account = :account)';
 /** Which groups a caller belongs to, over the names that `valuesOf` gives. */
-function belongs({ admin, student, role }: Caller) {
-  if (admin) return known;
-  if (student) return `${known} and (${added} or (g.class = :class and g.section is :section))`;
-  return role === 'I' ? `${known} and ${added}` : `${known} and (${added} or g.kind = 'B')`;
+function belongs({ member, admin, student, role }: Caller) {
+  if (!member) return '0';
+  if (admin) return 'g.branch = :branch';
+  const always = student ? 'g.class = :class and g.section is :section' : `g.kind = 'B' and '${role}' <> 'I'`;
+  return `g.branch = :branch and (${added} or (${always}))`;
 }
 const valuesOf = ({ account, branch, class: own, section }: Caller) => ({ account, branch, class: own, section });
 
@@ -40,10 +41,9 @@ export function addMissingGroups(branch: number) {
     branch,
   );
   store.run(
-    `insert into chat_group(branch, kind) select ?, 'B'
-     where not exists (select 1 from chat_group where branch = ? and kind = 'B')`,
-    branch,
-    branch,
+    `insert into chat_group(branch, kind) select :branch, 'B'
+     where not exists (select 1 from chat_group where branch = :branch and kind = 'B')`,
+    { branch },
   );
 }
 
@@ -131,13 +131,14 @@ export const membersOf = ({ id, kind, branch, class: own, section }: Group) =>
     { branch, id, kind, class: own, section },
   );
 
+/** The students of a group's class, and everybody else by name. */
+export const audienceOf = (group: Group): Audience[] => [
+  ...(group.section ? [{ section: group.section }] : group.class ? [{ class: group.class }] : []),
+  ...membersOf(group).flatMap(({ account, role }) => (role === 'S' && group.class ? [] : [{ account }])),
+];
 /** Tells the devices of a group's members that there is something new. */
-export function notifyGroup(group: Group) {
-  const topics = membersOf(group).flatMap(({ account, role }) => (role === 'S' && group.class ? [] : [`D${account}`]));
-  if (group.section) topics.push(`S${group.section}S`);
-  else if (group.class) topics.push(`C${group.class}S`);
+export const notifyGroup = (group: Group) =>
   notify(
-    topics.map(topic => group.type + topic),
+    audienceOf(group).map(one => topicOf(group.type, one)),
     'chat',
   );
-}

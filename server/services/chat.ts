@@ -1,8 +1,9 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
-import { readList, toList } from '../../contract/attachments.ts';
+import { readList, readNames, toList } from '../../contract/attachments.ts';
 import { type ChatMessage, dwrChatService, moreMessages } from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
+  audienceOf,
   type Group,
   groupOf,
   groupsOf,
@@ -13,6 +14,7 @@ import {
   notifyGroup,
 } from '../domain/chat.ts';
 import { now, wireTime } from '../domain/clock.ts';
+import { addFeedItem } from '../domain/feed.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { Refused, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -74,15 +76,7 @@ function storeMessage(caller: Caller, { group, text, files, addressee, device, l
   return store.insert(
     `insert into chat_message(chat_group, sender, role, text, files, addressee, time, device, local_id)
      values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    group.id,
-    caller.account,
-    caller.role,
-    text,
-    files,
-    addressee,
-    now(),
-    device,
-    localId,
+    ...[group.id, caller.account, caller.role, text, files, addressee, now(), device, localId],
   );
 }
 
@@ -259,5 +253,38 @@ serve(dwrChatService, {
     return {
       cmntList: subjects.map(({ id, name }) => ({ xb: opaque('subject', id), byId: String(id), byName: name })),
     };
+  },
+
+  insertHomework(caller, { subjectKey, text, group: key, files, names }) {
+    const group = openGroup(caller, key);
+    if (group?.kind !== 'S') return notAllowed;
+    const subject = store.one<{ id: number; name: string }>(
+      'select id, name from subject where id = ? and branch = ?',
+      reveal('subject', subjectKey),
+      group.branch,
+    );
+    if (!subject) return { errorCode: 29 };
+    if (text.length > 5000) return { errorCode: 28 };
+    const attached = files.map((id, at) => readNames(id, names[at] ?? ''));
+    if (!text.trim() && !attached.length) return { errorCode: 26 };
+    const list = toList(attached);
+    // The reply of the first try was lost: the class has this homework already.
+    const known = store.one(
+      'select 1 from homework where chat_group = ? and time > ? and sender = ? and subject = ? and text = ? and files = ?',
+      ...[group.id, now() - 24 * 60 * 60_000, caller.account, subject.id, text, list],
+    );
+    if (known) return {};
+    const id = store.insert(
+      'insert into homework(chat_group, sender, subject, text, files, time) values (?, ?, ?, ?, ?, ?)',
+      ...[group.id, caller.account, subject.id, text, list, now()],
+    );
+    addFeedItem({
+      type: group.type,
+      title: `Homework@${id}`,
+      text: `${subject.name}\n${text}`,
+      files: attached,
+      audience: audienceOf(group),
+    });
+    return {};
   },
 });

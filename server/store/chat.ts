@@ -23,3 +23,11 @@ create index chat_message_in on chat_message(chat_group, id);
 create unique index chat_message_once on chat_message(sender, local_id) where local_id is not null;
 create index chat_message_to on chat_message(addressee) where addressee is not null;
 `;
+
+export const homework = `
+create table homework(
+  id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,
+  sender integer not null references account on delete cascade, subject integer references subject on delete set null,
+  text text not null, files text not null, time integer not null);
+create index homework_of on homework(chat_group, time);
+`;

@@ -112,13 +112,7 @@ export function bubbles(
   const rows: Row[] = messages.map(message => ({
     // A message keeps its element when the server has stored it.
     key: (isMine(message) && message.localId) || String(message.msgId),
-    view: bubble(
-      group,
-      message,
-      placeOf(source.timeOf(message.dt), message.byId),
-      chosen?.has(message.msgId),
-      actions,
-    ),
+    view: bubble(group, message, placeOf(source.timeOf(message.dt), message.byId), chosen?.has(message.msgId), actions),
   }));
   for (const entry of outgoing)
     rows.push({

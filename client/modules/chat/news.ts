@@ -1,16 +1,30 @@
 /** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
 import type { ChatGroup, ChatMessage } from '../../../contract/services/chat.ts';
-import { shell } from '../../frame/shell.ts';
+import { isOnView } from '../../frame/focus.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
 import { source } from './kind.ts';
 import { forget, sendLeft } from './outbox.ts';
-import { chat, deviceId, type Group, groupOf, isMine, keepSeen, merge, seeThread, showLast, state, thread } from './state.ts';
+import {
+  chat,
+  deviceId,
+  type Group,
+  groupOf,
+  isMine,
+  keepSeen,
+  merge,
+  rights,
+  seeThread,
+  showLast,
+  state,
+  thread,
+} from './state.ts';
 
 /** Answers whether the server told them. */
 async function loadGroups() {
   const reply = await quietly(() => chat.getGroup());
   if (!reply) return false;
+  rights.seesContacts = reply.erole === 'ADMIN' || reply.sctc !== 'N';
   const groups = reply.grpList
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => ({ ...group, unread: groupOf(group.groupId)?.unread ?? 0 }));
@@ -75,8 +89,6 @@ async function receive(messages: readonly ChatMessage[]) {
   }
   await source.keep(messages);
 }
-
-const isOnView = () => shell.checkMenu?.('Chat') ?? true;
 
 export async function startNews() {
   const known = await source.known();

@@ -40,6 +40,12 @@ export const state = store({
   outgoing: [] as readonly Outgoing[],
 });
 
+/** What the server allows this account beyond its role. */
+export const rights = {
+  /** Staff may call students. */
+  seesContacts: true,
+};
+
 /** The thread on view. Its list is replaced, never changed: a list that is the same needs no drawing. */
 export const thread = store({
   group: undefined as Group | undefined,

@@ -139,7 +139,10 @@ const messages = () => {
   const { group, messages, chosen } = thread;
   const outgoing = state.outgoing.filter(({ gid }) => gid === group?.groupId);
   // Typing draws the page again, but not a thread that is the same.
-  return guard([group, messages, chosen, ...outgoing], () => group && bubbles(group, messages, outgoing, chosen, actions));
+  return guard(
+    [group, messages, chosen, ...outgoing],
+    () => group && bubbles(group, messages, outgoing, chosen, actions),
+  );
 };
 
 export const threadScreen: Screen = {

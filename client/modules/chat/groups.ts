@@ -1,0 +1,49 @@
+/** The first screen: every group with its last message and what is unread. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { isStudent } from '../../frame/session.ts';
+import { avatar } from '../../kit/avatar.ts';
+import { icon } from '../../kit/icons.ts';
+import { plainText } from '../../kit/richtext.ts';
+import type { Screen } from '../../kit/screens.ts';
+import { source } from './kind.ts';
+import { openHomework } from './post.ts';
+import { type Group, state } from './state.ts';
+import { openThread } from './thread.ts';
+
+const preview = ({ msg, syncing }: Group) => {
+  if (syncing) return 'Syncing';
+  return msg ? plainText(msg).trim() || 'Media' : source.empty;
+};
+const most = 99;
+
+const groupRow = (group: Group) => html`
+  <li class="group">
+    <button class="row" @click=${() => openThread(group)}>
+      ${avatar(group.name)}
+      <span class="text"><b>${group.name}</b><small>${preview(group)}</small></span>
+      ${
+        group.unread
+          ? html`<span class="badge" role="img" aria-label="${group.unread} unread">${
+              group.unread > most ? `${most}+` : group.unread
+            }</span>`
+          : ''
+      }
+    </button>
+    ${
+      isStudent || group.appType !== 'S'
+        ? ''
+        : html`<button class="tool" aria-label="Homework for ${group.name}" @click=${() => openHomework(group)}>HW</button>`
+    }
+  </li>`;
+
+function view() {
+  if (!state.loaded) return html`<p class="nothing" role="status">Your groups are on their way</p>`;
+  if (!state.groups.length)
+    return html`<div class="nothing">${icon('chat')}<b>No groups yet</b>
+      <p>Your institute adds you to the groups of your classes.</p></div>`;
+  // The staff's own group stands above those of the classes.
+  const groups = ['B', 'S'].flatMap(kind => state.groups.filter(({ appType }) => appType === kind));
+  return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.groupId, groupRow)}</ul>`;
+}
+export const groupScreen: Screen = { title: 'Chat', view };

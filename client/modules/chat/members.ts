@@ -1,0 +1,106 @@
+/** Who belongs to a group, and which staff an administrator adds to it. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { ChatCandidate, ChatMember } from '../../../contract/services/chat.ts';
+import { account, isSchool } from '../../frame/session.ts';
+import { ask } from '../../kit/ask.ts';
+import { avatar } from '../../kit/avatar.ts';
+import { store } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+import { go } from '../../kit/screens.ts';
+import { openPost } from './post.ts';
+import { chat, rights, thread } from './state.ts';
+
+const state = store({ members: [] as ChatMember[], staff: [] as ChatCandidate[] });
+
+export async function openMembers() {
+  const { group } = thread;
+  if (!group) return;
+  const { orgId, orgType, appType, xg } = group;
+  const reply = await ask(chat.getGrpMembers({ branch: orgId, group: xg, type: orgType, kind: appType }), {
+    cover: true,
+  });
+  if (!reply) return;
+  state.members = reply.friendList;
+  go({ title: 'Members', full: true, view: () => membersView(appType === 'S') });
+}
+
+const nameOf = ({ fname, lname }: ChatMember) => [fname, lname === 'null' ? '' : lname].filter(Boolean).join(' ');
+
+function memberRow(member: ChatMember) {
+  const name = nameOf(member);
+  const mayCall = member.phone && (member.role !== 'S' || rights.seesContacts);
+  const picture = member.iurl && isSchool ? `${window.getFileServer(member.iurl)}/thumbnail/${member.iurl}` : null;
+  return html`
+    <li class="member">
+      ${avatar(name, picture)}<b>${name}</b>
+      ${
+        member.ovId === account.ovid
+          ? ''
+          : html`<button aria-label="Message to ${name}"
+              @click=${() => openPost({ id: member.ovId, name, title: `Msg to ${name}` })}>${icon('chat')}</button>`
+      }
+      ${mayCall ? html`<a href="tel:${member.phone}" aria-label="Call ${name}">${icon('phone')}</a>` : ''}
+    </li>`;
+}
+function memberList(title: string, members: readonly ChatMember[]) {
+  return html`
+    <h2 class="section">${title}</h2>
+    <ul class="list" aria-label=${title}>${repeat(members, member => member.ovId, memberRow)}</ul>
+    ${members.length ? '' : html`<p class="none">No records found</p>`}`;
+}
+const membersView = (hasStudents: boolean) => html`
+  ${memberList(
+    'Employee List',
+    state.members.filter(({ role }) => role !== 'S'),
+  )}
+  ${
+    hasStudents
+      ? memberList(
+          'Student List',
+          state.members.filter(({ role }) => role === 'S'),
+        )
+      : ''
+  }`;
+
+export async function openParticipants() {
+  const { group } = thread;
+  if (!group) return;
+  const reply = await ask(chat.getEmpList({ branch: group.orgId, group: group.xg, type: group.orgType }), {
+    cover: true,
+  });
+  if (!reply) return;
+  state.staff = reply.friendList;
+  go({ title: 'Add Participant', full: true, view: () => participantsView(group.xg) });
+}
+/** A person who was added or removed goes to the end of the other list. */
+const move = (person: ChatCandidate, membership: string | null) => {
+  const moved = { ...person, mapId: membership, xm: membership };
+  state.staff = [...state.staff.filter(({ uid }) => uid !== person.uid), moved];
+};
+async function add(person: ChatCandidate, group: string) {
+  const reply = await ask(chat.addGrpMap({ person: person.xu, group }), { cover: true });
+  if (reply) move(person, reply.xl);
+}
+async function remove(person: ChatCandidate) {
+  if (await ask(chat.delGrpMap({ membership: person.xm }), { cover: true })) move(person, null);
+}
+
+function participantsView(group: string) {
+  const added = state.staff.filter(({ mapId }) => mapId !== null);
+  const others = state.staff.filter(({ mapId }) => mapId === null);
+  const row = (person: ChatCandidate) => html`
+    <li class="member">
+      ${avatar(person.fname)}<b>${person.fname}</b>
+      ${
+        person.mapId === null
+          ? html`<button aria-label="Add ${person.fname}" @click=${() => add(person, group)}>${icon('plus')}</button>`
+          : html`<button aria-label="Remove ${person.fname}" @click=${() => remove(person)}>${icon('close')}</button>`
+      }
+    </li>`;
+  const list = (title: string, people: readonly ChatCandidate[]) => html`
+    <h2 class="section">${title}</h2>
+    <ul class="list" aria-label=${title}>${repeat(people, ({ uid }) => uid, row)}</ul>
+    ${people.length ? '' : html`<p class="none">No records</p>`}`;
+  return html`${list('Added Employee', added)}${list('Employee List', others)}`;
+}

@@ -1,0 +1,99 @@
+/** Text with attachments: to the group, as a reply to one member, or as the homework of a class. */
+import { html } from 'lit-html';
+import { toNames } from '../../../contract/attachments.ts';
+import { isAdmin, mayUse } from '../../frame/session.ts';
+import { ask } from '../../kit/ask.ts';
+import { type Composer, createComposer } from '../../kit/composer.ts';
+import { store } from '../../kit/draw.ts';
+import { createForm } from '../../kit/form.ts';
+import { say } from '../../kit/messages.ts';
+import { go, goBack, type Screen } from '../../kit/screens.ts';
+import { homeworkText } from './kind.ts';
+import { send } from './outbox.ts';
+import { chat, type Group, showLast, thread } from './state.ts';
+
+export interface Addressee {
+  id: string;
+  name: string;
+  title: string;
+}
+/** What is written for one of them must not reach another: each has a page of its own. */
+const composers = new Map<string, Composer>();
+function composerFor(group: Group, to: string) {
+  const key = `${group.groupId} ${to}`;
+  let found = composers.get(key);
+  if (!found) {
+    found = createComposer(
+      to === 'homework'
+        ? { module: 'CHAT', placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, maxText: 5000 }
+        : { module: 'CHAT', placeholder: 'Type a message' },
+    );
+    composers.set(key, found);
+  }
+  return found;
+}
+
+function post(group: Group, composer: Composer, msg: string, to?: Addressee) {
+  const entry = { gid: group.groupId, gname: group.name, msg, attch: composer.list() };
+  send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
+  showLast(group.groupId, msg);
+  composer.reset();
+  void goBack(true);
+}
+
+export function openPost(to?: Addressee) {
+  const { group } = thread;
+  if (!group) return;
+  const composer = composerFor(group, to?.id ?? '');
+  const run = () => {
+    if (composer.isReady()) post(group, composer, composer.text.trim() || ' ', to);
+  };
+  go({
+    title: to?.title ?? 'Attach Files',
+    full: true,
+    actions: () => [{ label: 'Send', run }],
+    view: () => html`<div class="form">${composer.view()}</div>`,
+  });
+}
+
+const subjects = store({ list: [] as { xb: string; byName: string }[] });
+const form = createForm([
+  { name: 'subject', label: 'Subject', kind: 'select', options: () => subjects.list.map(toOption) },
+]);
+const toOption = ({ xb, byName }: { xb: string; byName: string }) => ({ value: xb, label: byName });
+
+export async function openHomework(group: Group) {
+  const toolRole = isAdmin || mayUse('mChat') ? 'A' : 'E';
+  const reply = await ask(chat.getClassSub({ group: group.xg, type: group.orgType, toolRole }), { cover: true });
+  if (!reply) return;
+  if (!reply.cmntList.length) return say(1001);
+  subjects.list = reply.cmntList;
+  form.reset();
+  go(homeworkScreen(group));
+}
+function homeworkScreen(group: Group): Screen {
+  const composer = composerFor(group, 'homework');
+  return {
+    title: `Hw (${group.name})`,
+    full: true,
+    actions: () => [{ label: 'Send', run: () => postHomework(group, composer) }],
+    view: () => html`<div class="form">${form.fields()}${composer.view()}</div>`,
+  };
+}
+async function postHomework(group: Group, composer: Composer) {
+  if (!composer.isReady()) return;
+  const subject = subjects.list.find(({ xb }) => xb === form.values.subject);
+  if (!subject) return say(29);
+  const text = composer.text.trim() || ' ';
+  const call = chat.insertHomework({
+    subject: subject.byName,
+    subjectKey: subject.xb,
+    text,
+    group: group.xg,
+    files: composer.files.map(({ id }) => id),
+    names: composer.files.map(toNames),
+    type: group.orgType,
+    branch: group.orgId,
+  });
+  if (await ask(call, { cover: true })) post(group, composer, homeworkText(subject.byName, text));
+}
