@@ -8,11 +8,12 @@ export interface Page {
 
 const chat = 'client/modules/chat/main.ts';
 const empty = 'client/modules/empty.ts';
+const community = 'client/modules/community/index.ts';
 const activity = 'client/modules/activity/index.ts';
 export const pages: Page[] = [
   { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' },
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
-  { path: 'wall/index', entry: empty, title: 'Share' },
+  { path: 'wall/index', entry: community, title: 'Share' },
   { path: 'chat/index', entry: chat, title: 'Chat' },
   { path: 'chat/coaching', entry: chat, title: 'Chat' },
   { path: 'lms/index', entry: empty, title: 'Learn' },

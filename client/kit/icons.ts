@@ -52,6 +52,7 @@ const paths = {
   reply: 'M10 6l-6 5 6 5v-3c5 0 8 1.500 10 5 0-6-4-9-10-9z',
   bin: 'M4 7h16M9 7V4h6v3M6.500 7l1 13h9l1-13M10 11v5M14 11v5',
   addPerson: 'M10 11a3.500 3.500 0 1 0 0-7 3.500 3.500 0 0 0 0 7M4 20c0-8 12-8 12 0M19 8v6M16 11h6',
+  heart: 'M12 20.500C5 15 3 12 3 9a4.700 4.700 0 0 1 9-2 4.700 4.700 0 0 1 9 2c0 3-2 6-9 11.500z',
 } as const;
 export type IconName = keyof typeof paths;
 

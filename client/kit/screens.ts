@@ -13,6 +13,8 @@ export interface HeadingAction {
   label: string;
   /** Shown in place of the label. */
   icon?: IconName;
+  /** Something new waits behind it. */
+  marked?: boolean;
   run(): unknown;
 }
 export interface Screen {
@@ -20,6 +22,8 @@ export interface Screen {
   view(): TemplateResult;
   /** Takes the whole window: the shell's bottom menu goes while it is on top. */
   full?: boolean;
+  /** Stays until it has what it asks for: no back control, and the back key leads to the account list. */
+  firm?: boolean;
   /** Right of the title; while there are any, the shell's menu icon makes room. */
   actions?(): HeadingAction[];
   /** Left of the title of a page's first screen, where the others have their way back. */
@@ -89,6 +93,7 @@ export const isOnTop = (screen: Screen) => top()?.screen === screen;
 export async function goBack(sure = false): Promise<boolean> {
   if (stack.length < 2) return false;
   const entry = top();
+  if (!sure && entry.screen.firm) return false;
   if (!sure && !((await entry.screen.leave?.()) ?? true)) return true;
   if (entry !== top()) return true;
   stack.pop();
@@ -185,14 +190,18 @@ export async function handleAppBack() {
   if (!(await goBack())) tell('routeSwitch');
 }
 
-const actionButton = (action: HeadingAction) =>
-  action.icon
-    ? html`<button aria-label=${action.label} @click=${action.run}>${icon(action.icon)}</button>`
-    : html`<button class="word" @click=${action.run}>${action.label}</button>`;
+const actionButton = ({ label, icon: drawing, marked, run }: HeadingAction) =>
+  drawing
+    ? html`<button aria-label=${marked ? `${label}, new` : label} @click=${run}>
+        ${icon(drawing)}${marked ? html`<span class="mark"></span>` : ''}</button>`
+    : html`<button class="word" @click=${run}>${label}</button>`;
 
 function heading(screen: Screen, first: boolean) {
   const actions = screen.actions?.() ?? [];
-  const corner = first ? screen.corner?.() : { label: 'Back', icon: 'back' as const, run: () => goBack() };
+  const back: HeadingAction | undefined = screen.firm
+    ? undefined
+    : { label: 'Back', icon: 'back', run: () => goBack() };
+  const corner = first ? screen.corner?.() : back;
   const title = typeof screen.title === 'string' ? screen.title : screen.title();
   return html`
     <header class="heading">

@@ -1,0 +1,75 @@
+/** What a reader does with a post. The server's answer decides the counts. */
+
+import { name } from '../../frame/session.ts';
+import { ask } from '../../kit/ask.ts';
+import { serverTime } from '../../kit/dates.ts';
+import { say } from '../../kit/messages.ts';
+import { showMenu } from '../../kit/screens.ts';
+import { saveLove } from './cache.ts';
+import { type Comment, community, forgetPost, isLoved, type Post, state, turn } from './records.ts';
+import { isMine, runsPageOf, standing } from './standing.ts';
+
+/** Somebody deleted the post meanwhile. */
+const ifGone = (post: Post) => ({
+  codes: {
+    27: () => {
+      forgetPost(post);
+      say(27);
+    },
+  },
+});
+const change = (post: Post, fields: Partial<Post>) => Object.assign(post, fields, { changed: turn() });
+
+export async function love(post: Post) {
+  if (isLoved(post)) return;
+  post.loving = true;
+  const reply = await ask(community.updLvCnt({ post: post.key, action: 'A', author: post.authorKey }), ifGone(post));
+  post.loving = false;
+  if (!reply) return;
+  change(post, { loved: true, loves: reply.count });
+  state.loves.add(post.id);
+  void saveLove(post.id);
+}
+
+export async function loadComments(post: Post) {
+  const reply = await ask(community.getComment({ post: post.key }), ifGone(post));
+  if (!reply) return;
+  const thread = reply.cmntList.map(row => ({ ...row, at: serverTime(row.time) }));
+  change(post, { thread, comments: thread.length });
+}
+/** Answers whether the comment was taken. */
+export async function addComment(post: Post, text: string) {
+  const { key, authorKey: author } = post;
+  const call = community.addCmnt({ post: key, text, action: 'A', author, counted: post.comments + 1 });
+  const reply = await ask(call, ifGone(post));
+  if (!reply) return false;
+  const comment = { key: reply.xl, text, author: name, authorId: '', authorKey: '', time: reply.dt };
+  const thread = [...(post.thread ?? []), { ...comment, at: serverTime(reply.dt) }];
+  change(post, { thread, comments: reply.count });
+  return true;
+}
+async function deleteComment(post: Post, comment: Comment) {
+  const reply = await ask(community.delCmnt({ comment: comment.key }), { done: 103 });
+  if (reply) change(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
+}
+export const mayDeleteComment = (post: Post) => standing.manages && runsPageOf(post);
+export const showCommentOptions = (post: Post, comment: Comment) =>
+  showMenu([{ label: 'Delete', confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
+
+async function deletePost(post: Post) {
+  if (await ask(community.deletePost({ post: post.key }), { cover: true })) forgetPost(post);
+}
+async function publish(post: Post, website: boolean) {
+  const call = community.updWstat({ post: post.key, shown: website ? 'Y' : 'N' });
+  if (await ask(call, { cover: true, done: 101 })) change(post, { website });
+}
+/** On its page those who run the page may delete a post too. */
+export const hasOptions = (post: Post, onPage: boolean) => isMine(post) || (onPage && runsPageOf(post));
+export const showPostOptions = (post: Post) =>
+  showMenu([
+    runsPageOf(post) && {
+      label: post.website ? 'Withdraw' : 'Publish',
+      run: () => publish(post, !post.website),
+    },
+    { label: 'Delete', confirm: 'Are you sure ?', run: () => deletePost(post) },
+  ]);

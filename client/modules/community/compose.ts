@@ -1,0 +1,105 @@
+/** Writing a post. Text and files stay until a post was taken. */
+import { html } from 'lit-html';
+import type { Attachment } from '../../../contract/attachments.ts';
+import { toEntry } from '../../../contract/attachments.ts';
+import { videoJoiner } from '../../../contract/services/community.ts';
+import { account, name } from '../../frame/session.ts';
+import { ask } from '../../kit/ask.ts';
+import { avatar } from '../../kit/avatar.ts';
+import { createComposer } from '../../kit/composer.ts';
+import { store } from '../../kit/draw.ts';
+import { go, goBack, type Screen } from '../../kit/screens.ts';
+import { addTo, community, home, keepPosts, type Page, turn } from './records.ts';
+import { standing } from './standing.ts';
+
+const composer = createComposer({
+  module: 'POST',
+  placeholder: 'Type a message',
+  maxFiles: 15,
+  tooMany: 29,
+  nothing: 26,
+});
+const state = store({ page: undefined as Page | undefined, everywhere: false, posted: (_: string) => {} });
+
+/** "P" a picture, "V" sound or film, "F" any other file. */
+const kindOf = ({ name, duration }: Attachment) =>
+  /\.(jpe?g|png|gif|webp|bmp|heic)$/i.test(name)
+    ? 'P'
+    : duration || /\.(mp[34]|m4a|aac|wav|ogg|webm|3gp|mov)$/i.test(name)
+      ? 'V'
+      : 'F';
+
+async function post() {
+  const { page, everywhere, posted } = state;
+  if (!page || !composer.isReady()) return;
+  const text = composer.text.replaceAll(videoJoiner, ' ').trim();
+  const { files } = composer;
+  const call = community.addPost({
+    pages: [page.key],
+    names: [page.name],
+    text,
+    files: files.map(toEntry),
+    kinds: files.map(kindOf),
+    shared: 'N',
+    scope: 'G',
+    everyPage: 'N',
+    owner: everywhere ? account.oid : account.bid,
+  });
+  const asked = turn();
+  const reply = await ask(call, { cover: true });
+  if (!reply) return;
+  const row = {
+    id: reply.lastInsertId,
+    key: reply.xl,
+    authorId: account.ovid,
+    authorKey: reply.byName,
+    author: name,
+    role: account.role,
+    pageId: page.id,
+    pageKey: page.key,
+    page: page.name,
+    text,
+    time: reply.dt,
+    files: files.map(toEntry).join(','),
+    shared: 'N',
+    personal: 'G',
+    comments: '0',
+    loves: '0',
+    website: 'N',
+    loved: 'N',
+  };
+  const ids = keepPosts([row], asked);
+  addTo(home, ids);
+  for (const id of ids) posted(id);
+  composer.reset();
+  await goBack(true);
+}
+
+const reach = (everywhere: boolean, label: string) =>
+  html`<button role="radio" aria-checked=${state.everywhere === everywhere} @click=${() => {
+    state.everywhere = everywhere;
+  }}>${label}</button>`;
+
+const screen: Screen = {
+  title: 'Add Post',
+  full: true,
+  actions: () => [{ label: 'Post', run: post }],
+  view: () => html`
+    <div class="composing">
+      <div class="writer">${avatar(name)}<div><b>${name}</b><small>${state.page?.name}</small></div></div>
+      ${
+        standing.manages
+          ? html`<div class="reach"><span id="reach">Applicable for</span>
+              <span class="choices" role="radiogroup" aria-labelledby="reach">
+                ${reach(false, 'This Branch')}${reach(true, 'All Branches')}</span></div>`
+          : ''
+      }
+      ${composer.view()}
+    </div>`,
+};
+
+/** `posted` hears the id of what was posted. */
+export function compose(page: Page, posted: (id: string) => void) {
+  Object.assign(state, { page, everywhere: false, posted });
+  go(screen);
+}

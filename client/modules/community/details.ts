@@ -1,0 +1,47 @@
+/** Asks a person once to confirm the e-mail address that the institute writes to. */
+import { html } from 'lit-html';
+import { ask } from '../../kit/ask.ts';
+import { createForm } from '../../kit/form.ts';
+import { say } from '../../kit/messages.ts';
+import { go, goBack } from '../../kit/screens.ts';
+import { community } from './records.ts';
+
+type Details = NonNullable<Awaited<ReturnType<typeof import('./standing.ts').loadStanding>>>;
+
+const form = createForm([
+  { name: 'email', label: 'Email Address', placeholder: 'Email Address' },
+  { name: 'none', label: 'I do not have an Email Id', kind: 'check' },
+]);
+
+const isMail = (text: string) => /^[\w.%+-]+@[\w-]+(\.[\w-]+)*\.[a-z]{2,}$/i.test(text);
+/** Names at this provider have at least four signs: a shorter one is a slip. */
+const isShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
+
+function problemOf(email: string) {
+  if (!email) return form.values.none === 'Y' ? undefined : 22;
+  if (email.length > 50 || !isMail(email)) return 9;
+  return isShort(email) ? 'Enter valid Email ID' : undefined;
+}
+const save = (details: Details) => async (event: Event) => {
+  event.preventDefault();
+  const email = form.values.email.trim();
+  const problem = problemOf(email);
+  if (problem) return say(problem);
+  const { alternate, key: person } = details;
+  if (await ask(community.updUserData({ email, alternate, person }), { cover: true, done: 101 })) await goBack(true);
+};
+
+export function confirmDetails(details: Details) {
+  form.fill({ email: details.email ?? '' });
+  go({
+    title: 'Confirm Email',
+    full: true,
+    firm: true,
+    view: () => html`<form class="form" @submit=${save(details)}>
+      <p>Now receive all the school notifications and attachments like marks sheet, fee receipts, tax certificates,
+        homework, circulars etc. through email.</p>
+      <p>Please update your email ID and stay updated.</p>
+      ${form.fields()}
+      <button class="main">Save</button></form>`,
+  });
+}

@@ -1,0 +1,102 @@
+/** The feed of all pages: live, or from the device while the server can't be reached. */
+import { html } from 'lit-html';
+import { batch } from '../../../contract/services/community.ts';
+import { connection } from '../../frame/server.ts';
+import { quietly } from '../../kit/ask.ts';
+import { store } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+import { refresher } from '../../kit/refresh.ts';
+import type { Screen } from '../../kit/screens.ts';
+import { loadComments } from './actions.ts';
+import { savedPages, savedPosts, savePages, savePosts } from './cache.ts';
+import { news, openNews } from './news.ts';
+import { openPage } from './page.ts';
+import { openPages } from './pages.ts';
+import { postList, skeleton } from './post.ts';
+import {
+  addTo,
+  community,
+  home,
+  keepPosts,
+  onScroll,
+  type Post,
+  posts,
+  postsOf,
+  state,
+  toPost,
+  turn,
+} from './records.ts';
+import { openSearch } from './search.ts';
+
+const view = store({
+  /** The server has answered: what the device kept is no longer needed. */
+  live: false,
+  failed: false,
+  cached: [] as Post[],
+});
+
+/** What was on view when the server was asked and lies in the reply's range, but did not come again, is gone. */
+function dropGone(before: ReadonlySet<string>, came: readonly string[]) {
+  const oldest = came.length < batch ? 0 : Number(came.at(-1));
+  home.ids = home.ids.filter(id => came.includes(id) || !before.has(id) || Number(id) < oldest);
+}
+
+export const refreshFeed = refresher(async () => {
+  const before = new Set(home.ids);
+  const asked = turn();
+  const newest = postsOf(home)[0]?.key ?? '0';
+  const reply = await quietly(() => community.pollPost({ newest }));
+  view.failed = !reply;
+  if (!reply) return undefined;
+  const ids = keepPosts(reply.postList, asked);
+  dropGone(before, ids);
+  addTo(home, ids);
+  state.pages = reply.grpList;
+  view.live = true;
+  view.cached = [];
+  void savePages(reply.grpList);
+  void savePosts(reply.postList);
+  // Comments that are on view grow with their count.
+  for (const id of ids) {
+    const post = posts.get(id);
+    if (post?.thread && post.thread.length !== post.comments) void loadComments(post);
+  }
+  return false;
+});
+
+/** What the device kept shows until the server answers. */
+export async function showCached() {
+  const [pages, rows] = await Promise.all([savedPages(), savedPosts()]);
+  if (view.live) return;
+  state.pages = pages;
+  view.cached = rows.map(toPost);
+}
+
+const nothingYet = () =>
+  view.failed
+    ? html`<div class="nothing">${icon('refresh')}<b>${connection.online ? 'The posts could not be loaded' : 'No internet connection'}</b>
+        <p>${connection.online ? '' : 'They appear as soon as you are connected again.'}</p>
+        ${connection.online ? html`<button class="quiet" @click=${refreshFeed}>Try again</button>` : ''}</div>`
+    : skeleton();
+
+function feed() {
+  const list = postsOf(home);
+  if (list.length) return postList(list, { open: openPage });
+  if (view.live)
+    return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
+      <p>What your institute posts on its pages appears here.</p></div>`;
+  if (!view.cached.length) return nothingYet();
+  return html`<section aria-label="Offline">
+    ${connection.online ? '' : html`<h2 class="offline">Offline</h2>`}
+    ${postList(view.cached, { cached: true })}</section>`;
+}
+
+export const homeScreen: Screen = {
+  title: 'Share',
+  corner: () => ({ label: 'Pages', icon: 'people', run: openPages }),
+  actions: () => [
+    { label: 'Search', icon: 'search', run: openSearch },
+    { label: 'Notifications', icon: 'bell', marked: news.fresh, run: openNews },
+  ],
+  view: () => html`<div class="scroll" @scroll=${onScroll(home)}>${feed()}${home.loading ? skeleton(1) : ''}</div>`,
+};

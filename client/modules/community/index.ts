@@ -1,0 +1,41 @@
+/** The Share page: the first screen after an account is opened. */
+import './community.css';
+import { startPage } from '../../frame/page.ts';
+import { redraw } from '../../kit/draw.ts';
+import { createTables, savedLoves } from './cache.ts';
+import { confirmDetails } from './details.ts';
+import { homeScreen, refreshFeed, showCached } from './home.ts';
+import { refreshNews } from './news.ts';
+import { state } from './records.ts';
+import { loadStanding } from './standing.ts';
+
+const refresh = () => {
+  void refreshNews();
+  void refreshFeed();
+};
+
+startPage({
+  frame: 'wall',
+  item: 'Community',
+  messages: {
+    25: 'At least one course must be selected',
+    26: 'Nothing to post',
+    27: 'Post no longer available',
+    28: 'Please select apllicable for',
+    29: 'Maximum 15 attachments allowed',
+    104: 'Error Fetching Details',
+  },
+  home: homeScreen,
+  callbacks: { rfshPollNot: refresh },
+});
+// Ages grow.
+setInterval(redraw, 60_000);
+
+// The database works in the order of its jobs: nobody needs to wait for the tables.
+void createTables().catch(console.error);
+void savedLoves().then(loves => {
+  state.loves = new Set([...state.loves, ...loves]);
+});
+void loadStanding().then(details => details && confirmDetails(details));
+void showCached();
+refresh();

@@ -1,0 +1,94 @@
+/** Notifications: who loved or commented what, and new posts. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { NewsRow } from '../../../contract/services/community.ts';
+import { quietly } from '../../kit/ask.ts';
+import { avatar } from '../../kit/avatar.ts';
+import { serverTime } from '../../kit/dates.ts';
+import { store } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+import { refresher } from '../../kit/refresh.ts';
+import { go } from '../../kit/screens.ts';
+import { loadComments } from './actions.ts';
+import { savedSeen, saveSeen } from './cache.ts';
+import { openPost } from './page.ts';
+import { community, posts } from './records.ts';
+import { age } from './words.ts';
+
+interface News extends NewsRow {
+  at: Date;
+  /** Came after the list was opened last, and was not opened itself. */
+  unseen: boolean;
+}
+export const news = store({
+  /** Newest first. */
+  list: [] as News[],
+  /** The bell has a mark. */
+  fresh: false,
+  loading: false,
+  ended: false,
+});
+
+const did: Record<string, string> = {
+  C: 'commented on a post you commented',
+  L: 'likes your post',
+  N: 'added a new post',
+};
+
+const records = (rows: readonly NewsRow[], seen: Date) =>
+  rows.map(row => {
+    const at = serverTime(row.time);
+    return store({ ...row, at, unseen: at > seen });
+  });
+
+export const refreshNews = refresher(async () => {
+  const newest = news.list[0]?.key;
+  const reply = await quietly(() => community.getNotFirst({ newest: newest ?? '0' }));
+  if (!reply) return undefined;
+  if (!reply.cmntList.length) return false;
+  const came = records(reply.cmntList, await savedSeen());
+  // Later ones come oldest first, each to go on top.
+  news.list = newest ? [...came.reverse(), ...news.list] : came;
+  if (came.some(one => one.unseen)) news.fresh = true;
+  for (const { postId, kind } of newest ? came : []) {
+    const post = posts.get(postId);
+    if (kind !== 'L' && post?.thread) void loadComments(post);
+  }
+  return false;
+});
+
+async function loadOlder() {
+  const oldest = news.list.at(-1);
+  if (!oldest || news.loading || news.ended) return;
+  news.loading = true;
+  const reply = await quietly(() => community.loadMorePost({ anchor: '', pages: [oldest.key], flag: 'N', flags: [] }));
+  news.loading = false;
+  if (!reply) return;
+  news.ended = !reply.cmntList.length;
+  news.list = [...news.list, ...records(reply.cmntList, new Date())];
+}
+const onScroll = (event: Event) => {
+  const { scrollTop, clientHeight, scrollHeight } = event.currentTarget as HTMLElement;
+  if (scrollTop + clientHeight > scrollHeight - 500) void loadOlder();
+};
+
+const open = (one: News) => () => {
+  one.unseen = false;
+  return openPost(one.postKey);
+};
+const row = (one: News) => html`<li><button class="row news ${one.unseen ? 'unseen' : ''}" @click=${open(one)}>
+  ${avatar(one.who)}
+  <span class="text"><span><b>${one.who}</b> ${did[one.kind] ?? 'commented on your post'}</span><small>${age(one.at)}</small></span>
+  ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}</button></li>`;
+
+export function openNews() {
+  void saveSeen(new Date());
+  news.fresh = false;
+  go({
+    title: 'Notifications',
+    view: () =>
+      news.list.length
+        ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, one => one.key, row)}</ul></div>`
+        : html`<div class="nothing">${icon('bell')}<b>No notifications yet</b><p>Loves, comments and new posts appear here.</p></div>`,
+  });
+}

@@ -1,0 +1,75 @@
+/** One page's posts, or the one post that a notification is about. */
+import { html } from 'lit-html';
+import { batch } from '../../../contract/services/community.ts';
+import { ask } from '../../kit/ask.ts';
+import { redraw, store } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+import { say } from '../../kit/messages.ts';
+import { go, isOnTop, type Screen } from '../../kit/screens.ts';
+import { compose } from './compose.ts';
+import { postList, skeleton } from './post.ts';
+import { addTo, community, createFeed, keepPosts, onScroll, type Page, postsOf, turn } from './records.ts';
+import { mayWriteOn } from './standing.ts';
+
+const screens = new Map<string, Screen>();
+
+function screenOf(page: Page): Screen {
+  const feed = createFeed(page.key);
+  const view = store({ loaded: false, failed: false });
+  async function load() {
+    view.failed = false;
+    const asked = turn();
+    const reply = await ask(community.getPost({ key: page.key, flag: 'P' }));
+    view.failed = !reply;
+    if (!reply) return;
+    feed.ended = reply.postList.length < batch;
+    addTo(feed, keepPosts(reply.postList, asked));
+    view.loaded = true;
+  }
+  void load();
+  const list = () => {
+    const posts = postsOf(feed);
+    if (posts.length) return postList(posts, { onPage: true });
+    if (view.failed)
+      return html`<div class="nothing">${icon('refresh')}<b>The posts could not be loaded</b>
+      <button class="quiet" @click=${load}>Try again</button></div>`;
+    if (!view.loaded) return skeleton();
+    return html`<div class="nothing">${icon('share')}<b>No posts yet</b>
+      <p>${mayWriteOn(page) ? 'Write the first one.' : 'What is posted here appears on this page.'}</p></div>`;
+  };
+  return {
+    title: () => page.name,
+    view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
+      ${
+        mayWriteOn(page)
+          ? html`<button class="write" @click=${() => compose(page, id => addTo(feed, [id]))}>${icon('pen')} Write Something</button>`
+          : ''
+      }
+      ${list()}
+      ${feed.loading ? skeleton(1) : ''}</div>`,
+    left: () => screens.delete(page.id),
+  };
+}
+
+/** Opens a page; the one that is on view already stays as it is. */
+export function openPage(page: Page) {
+  const open = screens.get(page.id);
+  if (open && isOnTop(open)) return;
+  const screen = screenOf(page);
+  screens.set(page.id, screen);
+  go(screen);
+}
+
+export async function openPost(key: string) {
+  const asked = turn();
+  const reply = await ask(community.getPost({ key, flag: 'N' }), { cover: true });
+  if (!reply) return;
+  const feed = createFeed();
+  addTo(feed, keepPosts(reply.postList, asked));
+  if (!postsOf(feed).length) return say(27);
+  go({
+    title: 'Post',
+    view: () => html`<div class="scroll">${postList(postsOf(feed), { onPage: true, open: openPage })}</div>`,
+  });
+  redraw();
+}

@@ -1,0 +1,157 @@
+/** A post as every list shows it. */
+import { html, nothing } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { tell } from '../../frame/shell.ts';
+import { showAttachments } from '../../kit/attachments.ts';
+import { avatar } from '../../kit/avatar.ts';
+import { icon } from '../../kit/icons.ts';
+import { richText } from '../../kit/richtext.ts';
+import {
+  addComment,
+  hasOptions,
+  loadComments,
+  love,
+  mayDeleteComment,
+  showCommentOptions,
+  showPostOptions,
+} from './actions.ts';
+import { type Comment, isLoved, type Page, type Post, state } from './records.ts';
+import { age, counted } from './words.ts';
+
+/** Finds out which texts don't fit once they come near the window; until then nothing is measured. */
+const texts = new WeakMap<Element, Post>();
+const nearWindow = new IntersectionObserver(
+  entries => {
+    for (const { target, isIntersecting } of entries) {
+      if (!isIntersecting) continue;
+      nearWindow.unobserve(target);
+      if (target.scrollHeight > target.clientHeight + 2) texts.get(target)!.long = true;
+    }
+  },
+  { rootMargin: '400px' },
+);
+function measure(post: Post) {
+  return (element?: Element) => {
+    if (!element || texts.get(element) === post) return;
+    texts.set(element, post);
+    nearWindow.observe(element);
+  };
+}
+const measures = new WeakMap<Post, ReturnType<typeof measure>>();
+function measureOf(post: Post) {
+  let found = measures.get(post);
+  if (!found) {
+    found = measure(post);
+    measures.set(post, found);
+  }
+  return found;
+}
+
+const textOf = (post: Post) => html`
+  <div class="words ${post.whole ? '' : 'short'}" ${ref(measureOf(post))}>${richText(post.text)}</div>
+  ${
+    post.long
+      ? html`<button class="more" @click=${() => {
+          post.whole = !post.whole;
+        }}>${post.whole ? 'Read Less' : 'Read more'}</button>`
+      : ''
+  }`;
+
+const videoOf = ({ video }: Post) =>
+  video &&
+  html`<button class="video" aria-label="Play video" @click=${() => tell('openBrowser', video.link)}>
+    ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${(event: Event) => (event.target as Element).remove()}>` : ''}
+    <span class="play">${icon('play')}</span></button>`;
+
+function pageOf(post: Post, open: PostPlace['open']) {
+  const page = open && state.pages.find(({ id }) => id === post.pageId);
+  return page ? html`<button class="page" @click=${() => open(page)}>${post.page}</button>` : html`<b>${post.page}</b>`;
+}
+const headerOf = (post: Post, options: boolean, open: PostPlace['open']) => html`
+  <header>
+    ${avatar(post.author)}
+    <div class="by">
+      <p><b>${post.author}</b> posted in ${pageOf(post, open)}</p>
+      <time datetime=${post.at.toISOString()}>${age(post.at)}</time>
+    </div>
+    ${options ? html`<button class="options" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
+  </header>`;
+
+const commentOf = (post: Post, comment: Comment) => {
+  const options = mayDeleteComment(post) && (() => showCommentOptions(post, comment));
+  const held = (event: Event) => {
+    if (!options) return;
+    event.preventDefault();
+    options();
+  };
+  return html`<li @contextmenu=${held}>
+    ${avatar(comment.author)}
+    <div class="said"><b>${comment.author}</b><p>${richText(comment.text)}</p><time>${age(comment.at)}</time></div>
+    ${options ? html`<button class="options" aria-label="Comment options" @click=${options}>${icon('more')}</button>` : ''}
+  </li>`;
+};
+
+const send = (post: Post) => async (event: SubmitEvent) => {
+  event.preventDefault();
+  const input = (event.target as HTMLFormElement).elements[0] as HTMLInputElement;
+  const text = input.value.trim();
+  if (!text) return input.focus();
+  // What was typed meanwhile is the next comment.
+  const sent = input.value;
+  if ((await addComment(post, text)) && input.value === sent) input.value = '';
+};
+
+const actionsOf = (post: Post) => {
+  return html`
+    <div class="counts">
+      <span>${icon('heart')} ${counted(post.loves + (post.loving ? 1 : 0), 'love')}</span>
+      <button @click=${() => loadComments(post)}>${counted(post.comments, 'comment')}</button>
+    </div>
+    ${
+      post.thread?.length
+        ? html`<ul class="thread" aria-label="Comments">
+            ${repeat(
+              post.thread,
+              comment => comment.key,
+              comment => commentOf(post, comment),
+            )}</ul>`
+        : ''
+    }
+    <form class="act" @submit=${send(post)}>
+      <input placeholder="Your comments here..." aria-label="Your comments here..." autocomplete="off" enterkeyhint="send">
+      <button class="send" aria-label="Send comment">${icon('send')}</button>
+      <button type="button" class="love" aria-label="Love" aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>
+    </form>`;
+};
+
+export interface PostPlace {
+  /** What a tap on the page's name does; without it the name is plain text. */
+  open?: (page: Page) => void;
+  /** On its page, those who run the page have options. */
+  onPage?: boolean;
+  /** From the device, without a network: nothing can be done with it. */
+  cached?: boolean;
+}
+export const postView = (post: Post, { open, onPage = false, cached = false }: PostPlace = {}) => html`
+  <li class="post" data-post=${cached ? nothing : post.id}>
+    ${headerOf(post, !cached && hasOptions(post, onPage), open)}
+    ${post.text ? textOf(post) : ''}
+    ${post.files.length ? showAttachments(post.files, { auto: true }) : ''}
+    ${videoOf(post)}
+    ${cached ? '' : actionsOf(post)}
+  </li>`;
+
+export const postList = (posts: readonly Post[], place?: PostPlace) =>
+  html`<ul class="posts">${repeat(
+    posts,
+    post => post.id,
+    post => postView(post, place),
+  )}</ul>`;
+
+/** Where posts will be. */
+export const skeleton = (count = 3) =>
+  html`<div class="posts" role="status" aria-label="Loading posts">${Array.from(
+    { length: count },
+    () => html`<div class="post blank"><i></i><i></i><i></i><i></i></div>`,
+  )}</div>`;

@@ -1,0 +1,137 @@
+/**
+ * Posts and pages: one record of each, drawn wherever it appears, so that all its copies agree. Feeds are lists of ids.
+ */
+import { type Attachment, readList } from '../../../contract/attachments.ts';
+import {
+  type CommentRow,
+  dwrCommunityGroupService,
+  type PageRow,
+  type PostRow,
+  videoJoiner,
+} from '../../../contract/services/community.ts';
+import { serviceOf } from '../../frame/server.ts';
+import { quietly } from '../../kit/ask.ts';
+import { serverTime } from '../../kit/dates.ts';
+import { store } from '../../kit/draw.ts';
+
+export const community = serviceOf(dwrCommunityGroupService);
+
+export interface Comment extends CommentRow {
+  at: Date;
+}
+export interface Post
+  extends Pick<PostRow, 'id' | 'key' | 'authorId' | 'authorKey' | 'author' | 'pageId' | 'pageKey' | 'page' | 'text'> {
+  at: Date;
+  files: readonly Attachment[];
+  video: { link: string; picture: string } | undefined;
+  loves: number;
+  comments: number;
+  /** The server knows that this person loves it. */
+  loved: boolean;
+  /** A love is on its way: it shows already, and goes again when the server says no. */
+  loving: boolean;
+  website: boolean;
+  /** The comments on view. */
+  thread: Comment[] | undefined;
+  /** The text is longer than what shows of it at first. */
+  long: boolean;
+  whole: boolean;
+  /** When this device changed its counts last; replies to questions asked before don't know of it. */
+  changed: number;
+}
+export type Page = PageRow;
+
+export const state = store({
+  pages: [] as Page[],
+  /** Ids of posts that this device remembers as loved. */
+  loves: new Set<string>(),
+});
+export const posts = new Map<string, Post>();
+const deleted = new Set<string>();
+
+let turns = 0;
+/** Orders questions and changes: a reply counts from when its question was asked. */
+export const turn = () => ++turns;
+
+const isWeb = (address = '') => /^https?:\/\//i.test(address);
+
+export const isLoved = (post: Post) => post.loved || post.loving || state.loves.has(post.id);
+
+/** A record of a row that the server sent or the device kept. */
+export function toPost(row: PostRow): Post {
+  const [text = '', link = '', picture = ''] = row.text.split(videoJoiner);
+  return store({
+    ...row,
+    text,
+    at: serverTime(row.time),
+    files: readList(row.files),
+    video: isWeb(link) ? { link, picture: isWeb(picture) ? picture : '' } : undefined,
+    ...countsOf(row),
+    loving: false,
+    thread: undefined,
+    long: false,
+    whole: false,
+    changed: 0,
+  });
+}
+const countsOf = (row: PostRow) => ({
+  loves: Number(row.loves),
+  comments: Number(row.comments),
+  loved: row.loved === 'Y',
+  website: row.website === 'Y',
+});
+
+/** Takes over what a reply holds and answers the ids, in its order. */
+export function keepPosts(rows: readonly PostRow[], asked: number) {
+  const kept = rows.filter(row => !deleted.has(row.id));
+  for (const row of kept) {
+    const known = posts.get(row.id);
+    if (!known) posts.set(row.id, toPost(row));
+    else if (known.changed < asked) Object.assign(known, countsOf(row));
+  }
+  return kept.map(row => row.id);
+}
+export function forgetPost(post: Post) {
+  deleted.add(post.id);
+  posts.delete(post.id);
+}
+
+export interface Feed {
+  /** Newest first. */
+  ids: string[];
+  /** Keys of the pages that it shows; none means all. */
+  pages: string[];
+  loading: boolean;
+  /** There is nothing older. */
+  ended: boolean;
+}
+export const createFeed = (...pages: string[]): Feed => store({ ids: [], pages, loading: false, ended: false });
+/** The feed of all pages. */
+export const home = createFeed();
+export const postsOf = (feed: Feed) => feed.ids.flatMap(id => posts.get(id) ?? []);
+
+/** Each post once, wherever it came from; later posts have higher ids. */
+export function addTo(feed: Feed, ids: readonly string[]) {
+  feed.ids = [...new Set([...feed.ids, ...ids])].sort((a, b) => Number(b) - Number(a));
+}
+
+export async function loadOlder(feed: Feed) {
+  const oldest = postsOf(feed).at(-1);
+  if (!oldest || feed.loading || feed.ended) return;
+  feed.loading = true;
+  const asked = turn();
+  const { pages } = feed;
+  const flags = pages.map(() => 'G');
+  const reply = await quietly(() => community.loadMorePost({ anchor: oldest.key, pages, flag: 'G', flags }));
+  feed.loading = false;
+  if (!reply) return;
+  feed.ended = !reply.postList.length;
+  addTo(feed, keepPosts(reply.postList, asked));
+}
+
+const ahead = 1000;
+/** Loads older posts before the reader has come to the end. */
+export const onScroll = (feed: Feed) => (event: Event) => {
+  const { scrollTop, clientHeight, scrollHeight } = event.currentTarget as HTMLElement;
+  if (scrollTop + clientHeight > scrollHeight - ahead) void loadOlder(feed);
+};

@@ -1,0 +1,33 @@
+/** Finds pages by a part of their name, also without a network. */
+import { html } from 'lit-html';
+import { drawn, store } from '../../kit/draw.ts';
+import { go } from '../../kit/screens.ts';
+import { pageRow } from './pages.ts';
+import { state } from './records.ts';
+import { isListed } from './standing.ts';
+
+const search = store({ text: '' });
+const found = () => {
+  const text = search.text.trim().toLowerCase();
+  return text ? state.pages.filter(page => isListed(page) && page.name.toLowerCase().includes(text)) : undefined;
+};
+const results = () => {
+  const pages = found();
+  if (!pages) return html`<p class="hint">Type a part of a page’s name.</p>`;
+  if (!pages.length) return html`<p class="hint">No records found</p>`;
+  return html`<h2 class="group">GROUPS</h2><ul class="list">${pages.map(page => html`<li>${pageRow(page)}</li>`)}</ul>`;
+};
+
+export function openSearch() {
+  search.text = '';
+  go({
+    title: 'Search',
+    heading:
+      () => html`<input class="search" type="search" aria-label="Search" placeholder="Search" .value=${search.text}
+      @input=${(event: Event) => {
+        search.text = (event.target as HTMLInputElement).value;
+      }}>`,
+    view: () => html`<div class="scroll">${results()}</div>`,
+  });
+  void drawn().then(() => document.querySelector<HTMLInputElement>('.screen:not(.covered) .search')?.focus());
+}

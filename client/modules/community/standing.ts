@@ -1,0 +1,37 @@
+/** What this person may do in the community. The server checks it again; here it decides what is offered. */
+import { account, isAdmin, isStudent, mayUse } from '../../frame/session.ts';
+import { quietly } from '../../kit/ask.ts';
+import { store } from '../../kit/draw.ts';
+import { community, type Page, type Post, state } from './records.ts';
+
+const standingOf = (access: string | null) => ({
+  /** Runs the pages: an administrator, or staff with the right to. */
+  manages: isAdmin || (access ?? '').split(/[@,]/).includes('mShare'),
+  writes: isAdmin || (!isStudent && !!access && access !== 'NA'),
+});
+export const standing = store(standingOf(mayUse('mShare') ? 'mShare' : account.accesslist));
+
+/** Asks for the rights as they are now; answers the person's details when they are to be confirmed. */
+export async function loadStanding() {
+  const reply = await quietly(() => community.getFriends());
+  if (!reply) return undefined;
+  Object.assign(standing, standingOf(reply.access));
+  return reply.dta.find(details => details.confirm === '1');
+}
+
+const isOwn = (page: Page) => page.owner === account.bid || page.owner === account.oid;
+/** The page of the whole institute is there for good. */
+const isInstitute = ({ kind, audience, ownerType }: Page) =>
+  kind === 'X' || (kind === 'O' && audience === account.oid && ownerType.endsWith('@Y'));
+
+export const mayChange = (page: Page) => standing.manages && isOwn(page) && !isInstitute(page);
+export const mayWriteOn = (page: Page) =>
+  standing.manages || (standing.writes && page.owner !== account.oid && page.owner !== account.hbid);
+export const isMine = (post: Post) => post.authorId === account.ovid;
+export function runsPageOf(post: Post) {
+  const page = state.pages.find(({ id }) => id === post.pageId);
+  return standing.manages && !!page && isOwn(page);
+}
+
+/** Some kinds serve other parts of the system and are never listed. */
+export const isListed = ({ kind }: Page) => !['S', 'B', 'E', 'D'].includes(kind) && !(kind === 'X' && isStudent);

@@ -1,0 +1,25 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { age } from './words.ts';
+
+test('ages are told in the largest unit that fits', () => {
+  const minute = 60;
+  const hour = 60 * minute;
+  const day = 24 * hour;
+  const cases: [seconds: number, words: string][] = [
+    [-30, 'a few seconds'],
+    [44, 'a few seconds'],
+    [45, 'a minute'],
+    [5 * minute, '5 minutes'],
+    [44 * minute, '44 minutes'],
+    [46 * minute, '1 hour'],
+    [3 * hour, '3 hours'],
+    [23 * hour, 'a day'],
+    [25 * day, '25 days'],
+    [27 * day, 'a month'],
+    [300 * day, '10 months'],
+    [400 * day, 'a year'],
+    [800 * day, '2 years'],
+  ];
+  for (const [seconds, words] of cases) assert.equal(age(new Date(1e12 - seconds * 1000), 1e12), words);
+});
