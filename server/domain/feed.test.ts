@@ -1,0 +1,54 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Group } from '../../contract/topics.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { addFeedItem, feedAfter } from './feed.ts';
+
+store.open();
+const somebody = { member: true, type: 'S', organisation: 1, branch: 2, class: null, section: null };
+const people = {
+  admin: { ...somebody, account: 1, role: 'A' },
+  teacher: { ...somebody, account: 2, role: 'E' },
+  student: { ...somebody, account: 3, role: 'S', class: 7, section: 8 },
+  neighbour: { ...somebody, account: 4, role: 'S', class: 7, section: 9 },
+  elsewhere: { ...somebody, account: 5, role: 'S', branch: 3, class: 17, section: 18 },
+  stranger: { ...somebody, account: 6, role: 'S', organisation: 10, branch: 20, class: 70, section: 80 },
+  guest: { ...somebody, account: 7, role: 'E', member: false },
+} as unknown as Record<string, Caller>;
+const add = (audience: Group[], title = 'Notice') => addFeedItem({ type: 'S', title, text: '', audience });
+const readers = (item: number) =>
+  Object.keys(people).filter(name => feedAfter(people[name]!, item - 1).some(({ notId }) => notId === item));
+
+test('an item is for its audience and for nobody else', () => {
+  const cases: [Group[], string][] = [
+    [[{ organisation: 1, who: 'everybody' }], 'admin teacher student neighbour elsewhere'],
+    [[{ organisation: 1, who: 'students' }], 'student neighbour elsewhere'],
+    [[{ branch: 2, who: 'everybody' }], 'admin teacher student neighbour'],
+    [[{ branch: 2, who: 'staff' }], 'admin teacher'],
+    [[{ class: 7 }], 'student neighbour'],
+    [[{ section: 8 }], 'student'],
+    [[{ account: 2 }, { section: 9 }], 'teacher neighbour'],
+    [[], ''],
+  ];
+  for (const [audience, expected] of cases)
+    assert.equal(readers(add(audience)).join(' '), expected, JSON.stringify(audience));
+});
+
+test('a notice that is issued again takes the place of the one before', () => {
+  const first = add([{ section: 8 }], 'Notice@12');
+  const other = add([{ section: 8 }], 'Notice@13');
+  const second = add([{ section: 8 }], 'Notice@12');
+  const found = feedAfter(people.student!, first - 1).map(({ notId }) => notId);
+  assert.deepEqual(found, [second, other]);
+});
+
+test('who was away for long gets everything, bit by bit and newest first', () => {
+  const start = add([{ account: 2 }]);
+  const wanted = Array.from({ length: 250 }, () => add([{ account: 2 }, { branch: 2, who: 'staff' }])).reverse();
+  let found: number[] = [];
+  for (let more = feedAfter(people.teacher!, start); more.length; more = feedAfter(people.teacher!, found[0]!))
+    found = [...more.map(({ notId }) => notId), ...found];
+  assert.deepEqual(found, wanted);
+  assert.equal(feedAfter(people.teacher!, 0)[0]!.notId, wanted[0]);
+});
