@@ -4,6 +4,7 @@ import { hashCode } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { fillChat } from './chat.ts';
 import { fillCommunity } from './community.ts';
+import { fillFeed } from './feed.ts';
 import { fillOffice } from './office.ts';
 
 const access = {
@@ -21,6 +22,7 @@ export async function fillDemo() {
     fillChat(institutes);
     fillCommunity(institutes);
     fillOffice(institutes);
+    fillFeed(institutes);
   });
 }
 

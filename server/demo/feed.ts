@@ -1,0 +1,195 @@
+/** What the demo institutes told their people in the last weeks, and their calendars, absences and drive. */
+import { positionOf } from '../../contract/days.ts';
+import type { OrgType } from '../../contract/records.ts';
+import type { Group } from '../../contract/topics.ts';
+import { indianTime, now, today } from '../domain/clock.ts';
+import { addFeedItem } from '../domain/feed.ts';
+import { store } from '../store/store.ts';
+
+const day = 24 * 60 * 60_000;
+const shift = (date: string, days: number) => new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
+/** "12 March" of so many days from today. */
+const spoken = (days: number) =>
+  new Date(shift(today(), days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
+
+const accountOf = (branch: number, name: string) =>
+  store.one<{ id: number }>(
+    'select a.id from account a join person p on p.id = a.person where a.branch = ? and p.first_name = ? order by a.id',
+    branch,
+    name,
+  )!.id;
+
+/** Lines as "days ago hour:minute audience | title | text"; "{3}" is the day in three days, "\\n" a new line. */
+function tell(type: OrgType, groups: Record<string, Group>, lines: string) {
+  const midnight = Math.floor((now() + indianTime) / day) * day - indianTime;
+  for (const line of lines.trim().split('\n')) {
+    const [head = '', title = '', text = ''] = line.trim().split(' | ');
+    const [, days, hour, minute, audience = ''] = /^(\d+) (\d+):(\d+) (\w+)$/.exec(head)!;
+    addFeedItem({
+      type,
+      title,
+      text: text.replace(/\{(-?\d+)\}/g, (_, ahead) => spoken(Number(ahead) - Number(days))).replaceAll('\\n', '\n'),
+      audience: [groups[audience]!],
+      time: midnight - Number(days) * day + (Number(hour) * 60 + Number(minute)) * 60_000,
+    });
+  }
+}
+
+export function fillFeed({ main, summit }: { main: number; summit: number }) {
+  const section = store.one<{ id: number; class: number }>(
+    "select s.id, s.class from section s join class c on c.id = s.class where c.branch = ? and c.name = '7' and s.name = 'B'",
+    main,
+  )!;
+  tell(
+    'S',
+    {
+      all: { branch: main, who: 'everybody' },
+      staff: { branch: main, who: 'staff' },
+      class: { section: section.id },
+      Meera: { account: accountOf(main, 'Meera') },
+    },
+    schoolNews,
+  );
+  tell(
+    'C',
+    {
+      all: { branch: summit, who: 'everybody' },
+      staff: { branch: summit, who: 'staff' },
+      students: { branch: summit, who: 'students' },
+      Lena: { account: accountOf(summit, 'Lena') },
+    },
+    coachingNews,
+  );
+  fillCalendar(main, schoolDays);
+  fillCalendar(summit, coachingDays);
+  fillAttendance(main);
+  fillDrive(main, section.class);
+}
+
+/** Lines as "first day and last day from today, type, name". */
+function fillCalendar(branch: number, lines: string) {
+  for (const line of lines.trim().split('\n')) {
+    const [, first, last, type, name] = /^\s*(-?\d+) (-?\d+) (\w) (.*)$/.exec(line)!;
+    store.run(
+      `insert into calendar_entry(organisation, branch, name, type, starts, ends)
+       select organisation, id, ?, ?, ?, ? from branch where id = ?`,
+      name,
+      type,
+      shift(today(), Number(first)),
+      shift(today(), Number(last)),
+      branch,
+    );
+  }
+}
+
+/** Present on every day of the session so far but Sundays; absent or half a day as listed, in days before today. */
+function fillAttendance(branch: number) {
+  const { id, starts } = store.one<{ id: number; starts: string }>(
+    'select id, starts from academic_session where branch = ? and current = 1',
+    branch,
+  )!;
+  const missed: Record<string, Record<number, string>> = {
+    Meera: { 4: 'A', 12: 'A', 13: 'A', 47: 'A' },
+    Nina: { 9: 'A' },
+    Kiran: {},
+    Ravi: { 6: 'f', 20: 'A' },
+    Isha: { 15: 'A' },
+  };
+  for (const [name, own] of Object.entries(missed)) {
+    const days = Array<string>(366).fill('X');
+    for (let ago = 1, date = shift(today(), -1); date >= starts; date = shift(today(), -++ago))
+      days[positionOf(date, starts)] = own[ago] ?? (new Date(date).getUTCDay() === 0 ? 'X' : 'P');
+    store.run(
+      'insert into attendance(account, academic_session, days) values (?, ?, ?)',
+      accountOf(branch, name),
+      id,
+      days.join(''),
+    );
+  }
+}
+
+function fillDrive(branch: number, classId: number) {
+  const folder = (name: string, access = 'A', parent: number | null = null) =>
+    store.insert(
+      'insert into drive_folder(branch, parent, name, access) values (?, ?, ?, ?)',
+      branch,
+      parent,
+      name,
+      access,
+    );
+  const forms = folder('Forms and timetables');
+  folder('Bus routes', 'A', forms);
+  const papers = folder('Practice papers, class 7', 'S');
+  store.run('insert into drive_class(folder, class) values (?, ?)', papers, classId);
+  folder('Mathematics', 'A', papers);
+  folder('Staff room', 'T');
+}
+
+const schoolNews = `
+  34 09:00 all | Notice | Welcome back! Lessons start at 8.00 every day. The gate opens at 7.40.
+  33 16:20 class | Homework | Mathematics, exercise 3.1\\nQuestions 1 to 10, in the blue notebook.
+  32 11:05 Meera | Fee Receipt Generated | We received 4500 for the first term. Thank you.
+  31 15:45 class | Homework | English: my street\\nWrite ten sentences about the street you live in.
+  29 10:10 all | Library | The library has 120 new books. Class 7 may take home two at a time.
+  28 16:05 class | Homework | Science, page 34\\nDraw the water cycle and label its parts.
+  26 13:30 all | Calendar | {4}: cleaning day in the school garden. Old clothes, please.
+  25 16:15 class | Homework | History, chapter 2\\nRead it twice and write down three questions.
+  22 09:40 class | Examination | The first unit test of class 7 begins on {9}. Every paper lasts one hour.
+  21 16:00 class | Homework | Mathematics, exercise 3.4\\nOnly the odd numbers.
+  19 12:15 all | Service Withdrawn | The afternoon bus of route 5 stops at the end of the month.
+  18 17:10 class | Homework | Hindi, poem on page 22\\nLearn the first two verses by heart.
+  16 10:00 class | PTM Report | Attention,Homework,Behaviour,Progress@@Mathematics,4,5,5,4,Works with care\\nEnglish,5,4,5,5,Reads a lot\\nScience,4,4,5,4,Asks good questions
+  15 08:20 Meera | Failed Login Attempt | Somebody tried to sign in with a wrong PIN.
+  13 11:30 Meera | Attendance | Meera was absent on {0}.
+  12 11:30 Meera | Attendance | Meera was absent on {0}.
+  11 16:10 class | Homework | Mathematics, exercise 4.1\\nQuestions 1 to 6. Use a ruler for the number lines.
+  10 09:00 all | New Service Registration | Swimming lessons on Saturdays: put your name on the list at the office until {5}.
+  8 12:00 Meera | Outstanding Fees | 750 for the second term are due on {14}.
+  7 10:45 all | Notice | Please label bottles and lunch boxes. Forty of them are waiting in the office.
+  6 16:25 class | Homework | Science, groups of three\\nOne page and one drawing about your topic. Hand it in on {7}.
+  4 11:30 Meera | Attendance | Meera was absent on {0}.
+  3 09:15 all | Calendar | {5}: parents' meeting from 10 to 1. Each family finds its time on the list at the gate.
+  2 14:00 all | Lost and Found | A red umbrella and a left shoe, size 34, are looking for their owners.
+  1 16:15 class | Homework | Mathematics, exercise 5.1\\nQuestions 1 to 5. Bring a ruler tomorrow.
+  1 17:30 all | Notice | Sports day photos are on the Share page. The full list of winners is here: https://greenfield.example/sports
+  1 18:00 staff | Notice | Marks of the unit test are due on {4}.`;
+
+const coachingNews = `
+  33 08:00 all | Notice | Welcome to Summit Classes. The office is open from 7 to 7.
+  32 12:30 Lena | Fee Receipt Generated | We received 6000 for the morning batch. Thank you.
+  31 09:10 students | Homework | Physics, sheet 1\\nMotion in a straight line, problems 1 to 8.
+  30 10:00 students | Notice | Sheets that you missed lie in the box next to room 2.
+  28 09:05 students | Homework | Physics, sheet 2\\nProblems 1 to 6. Draw the graphs on squared paper.
+  27 13:00 all | Calendar | {3}: open day. Bring a friend who likes puzzles.
+  26 09:00 students | Homework | Chemistry, sheet 1\\nBalance the twelve equations.
+  24 11:20 all | Library | Old test papers can be copied at the office, two pages for a rupee.
+  22 08:50 students | Examination | Weekly test on {2}: motion and forces, 45 minutes.
+  21 09:15 students | Homework | Physics, sheet 3\\nForces on a slope, without friction.
+  20 17:00 Lena | Examination | Weekly test: 34 of 40. Well done!
+  18 09:00 students | Homework | Mathematics, sheet 1\\nQuadratic equations, the left column.
+  17 12:00 all | Notice | The street in front of the building is closed on {1}. Please use the back door.
+  15 09:10 students | Homework | Physics, sheet 4\\nThe same slopes, now with friction.
+  14 08:15 Lena | Attendance | Lena was absent on {0}.
+  12 09:00 students | Homework | Chemistry, sheet 2\\nAcids and bases, problems 1 to 10.
+  11 10:30 all | New Product Registered | The second physics book is here: 350 at the office.
+  9 08:45 students | Examination | Monthly test on {6}: all three subjects, two hours. Bring your card.
+  8 09:05 students | Homework | Mathematics, sheet 2\\nQuadratic equations, the right column.
+  6 12:00 Lena | Outstanding Fees | 900 for this month are due on {8}.
+  5 09:00 students | Homework | Physics, sheet 5\\nEnergy: start with problem 3, it is the easiest.
+  3 14:20 all | Lost and Found | A calculator with a sticker of a cat was left in room 1.
+  2 08:45 students | Homework | Physics, inclined planes\\nThree problems until Friday.
+  1 09:00 all | Notice | The hall is closed on Friday. The morning batch meets in room 2.
+  1 18:00 staff | Notice | The new timetable starts on Monday. Please check your slots.`;
+
+const schoolDays = `
+  -41 -41 H Founders' Day
+  -22 -22 E Garden day
+  -13 -11 E Unit tests, class 7
+  -3 -3 E Sports day
+  2 2 E Parents' meeting
+  9 10 H Mid-term holidays
+  16 16 W Working Saturday
+  33 33 E Annual Day`;
+const coachingDays = `
+  -24 -24 E Open day
+  12 13 H Holidays`;
