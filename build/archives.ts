@@ -26,7 +26,7 @@ export function filesIn(folder: string, prefix = ''): Record<string, Uint8Array>
   return found;
 }
 
-function writeArchive(path: string, files: Record<string, Uint8Array>) {
+export function writeArchive(path: string, files: Record<string, Uint8Array>) {
   const zip = zipSync(files, { level: 6, mtime: new Date(2020, 0, 1) });
   writeFileSync(path, zip);
   writeFileSync(`${path}.sig`, sign('sha256', zip, { key: signingKey(), dsaEncoding: 'ieee-p1363' }));

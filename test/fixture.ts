@@ -16,7 +16,10 @@ export interface Server {
   otp(to: string): Promise<string>;
 }
 
-async function startServer(environment: Record<string, string> = {}): Promise<Server & { end(): Promise<void> }> {
+/** A server with a fresh demo; the environment can set it up otherwise. */
+export async function startServer(
+  environment: Record<string, string> = {},
+): Promise<Server & { end(): Promise<void> }> {
   const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
   let port = '0';
   let process_: ChildProcess;

@@ -17,11 +17,11 @@ window.validateOrg = (organisation, type) =>
   window.validOrgList.some(({ orgId, oType }) => orgId === String(organisation) && oType === type);
 
 if (window.isMblApp) {
+  // The colour is there before the sheet is: nothing is painted in another edition's.
+  document.documentElement.style.setProperty('--edition', window.validPrsnlStatusBar);
   const sheet = document.createElement('link');
   sheet.rel = 'stylesheet';
   sheet.href = `${window === window.parent ? '' : '../app/'}css/${window.validPrsnlCss}.css`;
-  // The page is not painted in another edition's colours first.
-  sheet.setAttribute('blocking', 'render');
   document.head.append(sheet);
 }
 

@@ -1,11 +1,11 @@
-/** Serves the installed app from the device's data root. Holds no state: it may be stopped at any moment. */
+/** Serves the installed app from the device's data root. It may be stopped at any moment, so it holds nothing that it could miss. */
 import { read } from './files.ts';
 import { dataRoot, installed, versionPath } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 
 /** The start page opens without a network; what it was served last time is renewed behind its back. */
-const startPage = ['/', '/start.js', '/install.js', '/config.js', '/icon.svg'];
+const startPage = ['/', '/install.js', '/config.js', '/icon.svg'];
 
 async function fromCache(event: FetchEvent, address: string) {
   const cache = await caches.open('start');
@@ -41,10 +41,19 @@ const policy = [
   "base-uri 'none'",
 ].join('; ');
 
+/** A page asks for its files at once: they share one look at the record. */
+let recent: { time: number; found: ReturnType<typeof installed> } | undefined;
+async function liveModules() {
+  if (!recent || Date.now() - recent.time > 1000) recent = { time: Date.now(), found: installed() };
+  const found = await recent.found;
+  if (!found) recent = undefined;
+  return found;
+}
+
 /** A page is named without its ending. */
 async function fromDevice(event: FetchEvent, path: string) {
   const slash = path.indexOf('/');
-  const folder = (await installed())?.[path.slice(0, slash)];
+  const folder = (await liveModules())?.[path.slice(0, slash)];
   const rest = path.slice(slash + 1);
   const name = rest.includes('.') ? rest : `${rest}.html`;
   const file = folder && (await read(`${versionPath(folder)}/${name}`));

@@ -10,7 +10,7 @@ import { exitQuestion, onBackKey } from './back.ts';
 import { chrome } from './chrome.ts';
 import { type CallRecord, openDatabase, ownership } from './database.ts';
 import { prepareMediaFolders } from './media.ts';
-import { frameArea, pageOf } from './menu.ts';
+import { pageOf } from './menu.ts';
 import { modules } from './modules.ts';
 import { signInAgain } from './open.ts';
 import { people } from './people.ts';
@@ -45,7 +45,7 @@ async function useHere() {
 }
 
 const place = document.getElementById('app')!;
-const parts = ['frames', 'home', 'above'].map(id => {
+const [, home, above] = ['frames', 'home', 'above'].map(id => {
   const part = Object.assign(document.createElement('div'), { id });
   place.append(part);
   return part;
@@ -58,15 +58,11 @@ else if (kept.get('logoutdt') !== signedInMark) {
   void logOut();
 } else view.screen = 'accounts';
 
-mount(parts[1]!, () => (view.inModules ? undefined : view.updateApp ? updatePrompt() : screens[view.screen]?.()));
-mount(parts[2]!, () => html`${chrome()}${exitQuestion()}${ownership.elsewhere ? elsewhere() : ''}`);
+mount(home!, () => (view.inModules ? undefined : view.updateApp ? updatePrompt() : screens[view.screen]?.()));
+mount(above!, () => html`${chrome()}${exitQuestion()}${ownership.elsewhere ? elsewhere() : ''}`);
 
 /** The person sees the screen first; what follows needs no eyes. */
 function wakeDevice() {
-  mount(parts[0]!, () => {
-    parts[0]!.className = view.inModules ? 'open' : '';
-    return frameArea();
-  });
   device.onBack(onBackKey);
   openDatabase();
   view.updateApp = !storeVersions.includes(kept.get('android') ?? '');
@@ -82,4 +78,9 @@ function wakeDevice() {
   void updateModules();
   if (people.number) setTimeout(() => refresh(true), 100);
 }
-setTimeout(wakeDevice);
+// A hidden window paints nothing: there the timer goes first.
+const painted = new Promise(done => {
+  requestAnimationFrame(() => setTimeout(done));
+  setTimeout(done, 500);
+});
+void painted.then(wakeDevice);

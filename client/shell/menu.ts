@@ -1,7 +1,7 @@
 /** The module frames, the bottom menu and what frames ask of them. */
 import { html } from 'lit-html';
 import { kept } from '../device/kept.ts';
-import { store } from '../kit/draw.ts';
+import { mount, store } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { showError } from './chrome.ts';
 import { modules, menu as order } from './modules.ts';
@@ -104,8 +104,20 @@ const captions: Record<string, { caption: string; icon: IconName }> = {
   Setting: { caption: 'Switch', icon: 'switch' },
 };
 
+let mounted = false;
+/** The frames come with the first account: the list is there sooner without them. */
+export function prepareFrames() {
+  if (mounted) return;
+  mounted = true;
+  const place = document.getElementById('frames')!;
+  mount(place, () => {
+    place.className = view.inModules ? 'open' : '';
+    return frameArea();
+  });
+}
+
 /** Frames are made once and never moved: that would load them anew. Closed ones keep their layout and their place. */
-export const frameArea = () => html`
+const frameArea = () => html`
   ${frames.map(
     ({ name, id }) => html`<div class="frame ${state.active === name ? 'open' : ''}" ?inert=${state.active !== name}
       style="height:calc(100dvh - ${state.menu ? height : 0}px)">

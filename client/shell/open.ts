@@ -4,7 +4,7 @@ import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { store, wait } from '../kit/draw.ts';
 import { endOperation, holdCover, showError, startOperation, switchCover } from './chrome.ts';
-import { blankFrames, focusPage, state as menu, openModule, showModules, showPage } from './menu.ts';
+import { blankFrames, focusPage, state as menu, openModule, prepareFrames, showModules, showPage } from './menu.ts';
 import { modules } from './modules.ts';
 import { personOf } from './people.ts';
 import { connection } from './server.ts';
@@ -47,6 +47,7 @@ export async function openAccount(account: Account) {
   }
   const own = ++latest;
   startOperation();
+  prepareFrames();
   opened.account = undefined;
   blankFrames();
   const login = await signIn(account);
@@ -62,13 +63,18 @@ export async function openAccount(account: Account) {
 const before = () => kept.read<string[]>('opened') ?? [];
 const wasOpened = ({ accountid }: Account) => before().includes(accountid);
 
-async function enter(account: Account, signedIn: boolean) {
-  const own = latest;
+/** Where module pages look for the account that they serve. */
+function record(account: Account) {
   kept.set('fsid', account.fsvr ?? '');
   kept.set('bxid', account.dsvr);
   kept.set('afname', (account.fname ?? '').toLowerCase());
   kept.set('alname', (account.lname ?? '').toLowerCase());
   kept.write('aobj', account);
+}
+
+async function enter(account: Account, signedIn: boolean) {
+  const own = latest;
+  record(account);
   kept.write('opened', [...new Set([...before(), account.accountid])]);
   // The dues of the account before are not this one's.
   kept.remove('astu');
@@ -95,5 +101,6 @@ async function enter(account: Account, signedIn: boolean) {
 export async function signInAgain() {
   const { account } = opened;
   if (!account) return;
+  record(account);
   opened.signedIn = (await signIn(account)) === 'signed in';
 }

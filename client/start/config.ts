@@ -1,7 +1,7 @@
-/** Settings of the start page: where the accounts server and the update server are, and whose archives it installs. */
+/** Settings of the start page: where the accounts server and the update server are. */
 const server = location.origin;
 Object.assign(window, {
-  appConfig: { internet: true, accsrv: server, updates: `${server}/server/`, updateKey: UPDATE_KEY },
+  appConfig: { internet: true, accsrv: server, updates: `${server}/server/` },
 });
 
 export {};

@@ -10,10 +10,7 @@ import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 
 const firstArchive = 'update_25-03-2023.zip';
-const { accsrv, updates, updateKey } = window.appConfig as unknown as Record<
-  'accsrv' | 'updates' | 'updateKey',
-  string
->;
+const { accsrv, updates } = window.appConfig as unknown as Record<'accsrv' | 'updates', string>;
 
 const nothing = () => {};
 const remote = createRemote(
@@ -41,7 +38,7 @@ async function install() {
     if (!kept.get('extroot') || !(await installed())) {
       await installArchive({
         url: updates + firstArchive,
-        publicKey: updateKey,
+        publicKey: UPDATE_KEY,
         progress: part => {
           state.part = part;
         },
@@ -54,7 +51,7 @@ async function install() {
       kept.set('timestamp', stamp);
       kept.set('root', '/');
       kept.set('extroot', dataRoot);
-      kept.set('updatekey', updateKey);
+      kept.set('updatekey', UPDATE_KEY);
       kept.remove('setting');
       // The browser should not clear the app away when space runs short.
       void navigator.storage.persist?.();

@@ -1,0 +1,95 @@
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { filesIn, writeArchive } from '../build/archives.ts';
+import { expect, Person, startServer, test } from './fixture.ts';
+
+const firstArchive = 'update_25-03-2023.zip';
+const stored = (person: Person, key: string) => person.page.evaluate(name => localStorage.getItem(name), key);
+
+/** A server whose archives can be changed, and somebody with a new phone. */
+const changeable = test.extend<{ archives: string; someone: Person }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+  archives: async ({}, use) => {
+    const folder = mkdtempSync(join(tmpdir(), 'archives-'));
+    cpSync('dist/archives', folder, { recursive: true });
+    await use(folder);
+    rmSync(folder, { recursive: true });
+  },
+  someone: async ({ archives, page }, use) => {
+    const server = await startServer({ ORVELLIUM_ARCHIVES: archives });
+    await use(new Person(page, server));
+    await server.end();
+  },
+});
+
+/** Publishes a module whose pages say something else, or an archive that was changed on its way. */
+function publish(archives: string, name: string, folder: string, change: 'heading' | 'damage') {
+  const files = filesIn(join('dist/app', folder));
+  const page = Buffer.from(files['index.html']!)
+    .toString()
+    .replace(/<title>.*</, '<title>Brand new<');
+  const path = join(archives, `${name}-${Math.floor(Date.now() / 1000) + 1000}.zip`);
+  writeArchive(path, { ...files, 'index.html': Buffer.from(page) });
+  if (change === 'damage') damage(path);
+}
+function damage(path: string) {
+  const bytes = readFileSync(path);
+  bytes[200]! ^= 1;
+  writeFileSync(path, bytes);
+}
+
+changeable(
+  'an archive that was changed is refused, and a retry installs the right one',
+  async ({ archives, someone }) => {
+    const { page, server } = someone;
+    damage(join(archives, firstArchive));
+    await page.goto(server.url);
+    await expect(page.getByText('The download is damaged. Nothing was installed.')).toBeVisible({ timeout: 20_000 });
+    expect(await stored(someone, 'extroot')).toBeNull();
+    cpSync(join('dist/archives', firstArchive), join(archives, firstArchive));
+    await page.getByRole('button', { name: 'Retry' }).click();
+    await expect(page.getByText('Enter Your Mobile Number')).toBeVisible({ timeout: 20_000 });
+    expect(await stored(someone, 'timestamp')).toMatch(/^\d+$/);
+  },
+);
+
+changeable('modules update on their own, and one bad archive stops no other', async ({ archives, someone }) => {
+  const { page } = someone;
+  await someone.signIn('9000000008');
+  publish(archives, 'Activity', 'notification', 'damage');
+  publish(archives, 'Chat', 'chat', 'heading');
+  await page.reload();
+  await expect(page.getByText('Updated Chat. Please restart if needed.')).toBeVisible({ timeout: 20_000 });
+  const { settings } = JSON.parse((await stored(someone, 'setting'))!);
+  const stamp = (name: string) => Number(settings.find((row: { name: string }) => row.name === name).timestamp);
+  expect(stamp('Chat')).toBeGreaterThan(stamp('Activity'));
+  await someone.open('Nina Paul');
+  expect(await someone.frame('/chat/').title()).toBe('Brand new');
+  expect(await someone.frame('/notification/').title()).not.toBe('Brand new');
+});
+
+changeable('the installed app opens without the server, also at its first address', async ({ someone }) => {
+  const { page, server } = someone;
+  await someone.signIn('9000000008');
+  await someone.open('Nina Paul');
+  await server.stop();
+  await page.goto(server.url);
+  await expect(page.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
+  // An account that was open before opens with what the device has.
+  await someone.open('Nina Paul');
+  await server.start();
+  await page.getByRole('button', { name: 'Switch' }).click();
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  await expect(page.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
+});
+
+test('an edition lists its own organisation in its own colour', async ({ person }) => {
+  const uma = await person();
+  await uma.signIn('9000000007');
+  await expect(uma.page.locator('li')).toHaveCount(2);
+  await uma.page.evaluate(() => localStorage.setItem('appCode', 'mossbeck'));
+  await uma.page.reload();
+  await expect(uma.page.getByRole('listitem')).toHaveText(/Mossbeck school/);
+  await expect(uma.page.locator('header')).toHaveCSS('background-color', 'rgb(101, 59, 123)');
+});

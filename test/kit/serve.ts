@@ -1,0 +1,17 @@
+/** Serves the kit's page, built anew for each look at it. */
+import { context } from 'esbuild';
+
+export async function serveKit(port = 0) {
+  const build = await context({
+    entryPoints: ['test/kit/page.ts'],
+    outdir: 'test/kit',
+    write: false,
+    bundle: true,
+    format: 'iife',
+    define: { UPDATE_KEY: '""' },
+    logLevel: 'warning',
+  });
+  const server = await build.serve({ servedir: 'test/kit', port, host: '127.0.0.1' });
+  return { url: `http://127.0.0.1:${server.port}/`, end: () => build.dispose() };
+}
+if (process.argv.includes('--open')) console.log(`The kit is at ${(await serveKit(8070)).url}`);

@@ -1,0 +1,116 @@
+import { expect, type Person, test } from './fixture.ts';
+
+const back = async (person: Person) => {
+  await person.page.goBack();
+  // A burst of presses counts once: the shell waits for its end.
+  await person.page.waitForTimeout(500);
+};
+
+test('accounts open, switch and come back as they were left', async ({ person, server }) => {
+  const ravi = await person();
+  const { page } = ravi;
+  await ravi.signIn('9000000002');
+  const logins: string[] = [];
+  page.on('request', request => {
+    if (request.url().includes('/admin/')) logins.push(request.url());
+  });
+  await ravi.open('Greenfield');
+  await expect(page.getByRole('button', { name: 'Share' })).toHaveAttribute('aria-current', 'page');
+  await ravi.go('Chat');
+  await ravi.frame('/chat/').evaluate(() => Object.assign(window, { mark: 'kept' }));
+  await back(ravi);
+  await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
+  await ravi.open('Greenfield');
+  await expect(page.getByRole('button', { name: 'Chat' })).toHaveAttribute('aria-current', 'page');
+  expect(await ravi.frame('/chat/').evaluate(() => (window as never as { mark: string }).mark)).toBe('kept');
+  expect(logins).toHaveLength(1);
+
+  // Two rows tapped: the last one opens.
+  await ravi.go('Switch');
+  await page.getByRole('button', { name: 'Ravi Sen' }).evaluateAll(([first, second]) => {
+    (second as HTMLElement).click();
+    (first as HTMLElement).click();
+  });
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  await expect.poll(() => ravi.frame('/chat/').url()).toContain('chat/index');
+
+  // Somebody else's session ends here: the row is refused and the list stays usable.
+  await ravi.go('Switch');
+  await page.context().clearCookies();
+  await page.getByRole('button', { name: 'Summit' }).click();
+  await expect(page.getByText('This account could not be opened.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Summit' })).toHaveAttribute('aria-current', 'false');
+  await back(ravi);
+  await expect(page.getByText('Do you want to exit ?')).toBeVisible();
+  await back(ravi);
+  await expect(page.getByText('Do you want to exit ?')).toBeHidden();
+  expect(server.url).toBeTruthy();
+});
+
+test('frames share the one database: in order, whole or not at all', async ({ person }) => {
+  const nina = await person();
+  const { page } = nina;
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const frame = nina.frame('/lms/');
+  const answers = await frame.evaluate(async () => {
+    const shell = parent as unknown as { sqlQueue: object[]; runSql(list: object[]): Promise<{ rows: object[] }[]> };
+    const record = new Promise<{ success: string; param: unknown[] }>(done => {
+      // What a separately installed page does: jobs in, a record on its own queue out.
+      Object.assign(window, { callQueue: { push: done } });
+    });
+    const job = { module: 'elearn', code: 'update', obj: [], param: [] };
+    shell.sqlQueue.push(
+      { ...job, query: 'CREATE TABLE t(a unique)' },
+      { ...job, code: 'batch', query: 'INSERT INTO t VALUES(?)', obj: [['1'], ['2'], null, ['3']] },
+      { ...job, code: 'select', query: 'SELECT a FROM t ORDER BY a', success: 'seen', param: ['x'] },
+    );
+    const { success, param } = await record;
+    const rows = param[1] as { length: number; item(at: number): object };
+    const [direct] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
+    return [success, param[0], rows.length, rows.item(1), direct!.rows];
+  });
+  expect(answers).toEqual(['seen', 'x', 2, { a: '2' }, [{ n: 2 }]]);
+
+  // The second row breaks the key: none is kept, and the person gets a way out.
+  const fail = () =>
+    nina.frame('/lms/').evaluate(() => {
+      const query = 'INSERT INTO t VALUES(?) -- a&b=50%';
+      (parent as never as { sqlQueue: object[] }).sqlQueue.push({
+        module: 'elearn',
+        code: 'batch',
+        query,
+        obj: [['4'], ['1']],
+      });
+    });
+  for (const button of ['Restart App', 'Troubleshoot', 'Clean Up']) {
+    await fail();
+    await expect(page.getByRole('heading', { name: 'Something Went Wrong' })).toBeVisible();
+    await page.getByRole('button', { name: button }).click();
+    await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
+    await nina.open('Nina Paul');
+  }
+  const left = await nina.frame('/lms/').evaluate(async () => {
+    const shell = parent as unknown as { runSql(list: object[]): Promise<{ rows: { n: number }[] }[]> };
+    const [kept] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
+    return [kept!.rows[0]!.n, JSON.parse(localStorage.getItem('errcnt')!).cnt];
+  });
+  expect(left).toEqual([2, 0]);
+});
+
+test('a second window takes the app over, and gives it back', async ({ person }) => {
+  const nina = await person();
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const second = await nina.page.context().newPage();
+  await second.goto(nina.server.url);
+  await expect(second.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
+  await expect(nina.page.getByText('Orvellium is open in another window.')).toBeVisible();
+  await nina.page.getByRole('button', { name: 'Use it here' }).click();
+  await expect(second.getByText('Orvellium is open in another window.')).toBeVisible();
+  const rows = await nina.frame('/lms/').evaluate(async () => {
+    const shell = parent as unknown as { runSql(list: object[]): Promise<{ rows: object[] }[]> };
+    return (await shell.runSql([{ sql: 'SELECT fname FROM Active' }]))[0]!.rows;
+  });
+  expect(rows).toEqual([{ fname: 'nina' }]);
+});
