@@ -63,7 +63,7 @@ export function syncShell() {
   if (!shell.checkMenu?.(settings.item) || !stack.length) return;
   const { screen } = top();
   tell(layers.length || screen.full ? 'hideMenu' : 'showMenu');
-  tell(layers.length || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn');
+  tell(layers.length || screen.full || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn');
 }
 
 /** Opens a screen over the one on view. */

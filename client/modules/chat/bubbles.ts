@@ -1,5 +1,6 @@
 /** The messages of a thread as they are drawn: day lines, runs of one sender, addressee, files, time and state. */
-import { html, type TemplateResult } from 'lit-html';
+import { html } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readList } from '../../../contract/attachments.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
@@ -47,26 +48,34 @@ function files(attch: string | null) {
 /** In a class group staff stand out, in a staff group the administrator. */
 const isImportant = (group: Group, { role }: ChatMessage) => (group.appType === 'B' ? role === 'A' : role !== 'S');
 
+interface Row extends Place {
+  key: string;
+  /** One of the two. */
+  message?: ChatMessage;
+  entry?: Outgoing;
+}
 function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolean | undefined, actions: BubbleActions) {
   const mine = isMine(message);
   const canReply = !mine && !isStudent && !place.goesOn && message.dt >= firstReply;
   return html`
-    <li class="message ${mine ? 'mine' : 'other'} ${place.goesOn ? 'goes-on' : ''}">
+    <li class="message ${mine ? 'mine' : ''} ${place.goesOn ? 'goes-on' : ''}">
       ${dayLine(place.day)}
-      <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''} ${chosen ? 'chosen' : ''}">
-        ${mine || place.goesOn ? '' : html`<b class="from">${message.byName}</b>`}
-        ${mine || !isStudent ? addressee(message.toId, message.toName) : ''}
-        ${files(message.attch)}${text(message.msg)}
-        <span class="state"><time>${hourText(source.timeOf(message.dt))}</time>${
-          mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''
-        }</span>
+      <div class="line">
+        <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''}">
+          ${mine || place.goesOn ? '' : html`<b class="from">${message.byName}</b>`}
+          ${mine || !isStudent ? addressee(message.toId, message.toName) : ''}
+          ${files(message.attch)}${text(message.msg)}
+          <span class="state"><time>${hourText(source.timeOf(message.dt))}</time>${
+            mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''
+          }</span>
+        </div>
+        ${
+          canReply
+            ? html`<button class="reply" aria-label="Reply to ${message.byName}" @click=${() => actions.reply(message)}>
+                ${icon('reply')}</button>`
+            : ''
+        }
       </div>
-      ${
-        canReply
-          ? html`<button class="reply" aria-label="Reply to ${message.byName}" @click=${() => actions.reply(message)}>
-              ${icon('reply')}</button>`
-          : ''
-      }
       ${
         chosen === undefined
           ? ''
@@ -79,27 +88,19 @@ function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolea
 const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) => html`
   <li class="message mine ${place.goesOn ? 'goes-on' : ''}">
     ${dayLine(place.day)}
-    <div class="bubble ${entry.refused ? 'refused' : 'waiting'}">
-      ${addressee(entry.toId, entry.toName)}
-      ${files(entry.attch)}${text(entry.msg)}
-      <span class="state"><time>${hourText(new Date(entry.time))}</time>${
-        entry.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
-      }</span>
+    <div class="line">
+      <div class="bubble ${entry.refused ? 'refused' : ''}">
+        ${addressee(entry.toId, entry.toName)}
+        ${files(entry.attch)}${text(entry.msg)}
+        <span class="state"><time>${hourText(new Date(entry.time))}</time>${
+          entry.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
+        }</span>
+      </div>
     </div>
     ${entry.refused ? html`<button class="again" @click=${() => actions.sendAgain(entry)}>Send again</button>` : ''}
   </li>`;
 
-interface Row {
-  key: string;
-  view: TemplateResult;
-}
-export function bubbles(
-  group: Group,
-  messages: readonly ChatMessage[],
-  outgoing: readonly Outgoing[],
-  chosen: ReadonlySet<number> | undefined,
-  actions: BubbleActions,
-) {
+function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[]): Row[] {
   let day = '';
   let sender = '';
   const placeOf = (time: Date, by: string): Place => {
@@ -109,19 +110,41 @@ export function bubbles(
     sender = by;
     return place;
   };
-  const rows: Row[] = messages.map(message => ({
-    // A message keeps its element when the server has stored it.
-    key: (isMine(message) && message.localId) || String(message.msgId),
-    view: bubble(group, message, placeOf(source.timeOf(message.dt), message.byId), chosen?.has(message.msgId), actions),
-  }));
-  for (const entry of outgoing)
-    rows.push({
-      key: entry.localId,
-      view: waitingBubble(entry, placeOf(new Date(entry.time), account.ovid), actions),
-    });
+  return [
+    ...messages.map(message => ({
+      ...placeOf(source.timeOf(message.dt), message.byId),
+      // A message keeps its element when the server has stored it.
+      key: (isMine(message) && message.localId) || String(message.msgId),
+      message,
+    })),
+    ...outgoing.map(entry => ({ ...placeOf(new Date(entry.time), account.ovid), key: entry.localId, entry })),
+  ];
+}
+
+let drawn: { messages: readonly ChatMessage[]; outgoing: readonly Outgoing[]; rows: Row[] } | undefined;
+export function bubbles(
+  group: Group,
+  messages: readonly ChatMessage[],
+  outgoing: readonly Outgoing[],
+  chosen: ReadonlySet<number> | undefined,
+  actions: BubbleActions,
+) {
+  const same =
+    drawn?.messages === messages &&
+    drawn.outgoing.length === outgoing.length &&
+    drawn.outgoing.every((entry, at) => entry === outgoing[at]);
+  if (!same) drawn = { messages, outgoing, rows: rowsOf(messages, outgoing) };
+  const view = (row: Row) =>
+    row.message
+      ? bubble(group, row.message, row, chosen?.has(row.message.msgId), actions)
+      : waitingBubble(row.entry!, row, actions);
   return repeat(
-    rows,
+    drawn!.rows,
     row => row.key,
-    row => row.view,
+    // Files move and play while nothing else of a message changes; the rest is drawn once, whatever is typed below.
+    row =>
+      (row.message ?? row.entry!).attch
+        ? view(row)
+        : guard([row, chosen?.has(row.message?.msgId ?? 0)], () => view(row)),
   );
 }

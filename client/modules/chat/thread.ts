@@ -1,6 +1,5 @@
 /** One group's thread: opens at its newest message, shows older ones while scrolling, and takes what is written. */
 import { html } from 'lit-html';
-import { guard } from 'lit-html/directives/guard.js';
 import { live } from 'lit-html/directives/live.js';
 import { isAdmin, isStudent } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
@@ -135,15 +134,14 @@ function onKey(event: KeyboardEvent) {
   sendText();
 }
 
-const messages = () => {
-  const { group, messages, chosen } = thread;
-  const outgoing = state.outgoing.filter(({ gid }) => gid === group?.groupId);
-  // Typing draws the page again, but not a thread that is the same.
-  return guard(
-    [group, messages, chosen, ...outgoing],
-    () => group && bubbles(group, messages, outgoing, chosen, actions),
+const messages = ({ messages, chosen }: typeof thread, group: Group) =>
+  bubbles(
+    group,
+    messages,
+    state.outgoing.filter(({ gid }) => gid === group.groupId),
+    chosen,
+    actions,
   );
-};
 
 export const threadScreen: Screen = {
   title: () => thread.group?.name ?? '',
@@ -156,7 +154,7 @@ export const threadScreen: Screen = {
   },
   view: () => html`
     <div class="scroll thread" @scroll=${showOlder}>
-      <ol aria-label="Messages">${messages()}</ol>
+      <ol aria-label="Messages">${thread.group && messages(thread, thread.group)}</ol>
       ${thread.loading ? html`<p class="older" role="status">Loading older messages</p>` : ''}
     </div>
     <form class="writing" @submit=${(event: Event) => {
