@@ -13,6 +13,21 @@ interface Source<Row> {
   page(args: { direction: '0' | '1' | '2'; anchor: string }): Promise<{ schRes: Row[] }>;
 }
 
+interface Bar {
+  first: number;
+  last: number;
+  total: number;
+  newer(): unknown;
+  /** None when there can be no older rows, whatever the total says. */
+  older?: (() => unknown) | undefined;
+}
+export const pageBar = ({ first, last, total, newer, older }: Bar) => html`
+  <nav class="pager" aria-label="Pages">
+    <button class="quiet" ?disabled=${first <= 1} @click=${newer}>Newer</button>
+    <span role="status">Showing ${first}-${last} of ${total}</span>
+    <button class="quiet" ?disabled=${!older || last >= total} @click=${older}>Older</button>
+  </nav>`;
+
 export function createPages<Row extends { id: string }>(source: Source<Row>) {
   const state = store({ rows: [] as Row[], first: 0, total: 0 });
   const last = () => state.first + state.rows.length - 1;
@@ -46,11 +61,13 @@ export function createPages<Row extends { id: string }>(source: Source<Row>) {
       state.rows = state.rows.map(one => (one === row ? { ...one, ...values } : one));
     },
     view: (draw: (row: Row) => TemplateResult) => html`
-      <nav class="pager" aria-label="Pages">
-        <button class="quiet" ?disabled=${state.first <= 1} @click=${newer}>Newer</button>
-        <span role="status">Showing ${state.first}-${last()} of ${state.total}</span>
-        <button class="quiet" ?disabled=${state.rows.length < size || last() >= state.total} @click=${older}>Older</button>
-      </nav>
+      ${pageBar({
+        first: state.first,
+        last: last(),
+        total: state.total,
+        newer,
+        older: state.rows.length < size ? undefined : older,
+      })}
       <ul class="list">${repeat(state.rows, row => row.id, draw)}</ul>`,
   };
 }

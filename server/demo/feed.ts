@@ -5,6 +5,7 @@ import type { Group } from '../../contract/topics.ts';
 import { indianTime, now, today } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { store } from '../store/store.ts';
+import { addDocument } from './files.ts';
 
 const day = 24 * 60 * 60_000;
 const shift = (date: string, days: number) => new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
@@ -19,16 +20,23 @@ const accountOf = (branch: number, name: string) =>
     name,
   )!.id;
 
-/** Lines as "days ago hour:minute audience | title | text"; "{3}" is the day in three days, "\\n" a new line. */
-function tell(type: OrgType, groups: Record<string, Group>, lines: string) {
+/**
+ * Lines as "days ago hour:minute audience | title | text | file"; "{3}" is the day in three days, "\\n" a new line. The
+ * file holds the same text.
+ */
+function tell(type: OrgType, author: number, groups: Record<string, Group>, lines: string) {
   const midnight = Math.floor((now() + indianTime) / day) * day - indianTime;
   for (const line of lines.trim().split('\n')) {
-    const [head = '', title = '', text = ''] = line.trim().split(' | ');
+    const [head = '', title = '', told = '', file] = line.trim().split(' | ');
     const [, days, hour, minute, audience = ''] = /^(\d+) (\d+):(\d+) (\w+)$/.exec(head)!;
+    const text = told
+      .replace(/\{(-?\d+)\}/g, (_, ahead) => spoken(Number(ahead) - Number(days)))
+      .replaceAll('\\n', '\n');
     addFeedItem({
       type,
       title,
-      text: text.replace(/\{(-?\d+)\}/g, (_, ahead) => spoken(Number(ahead) - Number(days))).replaceAll('\\n', '\n'),
+      text,
+      files: file ? [addDocument(author, 'NOTICE', file, text.split('\n'))] : [],
       audience: [groups[audience]!],
       time: midnight - Number(days) * day + (Number(hour) * 60 + Number(minute)) * 60_000,
     });
@@ -40,8 +48,10 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
     "select s.id, s.class from section s join class c on c.id = s.class where c.branch = ? and c.name = '7' and s.name = 'B'",
     main,
   )!;
+  const teacher = accountOf(main, 'Ravi');
   tell(
     'S',
+    teacher,
     {
       all: { branch: main, who: 'everybody' },
       staff: { branch: main, who: 'staff' },
@@ -52,6 +62,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   );
   tell(
     'C',
+    accountOf(summit, 'Ravi'),
     {
       all: { branch: summit, who: 'everybody' },
       staff: { branch: summit, who: 'staff' },
@@ -63,7 +74,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   fillCalendar(main, schoolDays);
   fillCalendar(summit, coachingDays);
   fillAttendance(main);
-  fillDrive(main, section.class);
+  fillDrive(main, section.class, teacher);
 }
 
 /** Lines as "first day and last day from today, type, name". */
@@ -108,7 +119,7 @@ function fillAttendance(branch: number) {
   }
 }
 
-function fillDrive(branch: number, classId: number) {
+function fillDrive(branch: number, classId: number, author: number) {
   const folder = (name: string, access = 'A', parent: number | null = null) =>
     store.insert(
       'insert into drive_folder(branch, parent, name, access) values (?, ?, ?, ?)',
@@ -117,18 +128,25 @@ function fillDrive(branch: number, classId: number) {
       name,
       access,
     );
+  const put = (folder: number, name: string, ...lines: string[]) => {
+    const { id, size } = addDocument(author, 'DRVE', name, lines);
+    store.run('insert into drive_file(folder, file, name, size) values (?, ?, ?, ?)', folder, id, name, size);
+  };
   const forms = folder('Forms and timetables');
-  folder('Bus routes', 'A', forms);
+  put(forms, 'Leave form.pdf', 'Leave', 'Name and class:', 'From, to:', 'Reason:', 'Signature of a parent:');
+  put(folder('Bus routes', 'A', forms), 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
   const papers = folder('Practice papers, class 7', 'S');
   store.run('insert into drive_class(folder, class) values (?, ?)', papers, classId);
-  folder('Mathematics', 'A', papers);
+  const mathematics = folder('Mathematics', 'A', papers);
+  put(mathematics, 'Fractions, part 1.pdf', 'Fractions', '1. Simplify 6/8.', '2. Add 1/2 and 1/3.', '3. Draw 3/4.');
+  put(mathematics, 'Fractions, part 2.pdf', 'Fractions', '1. Multiply 2/3 by 3/5.', '2. Divide 1/2 by 1/4.');
   folder('Staff room', 'T');
 }
 
 const schoolNews = `
-  34 09:00 all | Notice | Welcome back! Lessons start at 8.00 every day. The gate opens at 7.40.
+  35 11:05 Meera | Fee Receipt Generated | We received 2500 for the second fee. Thank you.
+  34 09:00 all | Notice | Welcome back! Lessons start at 8.00 every day. The gate opens at 7.40. | Welcome.pdf
   33 16:20 class | Homework | Mathematics, exercise 3.1\\nQuestions 1 to 10, in the blue notebook.
-  32 11:05 Meera | Fee Receipt Generated | We received 4500 for the first term. Thank you.
   31 15:45 class | Homework | English: my street\\nWrite ten sentences about the street you live in.
   29 10:10 all | Library | The library has 120 new books. Class 7 may take home two at a time.
   28 16:05 class | Homework | Science, page 34\\nDraw the water cycle and label its parts.
@@ -144,19 +162,19 @@ const schoolNews = `
   12 11:30 Meera | Attendance | Meera was absent on {0}.
   11 16:10 class | Homework | Mathematics, exercise 4.1\\nQuestions 1 to 6. Use a ruler for the number lines.
   10 09:00 all | New Service Registration | Swimming lessons on Saturdays: put your name on the list at the office until {5}.
-  8 12:00 Meera | Outstanding Fees | 750 for the second term are due on {14}.
   7 10:45 all | Notice | Please label bottles and lunch boxes. Forty of them are waiting in the office.
-  6 16:25 class | Homework | Science, groups of three\\nOne page and one drawing about your topic. Hand it in on {7}.
+  6 16:25 class | Homework | Science, groups of three\\nOne page and one drawing about your topic. Hand it in on {7}. | Project rules.pdf
+  6 17:00 Meera | Outstanding Fees | The third fee of 2500 is due tomorrow.
   4 11:30 Meera | Attendance | Meera was absent on {0}.
   3 09:15 all | Calendar | {5}: parents' meeting from 10 to 1. Each family finds its time on the list at the gate.
   2 14:00 all | Lost and Found | A red umbrella and a left shoe, size 34, are looking for their owners.
-  1 16:15 class | Homework | Mathematics, exercise 5.1\\nQuestions 1 to 5. Bring a ruler tomorrow.
+  1 16:15 class | Homework | Mathematics, exercise 5.1\\nQuestions 1 to 5. Bring a ruler tomorrow. | Exercise 5.1.pdf
   1 17:30 all | Notice | Sports day photos are on the Share page. The full list of winners is here: https://greenfield.example/sports
   1 18:00 staff | Notice | Marks of the unit test are due on {4}.`;
 
 const coachingNews = `
+  35 12:30 Lena | Fee Receipt Generated | We received 1800 for the second fee. Thank you.
   33 08:00 all | Notice | Welcome to Summit Classes. The office is open from 7 to 7.
-  32 12:30 Lena | Fee Receipt Generated | We received 6000 for the morning batch. Thank you.
   31 09:10 students | Homework | Physics, sheet 1\\nMotion in a straight line, problems 1 to 8.
   30 10:00 students | Notice | Sheets that you missed lie in the box next to room 2.
   28 09:05 students | Homework | Physics, sheet 2\\nProblems 1 to 6. Draw the graphs on squared paper.
@@ -174,10 +192,10 @@ const coachingNews = `
   11 10:30 all | New Product Registered | The second physics book is here: 350 at the office.
   9 08:45 students | Examination | Monthly test on {6}: all three subjects, two hours. Bring your card.
   8 09:05 students | Homework | Mathematics, sheet 2\\nQuadratic equations, the right column.
-  6 12:00 Lena | Outstanding Fees | 900 for this month are due on {8}.
+  6 12:00 Lena | Outstanding Fees | The third fee of 1800 is due tomorrow.
   5 09:00 students | Homework | Physics, sheet 5\\nEnergy: start with problem 3, it is the easiest.
   3 14:20 all | Lost and Found | A calculator with a sticker of a cat was left in room 1.
-  2 08:45 students | Homework | Physics, inclined planes\\nThree problems until Friday.
+  2 08:45 students | Homework | Physics, inclined planes\\nThree problems until Friday. | Inclined planes.pdf
   1 09:00 all | Notice | The hall is closed on Friday. The morning batch meets in room 2.
   1 18:00 staff | Notice | The new timetable starts on Monday. Please check your slots.`;
 

@@ -40,7 +40,7 @@ export async function openFiles() {
 }
 
 /** Never digits only, which other ids are, and without the signs that join lists. */
-const newId = () => `f${randomBytes(14).toString('hex')}`;
+export const newId = () => `f${randomBytes(14).toString('hex')}`;
 
 /** Feeds name a file by the kind of institute and of record in front of its id. */
 export const fileOf = (id: string) =>

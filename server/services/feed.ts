@@ -3,6 +3,8 @@ import { type CalendarEntry, type DashboardState, dwrFCMService } from '../../co
 import type { Caller } from '../domain/accounts.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
 import { feedAfter } from '../domain/feed.ts';
+import { balanceOf, rupees } from '../domain/money.ts';
+import { opaque } from '../domain/secrets.ts';
 import { notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -33,13 +35,14 @@ function stateOf(caller: Caller, session: Session | undefined): DashboardState {
     caller.account,
     caller.session,
   );
+  const balance = caller.student ? balanceOf(caller.account) : 0;
   return {
     att: attendance?.days ?? '',
     sdt: session?.starts ?? null,
     edt: session?.ends ?? null,
     astat: 'I',
-    out: null,
-    xo: null,
+    out: caller.student ? rupees(balance) : null,
+    xo: caller.student ? opaque('sum', balance) : null,
   };
 }
 

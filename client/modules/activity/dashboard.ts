@@ -6,7 +6,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { absencesIn, lastAbsence, presence } from '../../../contract/days.ts';
 import { dwrFCMService } from '../../../contract/services/feed.ts';
 import { serviceOf } from '../../frame/server.ts';
-import { account, isAdmin, isSchool } from '../../frame/session.ts';
+import { account, isAdmin, isSchool, isStudent } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
 import { monthName } from '../../kit/dates.ts';
@@ -14,6 +14,7 @@ import { store } from '../../kit/draw.ts';
 import { refresher } from '../../kit/refresh.ts';
 import { ownRows, replaceOwn } from './cache.ts';
 import { keepFolders, showDrive } from './drive.ts';
+import { office, today } from './office.ts';
 import { createMonths, tile } from './tiles.ts';
 
 const server = serviceOf(dwrFCMService);
@@ -32,7 +33,7 @@ interface CalendarRow {
 }
 const state = store({
   attendance: undefined as AttendanceRow | undefined,
-  calendar: undefined as CalendarRow[] | undefined,
+  calendar: [] as CalendarRow[],
 });
 
 async function show() {
@@ -41,7 +42,7 @@ async function show() {
     ownRows<CalendarRow>('Calendar', { sql: 'ORDER BY id' }),
     showDrive(),
   ]);
-  Object.assign(state, { attendance, calendar: attendance && calendar });
+  Object.assign(state, { attendance, calendar });
 }
 
 async function load() {
@@ -81,10 +82,6 @@ export async function refreshDashboard() {
 }
 
 const two = (number: number) => String(number).padStart(2, '0');
-const today = () => {
-  const now = new Date();
-  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
-};
 /** "05 Mar" of a text that ends in "MM-DD". */
 const dayAndMonth = (date: string) => `${date.slice(-2)} ${monthName(Number(date.slice(-5, -3)))}`;
 const monthTitle = (key: string) => `${monthName(Number(key.slice(5)))} - ${key.slice(0, 4)}`;
@@ -147,11 +144,24 @@ function calendarTile(entries: readonly CalendarRow[]) {
   });
 }
 
+/** What a student can pay for beside the fee. */
+const payableTile = ({ item, name, about, amount }: (typeof office.payable)[number]) =>
+  tile({
+    name: 'To pay',
+    key: item,
+    title: name,
+    note: `Rs. ${amount}`,
+    details: about ? () => html`<p class="about">${about}</p>` : undefined,
+  });
+
 export function dashboardView(): TemplateResult {
   const { attendance, calendar } = state;
-  if (!isSchool) return html``;
+  if (!isSchool && !isStudent) return html``;
+  if (!attendance) return html`<div class="tiles"><p class="none" role="status">Loading...</p></div>`;
   return html`<div class="tiles">
-    ${attendance && !isAdmin ? attendanceTile(attendance) : ''}
-    ${calendar ? calendarTile(calendar) : html`<p class="none" role="status">Loading...</p>`}
+    ${isSchool && !isAdmin ? attendanceTile(attendance) : ''}
+    ${isSchool ? calendarTile(calendar) : ''}
+    ${isStudent ? tile({ name: 'Fee', title: `Fee : ${attendance.bal ?? 0}` }) : ''}
+    ${isSchool && isStudent ? office.payable.map(payableTile) : ''}
   </div>`;
 }

@@ -11,6 +11,7 @@ import { quietly } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
 import { redraw, store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
+import { pageBar } from '../../kit/pages.ts';
 import { refresher } from '../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from './cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './feed-cards.ts';
@@ -91,14 +92,14 @@ const empty = () =>
 /** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
 const isShown = ({ title }: FeedRow) => !isSchool || title !== 'Failed Login Attempt';
 
-function pager() {
-  const last = state.first + state.rows.length - 1;
-  return html`<nav class="pager" aria-label="Pages">
-    <button class="quiet" ?disabled=${state.first <= 1} @click=${() => showPage(state.first - page)}>Newer</button>
-    <span role="status">Showing ${state.first}-${last} of ${state.total}</span>
-    <button class="quiet" ?disabled=${last >= state.total} @click=${() => showPage(state.first + page)}>Older</button>
-  </nav>`;
-}
+const pager = () =>
+  pageBar({
+    first: state.first,
+    last: state.first + state.rows.length - 1,
+    total: state.total,
+    newer: () => showPage(state.first - page),
+    older: () => showPage(state.first + page),
+  });
 
 export const feedView = (): TemplateResult =>
   state.rows.length

@@ -6,18 +6,24 @@ import { icon } from '../../kit/icons.ts';
 const state = store({ open: '' });
 
 interface Tile {
+  /** What it tells of. */
   name: string;
+  /** Its own, where several have the same name. */
+  key?: string;
   title: string;
   /** Right of the title. */
   note?: string;
-  details(): TemplateResult;
+  /** Without any the tile is a line. */
+  details?(): TemplateResult;
 }
-export const tile = ({ name, title, note, details }: Tile) => {
-  const open = state.open === name;
+export const tile = ({ name, key = name, title, note, details }: Tile) => {
+  const line = html`<b>${title}</b>${note ? html`<span>${note}</span>` : ''}`;
+  if (!details) return html`<section class="tile"><p>${line}</p></section>`;
+  const open = state.open === key;
   return html`<section class="tile ${open ? 'open' : ''}">
     <button aria-expanded=${open} aria-label="${name}: ${title} ${note ?? ''}" @click=${() => {
-      state.open = open ? '' : name;
-    }}><b>${title}</b>${note ? html`<span>${note}</span>` : ''}${icon('down')}</button>
+      state.open = open ? '' : key;
+    }}>${line}${icon('down')}</button>
     ${open ? html`<div class="details">${details()}</div>` : ''}
   </section>`;
 };
