@@ -48,7 +48,10 @@ export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Cal
 export const servePublic = <M>(service: Service<M>, handlers: Handlers<Service<M>, Visitor>) =>
   register(service, handlers);
 
-/** Arguments by their names and of their types. What is left out or null is the empty text. */
+/**
+ * Arguments by their names and of their types. What is left out or null is the empty text. The page's context is no
+ * argument: who calls, the session says.
+ */
 function readArguments({ method, context }: Served, args: readonly unknown[]) {
   const params = paramsOf(method.params);
   if (args.length > params.length) throw new Refused('Too many arguments.');
@@ -58,17 +61,18 @@ function readArguments({ method, context }: Served, args: readonly unknown[]) {
     return travelsAsMarkup(context) ? fromMarkup(String(value)) : String(value);
   };
   return Object.fromEntries(
-    params.map(({ name, list, number }, index): [string, unknown] => {
+    params.flatMap(({ name, context, list, number }, index): [string, unknown][] => {
+      if (context) return [];
       const value = args[index];
       if (list) {
         if (value != null && value !== '' && !Array.isArray(value))
           throw new Refused(`The argument ${name} has a wrong type.`);
-        return [name, ((value || []) as unknown[]).map(item => text(item, name))];
+        return [[name, ((value || []) as unknown[]).map(item => text(item, name))]];
       }
-      if (!number) return [name, text(value, name)];
+      if (!number) return [[name, text(value, name)]];
       const read = Number(text(value, name) || 0);
       if (!Number.isFinite(read)) throw new Refused(`The argument ${name} has a wrong type.`);
-      return [name, read];
+      return [[name, read]];
     }),
   );
 }

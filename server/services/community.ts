@@ -21,6 +21,7 @@ import {
   tellBranch,
   timeText,
 } from '../domain/community.ts';
+import { fileOf, removeFile } from '../domain/files.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -41,6 +42,14 @@ function pageFields(caller: Caller, { name, text, kind }: { name: string; text: 
   if (trimmed.length < 3 || trimmed.length > 100 || text.length > 500) return undefined;
   const everywhere = kind === 'O';
   return { name: trimmed, text, kind: everywhere ? 'O' : 'A', branch: everywhere ? null : caller.branch };
+}
+
+function isOwnFile(caller: Caller, id: string) {
+  const file = fileOf(id);
+  return file?.module === 'POST' && file.account === caller.account;
+}
+async function dropFiles(posts: readonly { files: string | null }[]) {
+  for (const { id } of posts.flatMap(post => readList(post.files))) await removeFile(id);
 }
 
 const countOf = (table: 'post_love' | 'post_comment', post: number) =>
@@ -96,6 +105,8 @@ serve(dwrCommunityGroupService, {
     const [page] = pages.map(key => findPage(caller, key));
     if (!page || !mayWriteOn(caller, page)) return notAllowed;
     const attached = readList(files);
+    // A post takes its files with it when it goes: it can only have the writer's own.
+    if (attached.some(({ id }) => !isOwnFile(caller, id))) return invalid;
     if (pages.length > 1 || attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
     // The ids of branches and organisations may meet: then it is the branch that is meant.
     const everywhere = owner === String(caller.organisation) && owner !== String(caller.branch);
@@ -124,10 +135,11 @@ serve(dwrCommunityGroupService, {
     };
   },
 
-  deletePost(caller, { post: key }) {
+  async deletePost(caller, { post: key }) {
     const post = findPost(caller, key);
     if (!post || (post.author !== caller.account && !runsPost(caller, post))) return notAllowed;
     store.run('delete from post where id = ?', post.id);
+    await dropFiles([post]);
     tellBranch(caller, post.branch);
     return {};
   },
@@ -250,11 +262,17 @@ serve(dwrCommunityGroupService, {
     return {};
   },
 
-  stopGroup(caller, { page: key, action }) {
+  async stopGroup(caller, { page: key, action }) {
     const page = findPage(caller, key);
     if (!page || !mayChangePage(caller, page)) return notAllowed;
-    if (action === 'D') store.run('delete from community_page where id = ?', page.id);
-    else if (action === 'S' || action === 'R')
+    if (action === 'D') {
+      const posts = store.all<{ files: string }>(
+        'select files from post where page = ? and files is not null',
+        page.id,
+      );
+      store.run('delete from community_page where id = ?', page.id);
+      await dropFiles(posts);
+    } else if (action === 'S' || action === 'R')
       store.run('update community_page set active = ? where id = ?', Number(action === 'R'), page.id);
     else return invalid;
     tellBranch(caller, page.branch);

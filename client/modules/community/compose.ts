@@ -1,7 +1,7 @@
 /** Writing a post. Text and files stay until a post was taken. */
 import { html } from 'lit-html';
-import type { Attachment } from '../../../contract/attachments.ts';
 import { toEntry } from '../../../contract/attachments.ts';
+import { type Kind, kindOf } from '../../../contract/files.ts';
 import { videoJoiner } from '../../../contract/services/community.ts';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
@@ -21,13 +21,7 @@ const composer = createComposer({
 });
 const state = store({ page: undefined as Page | undefined, everywhere: false, posted: (_: string) => {} });
 
-/** "P" a picture, "V" sound or film, "F" any other file. */
-const kindOf = ({ name, duration }: Attachment) =>
-  /\.(jpe?g|png|gif|webp|bmp|heic)$/i.test(name)
-    ? 'P'
-    : duration || /\.(mp[34]|m4a|aac|wav|ogg|webm|3gp|mov)$/i.test(name)
-      ? 'V'
-      : 'F';
+const kinds: Record<Kind, string> = { image: 'P', audio: 'V', video: 'V', file: 'F' };
 
 async function post() {
   const { page, everywhere, posted } = state;
@@ -39,7 +33,7 @@ async function post() {
     names: [page.name],
     text,
     files: files.map(toEntry),
-    kinds: files.map(kindOf),
+    kinds: files.map(file => kinds[kindOf(file.name)]),
     shared: 'N',
     scope: 'G',
     everyPage: 'N',

@@ -60,7 +60,7 @@ const textOf = (post: Post) => html`
 
 const videoOf = ({ video }: Post) =>
   video &&
-  html`<button class="video" aria-label="Play video" @click=${() => tell('openBrowser', video.link)}>
+  html`<button class="film" aria-label="Play video" @click=${() => tell('openBrowser', video.link)}>
     ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${(event: Event) => (event.target as Element).remove()}>` : ''}
     <span class="play">${icon('play')}</span></button>`;
 

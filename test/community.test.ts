@@ -1,0 +1,235 @@
+import { connect } from '../client/remote/client.ts';
+import type { Remote } from '../client/remote/remote.ts';
+import { dwrCommunityGroupService } from '../contract/services/community.ts';
+import { decodeReply, encodeRequest } from '../contract/wire.ts';
+import { expect, type Person, test } from './fixture.ts';
+
+async function open(person: Person, number: string, account: string | RegExp) {
+  await person.signIn(number);
+  await person.open(account);
+  const share = person.module('Share');
+  await share.getByRole('listitem').first().waitFor();
+  return share;
+}
+type Share = Awaited<ReturnType<typeof open>>;
+const post = (share: Share, text: string) => share.locator('li[data-post]').filter({ hasText: text });
+
+/** The service as this person's device may call it, without what its screens hide. */
+const serviceOf = ({ page, server }: Person) =>
+  connect(dwrCommunityGroupService, {
+    async call(path: string, service: string, method: string, args: unknown[]) {
+      const body = encodeRequest([{ service, method, args }], { batchId: 0, page: '/', windowName: '' });
+      const address = `${server.url}${path}/call/plaincall/${service}.${method}.dwr`;
+      const response = await page.request.post(address, { data: body, headers: { 'Content-Type': 'text/plain' } });
+      const [answer] = decodeReply(await response.text(), 0).answers;
+      return answer && 'result' in answer ? answer.result : undefined;
+    },
+  } as unknown as Remote);
+const refusal = (call: Promise<unknown>) =>
+  call.then(
+    () => 0,
+    (error: { code?: number }) => error.code,
+  );
+
+test('a post reaches the others at once, and everybody sees the same counts', async ({ person }) => {
+  const [isha, nina] = [await person(), await person()];
+  const [writer, reader] = await Promise.all([
+    open(isha, '9000000011', 'Isha Nair'),
+    open(nina, '9000000008', 'Nina Paul'),
+  ]);
+  await writer.getByRole('button', { name: 'Science Club' }).first().click();
+  await writer.getByRole('button', { name: 'Write Something' }).click();
+  await writer.getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(isha.page.getByText('Nothing to post')).toBeVisible();
+  const chooser = isha.page.waitForEvent('filechooser');
+  await writer.getByRole('button', { name: 'Document' }).click();
+  await (await chooser).setFiles({ name: 'a,b@c.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+  await writer.getByRole('button', { name: 'Remove a,b@c.pdf' }).waitFor();
+  await writer.getByPlaceholder('Type a message').fill('The telescope is <b>here</b>\nsee example.com');
+  await writer.getByRole('button', { name: 'Post', exact: true }).click();
+
+  const seen = post(reader, 'The telescope is here');
+  await expect(seen).toContainText('Isha Nair posted in Science Club');
+  await expect(seen).toContainText('a,b@c.pdf');
+  await expect(seen.getByRole('link', { name: 'example.com' })).toBeVisible();
+  await expect(reader.locator('li[data-post]').first()).toContainText('The telescope');
+
+  // A love that the server never got is taken back, and can be given again.
+  await nina.page.route('**/*updLvCnt*', route => route.abort(), { times: 1 });
+  const heart = seen.getByRole('button', { name: 'Love' });
+  await heart.click();
+  await expect(seen).toContainText('0 love');
+  await expect(heart).toHaveAttribute('aria-pressed', 'false');
+  await heart.click();
+  await expect(seen).toContainText('1 love');
+  await expect(heart).toHaveAttribute('aria-pressed', 'true');
+
+  await seen.getByPlaceholder('Your comments here...').fill('May we look at Saturn?');
+  await seen.getByRole('button', { name: 'Send comment' }).click();
+  await expect(seen).toContainText('1 comment');
+
+  // The same record on the page and at home.
+  const own = post(writer, 'The telescope is here');
+  await expect(own).toContainText('1 love');
+  await own.getByRole('button', { name: '1 comment' }).click();
+  await expect(own).toContainText('Nina Paul');
+  await own.getByRole('button', { name: 'Comment options' }).click();
+  await writer.getByRole('button', { name: 'Delete' }).click();
+  await writer.getByRole('button', { name: 'Yes' }).click();
+  await expect(own).toContainText('0 comment');
+  await writer.getByRole('button', { name: 'Back' }).click();
+  await expect(own).toContainText('0 comment');
+  await expect(own).toContainText('1 love');
+
+  await writer.getByRole('button', { name: 'Notifications, new' }).click();
+  await writer.getByRole('button', { name: 'Nina Paul likes your post' }).click();
+  await expect(writer.getByRole('heading', { name: 'Post' })).toBeVisible();
+  await own.getByRole('button', { name: 'Post options' }).click();
+  await writer.getByRole('button', { name: 'Delete' }).click();
+  await writer.getByRole('button', { name: 'Yes' }).click();
+  await expect(seen).toBeHidden();
+});
+
+test('older posts come while scrolling, each once and in order', async ({ person }) => {
+  const meera = await person();
+  const share = await open(meera, '9000000003', 'Meera Das');
+  await expect(share.locator('li[data-post]')).toHaveCount(15);
+  await share.getByText('Welcome to the community of Greenfield School').waitFor({ state: 'detached' });
+  await share
+    .locator('.scroll')
+    .first()
+    .evaluate(area => area.scrollTo(0, area.scrollHeight));
+  await expect(share.getByText('Welcome to the community of Greenfield School')).toBeAttached();
+  const ids = await share
+    .locator('li[data-post]')
+    .evaluateAll(list => list.map(one => Number((one as HTMLElement).dataset.post)));
+  expect(ids.length).toBeGreaterThan(18);
+  expect(ids).toEqual([...new Set(ids)].sort((a, b) => b - a));
+});
+
+test('without a network the device shows what it kept, and goes live again by itself', async ({ person, server }) => {
+  const lena = await person();
+  const share = await open(lena, '9000000010', 'Lena Voss');
+  await share.getByText('Mock test 6').waitFor();
+  await server.stop();
+  await lena.page.reload();
+  await lena.open('Lena Voss');
+  await expect(share.getByRole('heading', { name: 'Offline' })).toBeVisible({ timeout: 20_000 });
+  await expect(share.getByText('Mock test 6')).toBeVisible();
+  await expect(share.getByRole('button', { name: 'Love' })).toHaveCount(0);
+  await share.getByRole('button', { name: 'Search' }).click();
+  await share.getByRole('searchbox').fill('PUZ');
+  await expect(share.getByRole('button', { name: 'Maths Puzzles' })).toBeVisible();
+  await share.getByRole('button', { name: 'Back' }).click();
+  await server.start();
+  await expect(share.getByRole('button', { name: 'Love' }).first()).toBeVisible({ timeout: 30_000 });
+  await expect(share.getByRole('heading', { name: 'Offline' })).toBeHidden();
+});
+
+test('rights follow the account, on the screen and on the server', async ({ person }) => {
+  const people: [number: string, account: string | RegExp, manages: boolean][] = [
+    ['9000000008', 'Nina Paul', false],
+    ['9000000005', /Dev Roy(?!.*\(8 A\))/, false],
+    ['9000000011', 'Isha Nair', true],
+    ['9000000001', 'Asha Rao', true],
+  ];
+  const opened = people.map(async ([number, account, manages]) => {
+    const someone = await person();
+    return { someone, number, manages, share: await open(someone, number, account) };
+  });
+  for (const { someone, number, manages, share } of await Promise.all(opened)) {
+    await share.getByRole('button', { name: 'Pages' }).click();
+    await expect(share.getByRole('button', { name: 'Add Page' })).toHaveCount(manages ? 1 : 0);
+    await expect(share.getByRole('button', { name: 'Summer Camp' }).first()).toBeVisible({ visible: manages });
+    await share.getByRole('button', { name: 'Library Corner' }).first().click();
+    await share.getByText('Forty new books').last().waitFor();
+    await expect(share.getByRole('button', { name: 'Write Something' })).toHaveCount(manages ? 1 : 0);
+
+    const service = serviceOf(someone);
+    const { grpList, postList } = await service.pollPost({ newest: '0' });
+    const page = grpList.find(({ name }) => name === 'Library Corner')!.key;
+    const other = postList.find(({ author }) => author !== (number === '9000000011' ? 'Isha Nair' : 'Asha Rao'))!;
+    const { cmntList } = await service.getComment({ post: postList.find(({ comments }) => comments !== '0')!.key });
+    const fields = {
+      pages: [page],
+      names: [],
+      text: 'Hello',
+      files: [],
+      kinds: [],
+      shared: 'N',
+      scope: 'G',
+      everyPage: 'N',
+      owner: '',
+    };
+    const form = { name: `Club ${number}`, text: '', kind: 'A', audience: ['0'], replies: 'Y', owner: '' };
+    const answers = [
+      await refusal(service.addPost(fields)),
+      await refusal(service.addGroup(form)),
+      await refusal(service.editGroup({ ...form, page, state: 'A', name: 'Library Corner' })),
+      await refusal(service.updWstat({ post: other.key, shown: 'Y' })),
+      await refusal(service.delCmnt({ comment: cmntList[0]!.key })),
+      await refusal(service.deletePost({ post: other.key })),
+    ];
+    expect(answers).toEqual(answers.map(() => (manages ? 0 : 1001)));
+    // Nobody changes another institute's pages, nor the institute's own page.
+    const main = grpList.find(({ name }) => name === 'Greenfield School')!.key;
+    expect(await refusal(service.stopGroup({ page: main, action: 'D', type: 'S' }))).toBe(1001);
+    expect(await refusal(service.getPost({ key: `${page.slice(0, -3)}abc`, flag: 'P' }))).toBe(1001);
+  }
+});
+
+test('a page is made, withdrawn, renamed and deleted', async ({ person }) => {
+  const omar = await person();
+  const share = await open(omar, '9000000009', 'Omar Khan');
+  await share.getByRole('button', { name: 'Pages' }).click();
+  await share.getByRole('button', { name: 'Add Page' }).click();
+  await share.getByLabel('Name of your Page').fill('ab');
+  await share.getByRole('button', { name: 'Submit' }).click();
+  await expect(share.getByText('Minimum allowed length - 3')).toBeVisible();
+  await share.getByLabel('Name of your Page').fill('Chess <Club>');
+  await share.getByRole('button', { name: 'Submit' }).click();
+  const row = share.getByRole('listitem').filter({ hasText: 'Chess <Club>' });
+  const choose = async (option: string) => {
+    await row.getByRole('button', { name: 'Options' }).click();
+    await share.getByRole('button', { name: option, exact: true }).click();
+  };
+  await choose('Withdraw');
+  await expect(row).toContainText('Withdrawn');
+  await choose('Publish');
+  await expect(row).not.toContainText('Withdrawn');
+  await choose('Edit');
+  await share.getByLabel('Name of your Page').fill('Chess Evenings');
+  await share.getByRole('button', { name: 'Save' }).click();
+  await expect(row).toHaveCount(0);
+  const renamed = share.getByRole('listitem').filter({ hasText: 'Chess Evenings' });
+  await renamed.getByRole('button', { name: 'Options' }).click();
+  await share.getByRole('button', { name: 'Delete', exact: true }).click();
+  await share.getByRole('button', { name: 'Yes' }).click();
+  await expect(renamed).toHaveCount(0);
+});
+
+test('a student confirms the e-mail address once', async ({ person }) => {
+  const maya = await person();
+  await maya.signIn('9000000061');
+  const openAccount = async () => {
+    await maya.page.getByRole('button', { name: 'Maya Joshi' }).click();
+    return maya.module('Share');
+  };
+  const share = await openAccount();
+  await share.getByRole('heading', { name: 'Confirm Email' }).waitFor();
+  await expect(maya.page.getByRole('navigation', { name: 'Modules' })).toBeHidden();
+  const save = share.getByRole('button', { name: 'Save' });
+  await save.click();
+  await expect(maya.page.getByText('Can not be empty')).toBeVisible();
+  await share.getByLabel('Email Address').fill('abc@gmail.com');
+  await save.click();
+  await expect(maya.page.getByText('Enter valid Email ID')).toBeVisible();
+  await share.getByLabel('Email Address').fill('maya@family.photography');
+  await save.click();
+  await expect(maya.page.getByText('Updated Successfully')).toBeVisible();
+  await expect(maya.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
+  await maya.page.reload();
+  await openAccount();
+  await share.getByRole('listitem').first().waitFor();
+  await expect(share.getByRole('heading', { name: 'Confirm Email' })).toHaveCount(0);
+});
