@@ -5,7 +5,7 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await meera.signIn('9000000003');
   await meera.open('Meera Das');
   const home = await meera.go('Erp');
-  const cards = home.getByRole('list', { name: 'Activity' }).getByRole('listitem');
+  const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
   const older = home.getByRole('button', { name: 'Older' });
 
   const texts: string[] = [];
@@ -22,6 +22,10 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
 
   await home.getByRole('tab', { name: 'Homework' }).click();
   await expect(home.getByRole('heading', { name: 'Mathematics, exercise 5.1' })).toBeVisible();
+  const download = home.getByRole('button', { name: 'Download Exercise 5.1.pdf' });
+  await download.click();
+  await expect(download).toBeHidden();
+  await expect(home.getByText('File Not Found')).toBeHidden();
 
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
@@ -39,6 +43,37 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await home.getByRole('tab', { name: 'Drive' }).click();
   await expect(home.getByRole('button', { name: 'Forms and timetables' })).toBeVisible();
   await expect(home.getByRole('button', { name: 'Practice papers, class 7' })).toBeHidden();
+});
+
+test('notices arrive on top by themselves, newest first, for those to whom they were written', async ({ person }) => {
+  const [asha, nina, ravi] = [await person(), await person(), await person()];
+  await Promise.all([
+    asha.signIn('9000000001').then(() => asha.open('Asha Rao')),
+    nina.signIn('9000000008').then(() => nina.open('Nina Paul')),
+    ravi.signIn('9000000002').then(() => ravi.open(/Greenfield/i)),
+  ]);
+  const [office, home, staffRoom] = [await asha.go('Erp'), await nina.go('Erp'), await ravi.go('Erp')];
+  const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
+  await expect(cards.first()).toContainText('Sports day photos');
+
+  await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
+  await office.getByRole('radio', { name: 'Student' }).click();
+  const text = office.getByPlaceholder('Type a message');
+  for (const notice of ['No school on Monday', 'Sorry: no school on <Tuesday>']) {
+    await text.fill(notice);
+    await office.getByRole('button', { name: 'Send' }).click();
+    await expect(text).toHaveValue('');
+  }
+  await expect(cards.first()).toContainText('no school on <Tuesday>');
+  await expect(cards.nth(1)).toContainText('No school on Monday');
+  await expect(cards.nth(2)).toContainText('Sports day photos');
+
+  await office.getByRole('radio', { name: 'Staff' }).click();
+  await text.fill('Cake in the staff room');
+  await office.getByRole('button', { name: 'Send' }).click();
+  await expect(staffRoom.getByText('Cake in the staff room')).toBeVisible();
+  await expect(staffRoom.getByText('No school on Monday')).toBeHidden();
+  await expect(home.getByText('Cake in the staff room')).toBeHidden();
 });
 
 test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {
