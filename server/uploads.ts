@@ -49,26 +49,23 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   });
 
   const session = (request: FastifyRequest) => sessionOf(request.cookies[cookies.session]);
-  const caller = (request: FastifyRequest) => callerOf(session(request), request.cookies[cookies.login]);
+  const caller = (request: FastifyRequest, key = request.cookies[cookies.login]) => callerOf(session(request), key);
 
   server.post('/Upload/AppUpload', async (request, reply) => {
     try {
-      const acting = caller(request);
-      if (!acting) throw new Unfit(401, 'Please open your account again.');
-      const id = await takeUpload(request, acting);
+      const id = await takeUpload(request, key => caller(request, key));
       return { fileIdListBean: [id] };
     } catch (thrown) {
       const error = thrown as Error & { statusCode?: number; code?: string };
       const full = error.code === 'ENOSPC' || error.code === 'EDQUOT';
-      const status = full ? 507 : (error.statusCode ?? 500);
+      const status = full ? 507 : request.raw.destroyed ? 400 : (error.statusCode ?? 500);
       log(status < 500 ? 'refused' : 'failed', { where: 'upload', error: status < 500 ? error.message : error });
-      const message = full
-        ? 'The server has no room for this file.'
-        : status < 500
-          ? error.message
-          : 'The upload failed.';
+      const told = full ? 'The server has no room for this file.' : error.message;
       // What is still on its way is not wanted.
-      return reply.code(status).header('Connection', 'close').send({ fileIdListBean: [], message });
+      return reply
+        .code(status)
+        .header('Connection', 'close')
+        .send({ fileIdListBean: [], message: status === 500 ? undefined : told });
     }
   });
 
@@ -102,15 +99,20 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   });
 }
 
-async function takeUpload(request: FastifyRequest, caller: Caller) {
+async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => Caller | undefined) {
   let arrived: Arrived | undefined;
   let kept = false;
+  // The page says in which account it was opened; another one may be open by now.
+  let caller = callerBy();
   const about = { name: '', type: '', module: '', preview: undefined as Buffer | undefined };
   try {
     for await (const part of request.parts()) {
       if (part.type === 'field') {
-        if (part.fieldname === 'module') about.module = String(part.value).slice(0, 20);
-      } else if (part.fieldname === 'preview') {
+        const value = String(part.value);
+        if (part.fieldname === 'module') about.module = value.slice(0, 20);
+        if (part.fieldname === 'ovUserLoginKey' && value) caller = callerBy(value);
+      } else if (!caller) throw new Unfit(401, 'Please open your account again.');
+      else if (part.fieldname === 'preview') {
         const preview = await small(part.file);
         if (part.mimetype === 'image/jpeg') about.preview = preview;
       } else if (arrived) throw new Unfit(400, 'One file at a time.');
@@ -123,6 +125,7 @@ async function takeUpload(request: FastifyRequest, caller: Caller) {
         if (part.file.truncated) throw new Unfit(413, 'Upload Size Limit - 25MB');
       }
     }
+    if (!caller) throw new Unfit(401, 'Please open your account again.');
     if (!arrived?.size) throw new Unfit(400, 'This file is empty.');
     const id = await keep(arrived, caller, about);
     kept = true;
@@ -144,7 +147,7 @@ async function small(data: AsyncIterable<Buffer>) {
 }
 
 /** Sends a file to be saved or shown, never to run; nothing at all when there is none. */
-export async function send(reply: FastifyReply, file: StoredFile | undefined, preview = false) {
+async function send(reply: FastifyReply, file: StoredFile | undefined, preview = false) {
   const path = file && pathOf(file.id, preview);
   const found = path && (await stat(path).catch(() => undefined));
   if (!found) return reply.code(404).header('Cache-Control', 'no-store').send();

@@ -1,7 +1,17 @@
+import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import type { Frame } from '@playwright/test';
+import type { Frame, Route } from '@playwright/test';
 import { build } from 'esbuild';
+import { readList } from '../contract/attachments.ts';
+import config from '../playwright.config.ts';
 import { expect, type Person, test } from './fixture.ts';
+
+test.use({
+  launchOptions: {
+    ...config.use!.launchOptions,
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
 
 let script = '';
 test.beforeAll(async () => {
@@ -16,27 +26,160 @@ test.beforeAll(async () => {
   script = outputFiles.find(({ path }) => path.endsWith('.js'))!.text;
 });
 
-/** Opens an account with the page of this test in the place of "Share". */
-async function openFiles(person: Person, number: string, account: string | RegExp): Promise<Frame> {
-  await person.signIn(number);
-  await person.open(account);
-  await person.module('Share').locator('#app').first().waitFor();
+/** Puts the page of this test in the place of "Share". */
+async function filesPage(person: Person, ...lists: string[]): Promise<Frame> {
+  await person.module('Share').locator('#app > *').first().waitFor();
   const frame = person.frame('/wall/');
   await frame.evaluate(script);
   await frame.getByRole('heading', { name: 'Files' }).waitFor();
+  await frame.evaluate(lists => (window as unknown as { show(...lists: string[]): void }).show(...lists), lists);
   return frame;
 }
+const sent = (frame: Frame) => frame.evaluate(() => (window as unknown as { lists(): string[] }).lists());
 
-test('a document travels with its name and bytes', async ({ person }) => {
-  const asha = await person();
-  const frame = await openFiles(asha, '9000000001', 'Asha Rao');
-  await frame.getByRole('button', { name: 'Attach' }).click();
-  const chooser = asha.page.waitForEvent('filechooser');
-  await frame.getByRole('button', { name: 'Document' }).click();
-  const name = 'a@b, "ср" 100%.bin2';
-  await (await chooser).setFiles({ name, mimeType: 'application/octet-stream', buffer: readFileSync('package.json') });
-  await expect(frame.getByText(name)).toBeVisible();
-  await frame.getByRole('button', { name: 'Remove' }).waitFor();
+interface Picked {
+  name: string;
+  mimeType: string;
+  buffer: Buffer;
+}
+async function pick({ page }: Person, frame: Frame, source: string, files: Picked | Picked[]) {
+  const attach = frame.getByRole('button', { name: 'Attach' });
+  if ((await attach.getAttribute('aria-expanded')) === 'false') await attach.click();
+  const chooser = page.waitForEvent('filechooser');
+  await frame.getByRole('button', { name: source }).click();
+  await (await chooser).setFiles(files);
+}
+const bytes = (name: string, size: number): Picked => ({ name, mimeType: '', buffer: randomBytes(size) });
+
+/** Pictures of the given sizes, made by the browser. */
+const pictures = async ({ page }: Person, ...sizes: [number, number][]) => {
+  const data = await page.evaluate(
+    sizes =>
+      sizes.map(([width, height], at) => {
+        const canvas = Object.assign(document.createElement('canvas'), { width, height });
+        const context = canvas.getContext('2d')!;
+        context.fillStyle = `hsl(${at * 70} 70% 60%)`;
+        context.fillRect(0, 0, width, height);
+        return canvas.toDataURL('image/png').split(',')[1]!;
+      }),
+    sizes,
+  );
+  return data.map((text, at) => ({ name: `${at}.png`, mimeType: 'image/png', buffer: Buffer.from(text, 'base64') }));
+};
+
+test('every kind of file reaches another person and opens there without a network', async ({ person, server }) => {
+  test.setTimeout(150_000);
+  const [ravi, meera] = [await person(), await person()];
+  await ravi.signIn('9000000002');
+  await ravi.open('Greenfield');
+  const frame = await filesPage(ravi);
+  const document = bytes('a@b, "ср" 100% (1).docx', 300_000);
+  await pick(ravi, frame, 'Photos', await pictures(ravi, [2400, 1200], [300, 400]));
+  await pick(ravi, frame, 'Document', document);
+  await frame.getByRole('button', { name: 'Record audio' }).click();
+  await expect(frame.getByText('00:02')).toBeVisible();
   await frame.getByRole('button', { name: 'Send' }).click();
-  await expect(frame.getByRole('article')).toContainText(name);
+  await expect(ravi.page.getByText('Please wait. Upload in progress')).toBeVisible();
+  await frame.getByRole('button', { name: 'Stop recording' }).click();
+  await expect(frame.getByRole('button', { name: /^Remove/ })).toHaveCount(4);
+  await frame.getByRole('button', { name: 'Send' }).click();
+  const [list = ''] = await sent(frame);
+  expect(readList(list).map(({ name }) => name)).toEqual([
+    expect.stringMatching(/\.jpg$/),
+    expect.stringMatching(/\.jpg$/),
+    expect.stringMatching(/\.(m4a|ogg|weba)$/),
+    document.name,
+  ]);
+
+  await meera.signIn('9000000003');
+  await meera.open('Meera Das');
+  const look = async () => {
+    const there = await filesPage(meera, list);
+    const article = there.getByRole('article');
+    await expect(article.locator('img[src^=blob]')).toHaveCount(2);
+    await article.getByRole('button', { name: 'Play' }).click();
+    await expect(article.getByText(/^-00:0/)).toBeVisible();
+    const download = meera.page.waitForEvent('download');
+    await article.getByRole('button', { name: document.name }).click();
+    const file = await download;
+    expect(file.suggestedFilename()).toMatch(/ср. 100% \(1\)\.docx$/);
+    expect(readFileSync(await file.path()).equals(document.buffer)).toBe(true);
+    return article;
+  };
+  await look();
+  await server.stop();
+  await meera.page.reload();
+  await meera.open('Meera Das');
+  const article = await look();
+  await article
+    .getByRole('button', { name: /\.jpg$/ })
+    .first()
+    .click();
+  await expect(meera.page.getByText('1 / 2')).toBeVisible();
+  await server.start();
+});
+
+test('a transfer that breaks is tried again, and nothing is sent before', async ({ person, server }) => {
+  test.setTimeout(150_000);
+  const ravi = await person();
+  const { page } = ravi;
+  await ravi.signIn('9000000002');
+  await ravi.open('Greenfield');
+  const frame = await filesPage(ravi);
+  for (const [name, problem] of [
+    ['RUN.EXE', 'File type not supported.'],
+    ['photo.PNG', 'Please upload image using gallery.'],
+    ['empty.txt', 'This file is empty.'],
+  ] as const) {
+    await pick(ravi, frame, 'Document', bytes(name, name === 'empty.txt' ? 0 : 1));
+    await expect(page.getByText(problem)).toBeVisible();
+  }
+  await pick(ravi, frame, 'Photos', [bytes('broken.jpg', 500)]);
+  await expect(page.getByText('This file is not a picture that can be shown.')).toBeVisible();
+  await expect(frame.getByRole('button', { name: /^(Remove|Cancel) / })).toHaveCount(0);
+
+  let answer = { status: 200, body: '{}' };
+  await page.route('**/Upload/AppUpload', route => route.fulfill(answer));
+  await pick(ravi, frame, 'Document', bytes('plan.txt', 5000));
+  const retry = frame.getByRole('button', { name: 'Retry plan.txt' });
+  await retry.waitFor();
+  await frame.getByRole('button', { name: 'Send' }).click();
+  await expect(page.getByText('Upload Failed. Please retry').first()).toBeVisible();
+  answer = { status: 507, body: '{"fileIdListBean":[],"message":"The server has no room for this file."}' };
+  await retry.click();
+  await expect(page.getByText('The server has no room for this file.')).toBeVisible();
+  await page.unroute('**/Upload/AppUpload');
+  await retry.click();
+  await frame.getByRole('button', { name: 'Remove plan.txt' }).waitFor();
+  await expect(retry).toBeHidden();
+  await frame.getByRole('button', { name: 'Send' }).click();
+
+  // Of four files three travel at once; one that breaks waits for a tap, one that is gone says so.
+  const nina = await person();
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const form = { module: 'CHAT' };
+  const ids = await Promise.all(
+    ['one', 'two', 'three'].map(async name => {
+      const file = { name: `${name}.txt`, mimeType: 'text/plain', buffer: Buffer.from(name) };
+      const answer = await nina.page.request.post(`${server.url}/Upload/AppUpload`, { multipart: { ...form, file } });
+      return (await answer.json()).fileIdListBean[0] as string;
+    }),
+  );
+  const held: Route[] = [];
+  await nina.page.route('**/Upload/download/**', route => void held.push(route));
+  const there = await filesPage(nina, `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`);
+  await expect.poll(() => held.length).toBe(3);
+  await expect(there.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
+  expect(held.length).toBe(3);
+  await held[0]!.abort();
+  await held[1]!.continue();
+  await held[2]!.continue();
+  await expect(nina.page.getByText('Download Failed. Please retry')).toBeVisible();
+  await expect.poll(() => held.length).toBe(4);
+  await held[3]!.continue();
+  await expect(there.getByText('File Not Found')).toBeVisible();
+  await nina.page.unroute('**/Upload/download/**');
+  await there.getByRole('button', { name: 'Download one.txt' }).click();
+  await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(0);
 });

@@ -41,6 +41,7 @@ export async function startServer(
       }),
     stop: () =>
       new Promise<void>(done => {
+        if (process_.exitCode !== null || process_.signalCode) return done();
         process_.once('exit', () => done());
         process_.kill('SIGKILL');
       }),

@@ -4,13 +4,15 @@
  */
 import { typeOf } from './types.ts';
 
+/** Phones have no place for documents in a browser window. */
+const canShow = (type: string) => shown.test(type) && (type !== 'application/pdf' || navigator.pdfViewerEnabled);
 const shown = /^(application\/pdf|text\/plain|image\/(jpeg|png|gif|bmp)|(audio|video)\/.+)$/;
 
 export function openFile(file: Blob, name: string) {
   const type = typeOf(name);
   const text = type === 'text/plain' ? ';charset=utf-8' : '';
   const address = URL.createObjectURL(file.slice(0, file.size, type + text));
-  if (!shown.test(type) || !window.open(address, '_blank'))
+  if (!canShow(type) || !window.open(address, '_blank'))
     Object.assign(document.createElement('a'), { href: address, download: name }).click();
   setTimeout(() => URL.revokeObjectURL(address), 60_000);
 }

@@ -44,14 +44,13 @@ const watcher = new IntersectionObserver(
   entries => {
     for (const { target, isIntersecting } of entries) {
       const one = near.get(target);
-      if (one && isIntersecting) void whenKnown(one).then(() => fetchFile(one, false));
+      if (!one) continue;
+      one.near = isIntersecting;
+      if (isIntersecting) void fetchFile(one, false);
     }
   },
   { rootMargin: '400px' },
 );
-const whenKnown = async (one: Received) => {
-  while (one.state === 'looking') await new Promise(done => setTimeout(done, 50));
-};
 /** One callback for each file: a new one would watch the element anew with every drawing. */
 const watchers = new WeakMap<Received, (element?: Element) => void>();
 function watch(one: Received) {

@@ -1,7 +1,7 @@
 /** One file on its way into a form: taken in, copied, uploaded; retried, cancelled or removed. */
 import type { Attachment } from '../../contract/attachments.ts';
 import { extensionOf, isRefused, kindOf, sizeLimit } from '../../contract/files.ts';
-import { keepMedia, type MediaFolder } from '../device/media.ts';
+import { keepMedia, type MediaFolder, readMedia } from '../device/media.ts';
 import { previewOf } from '../device/pictures.ts';
 import { store } from './draw.ts';
 import { say } from './messages.ts';
@@ -55,6 +55,8 @@ export async function takeIn(one: Outgoing, data: Blob, module: string) {
   Object.assign(one, { data, size: data.size, address: URL.createObjectURL(data) });
   try {
     const path = await keepMedia(folders[one.group], extensionOf(one.name), data);
+    // What was picked may change or go before a retry.
+    one.data = (await readMedia(path)) ?? data;
     one.copy = await addCopy({ serverId: '', name: one.name, size: data.size, path, duration: one.duration });
     if (one.removed) return removeCopies({ id: one.copy });
   } catch {

@@ -4,6 +4,7 @@ import { durationOf, durationText } from '../../contract/files.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
 import { say } from './messages.ts';
+import { touch } from './register.ts';
 
 const state = store({ playing: '', position: 0, length: 0 });
 /** Recordings of unknown length fill the bar in five minutes. */
@@ -25,6 +26,7 @@ function stop() {
 async function play(id: string, address: string, duration: string) {
   Object.assign(state, { playing: id, position: 0, length: durationOf(duration) ?? 0 });
   sound.src = address;
+  void touch(id);
   try {
     await sound.play();
   } catch (error) {

@@ -1,6 +1,6 @@
 /** Files that others attached, as this page knows them: on the server, on their way, or on this device. */
-import { type Attachment, toEntry } from '../../contract/attachments.ts';
-import { extensionOf, kindOf } from '../../contract/files.ts';
+import type { Attachment } from '../../contract/attachments.ts';
+import { extensionOf } from '../../contract/files.ts';
 import { isFull, readMedia } from '../device/media.ts';
 import { connection } from '../frame/server.ts';
 import { tell } from '../frame/shell.ts';
@@ -17,8 +17,10 @@ export interface Received {
   /** Shows or plays what is here. */
   address: string;
   local?: File;
-  /** Its copy was removed from this device: it is fetched again only when asked for. */
-  removed: boolean;
+  /** It is in view, and fetched without a tap. */
+  near: boolean;
+  /** Its copy is gone from this device, or fetching it failed: it is fetched only when asked for. */
+  waits: boolean;
   control?: AbortController;
 }
 
@@ -27,11 +29,10 @@ let asked: Received[] = [];
 
 /** The file as it is now. The first call looks for its copy on this device. */
 export function received(file: Attachment): Received {
-  const key = toEntry(file);
-  let found = known.get(key);
+  let found = known.get(file.id);
   if (!found) {
-    found = store<Received>({ file, state: 'looking', part: 0, address: '', removed: false });
-    known.set(key, found);
+    found = store<Received>({ file, state: 'looking', part: 0, address: '', near: false, waits: false });
+    known.set(file.id, found);
     if (!asked.length) queueMicrotask(lookUp);
     asked.push(found);
   }
@@ -48,8 +49,9 @@ async function lookUp() {
       const path = copies.get(one.file.id);
       const local = path && (await readMedia(path));
       if (local) return settle(one, local);
-      one.removed = !!path;
+      one.waits = !!path;
       one.state = 'away';
+      if (one.near) void fetchFile(one, false);
     }),
   );
 }
@@ -60,7 +62,7 @@ function settle(one: Received, local: File) {
 /** Fetches the file. `wanted` means that the person asked for it and waits. */
 export async function fetchFile(one: Received, wanted: boolean) {
   if (one.state !== 'away' && !(wanted && one.state === 'missing')) return;
-  if (!wanted && (one.removed || !connection.online)) return;
+  if (!wanted && (one.waits || !connection.online)) return;
   const { file } = one;
   const control = new AbortController();
   Object.assign(one, { state: 'moving', part: 0, control });
@@ -81,8 +83,7 @@ export async function fetchFile(one: Received, wanted: boolean) {
     settle(one, local);
   } catch (error) {
     one.state = 'away';
-    // It is not tried again by itself.
-    one.removed = true;
+    one.waits = true;
     if (control.signal.aborted) return;
     if (isFull(error)) say('There is no room on this device for this file.');
     else if (wanted && !(await connection.check())) say('No internet connection.');
@@ -97,4 +98,3 @@ export function openLocal({ file, local }: Received) {
   void touch(file.id);
   tell('openFile', local, file.name);
 }
-export const isPicture = (file: Attachment) => kindOf(file.name) === 'image';

@@ -64,8 +64,7 @@ export function upload(
       request.onload = () => {
         const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
         if (id) done(id);
-        else
-          fail(request.status >= 400 && request.status < 500 && message ? new NotTaken(message) : new Error('No id'));
+        else fail(message ? new NotTaken(message) : new Error('No id'));
       };
       request.onerror = request.onabort = () => fail(new Error('The transfer was cut'));
       signal.addEventListener('abort', () => request.abort());

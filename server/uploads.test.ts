@@ -1,0 +1,132 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { connect } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import cookies from '@fastify/cookie';
+import fastify from 'fastify';
+import { sizeLimit } from '../contract/files.ts';
+import { fillDemo } from './demo/demo.ts';
+import { accountsOf, openAccount } from './domain/accounts.ts';
+import { sessionOf, startSession } from './domain/signin.ts';
+import { settings } from './settings.ts';
+import { store } from './store/store.ts';
+import { serveFiles } from './uploads.ts';
+
+const data = mkdtempSync(join(tmpdir(), 'orvellium-files-'));
+const server = fastify();
+let address = '';
+before(async () => {
+  Object.assign(settings, { data });
+  store.open();
+  await fillDemo();
+  await server.register(cookies);
+  await serveFiles(server, { session: 'session', login: 'login' });
+  address = await server.listen({ port: 0, host: '127.0.0.1' });
+});
+after(async () => {
+  await server.close();
+  store.close();
+  rmSync(data, { recursive: true });
+});
+
+/** The cookies of a number that opened its first account. */
+function signIn(phone: string) {
+  const session = startSession(phone, true);
+  const [account] = accountsOf(phone);
+  const { otype: type, role, eid: id, cookie: key } = account!;
+  return `session=${session}; login=${openAccount(sessionOf(session)!, { type, role, id, key })}`;
+}
+const get = (path: string, cookie = '') => fetch(`${address}/Upload/${path}`, { headers: { cookie } });
+async function upload(
+  cookie: string,
+  name: string,
+  content: string | Uint8Array<ArrayBuffer>,
+  module = 'CHAT',
+  type = '',
+) {
+  const form = new FormData();
+  form.append('module', module);
+  form.append('file', new File([content], name, { type }));
+  const answer = await fetch(`${address}/Upload/AppUpload`, { method: 'POST', body: form, headers: { cookie } });
+  const { fileIdListBean, message } = (await answer.json()) as { fileIdListBean: string[]; message?: string };
+  return { id: fileIdListBean[0] ?? '', message };
+}
+const filesOnDisk = () =>
+  readdirSync(join(data, 'files'), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile()).length;
+
+test('files come back with their bytes and never act as a page', async () => {
+  const ravi = signIn('9000000002');
+  const { id } = await upload(ravi, 'hello "ср".html', '<script>alert(1)</script>', 'CHAT', 'text/html');
+  for (const path of [`download/${id}`, `download/Shw-${id}`]) {
+    const answer = await get(path, signIn('9000000003'));
+    assert.equal(await answer.text(), '<script>alert(1)</script>');
+    assert.equal(answer.headers.get('content-type'), 'application/octet-stream');
+    assert.equal(answer.headers.get('x-content-type-options'), 'nosniff');
+    assert.match(answer.headers.get('content-security-policy')!, /sandbox/);
+    assert.equal(
+      answer.headers.get('content-disposition'),
+      `attachment; filename*=UTF-8''${encodeURIComponent('hello "ср".html')}`,
+    );
+  }
+  assert.equal((await get(`thumbnail/${id}`, ravi)).status, 404);
+  assert.equal((await get(`downloadImg/${id}.jpeg`, ravi)).status, 404);
+});
+
+test('files are read by their institute and removed by who sent them', async () => {
+  const [ravi, asha, nina, omar] = ['2', '1', '8', '9'].map(end => signIn(`900000000${end}`)) as [
+    string,
+    string,
+    string,
+    string,
+  ];
+  const { id } = await upload(ravi, 'a.txt', 'a');
+  const { id: post } = await upload(ravi, 'b.txt', 'b', 'POST');
+  const { id: website } = await upload(ravi, 'c.txt', 'c', 'WEBSITE');
+  for (const [who, file, status] of [
+    [nina, id, 200],
+    [omar, id, 404],
+    ['', id, 404],
+    [omar, post, 200],
+    ['', post, 404],
+    ['', website, 200],
+    [nina, '../../orvellium.sqlite', 404],
+  ] as const)
+    assert.equal((await get(`download/${encodeURIComponent(file)}`, who)).status, status, `${file}`);
+
+  assert.equal((await get(`RemoveFile/${id}`, nina)).status, 404);
+  assert.equal((await get(`RemoveFile/${id}`, omar)).status, 404);
+  const link = { url: `/Upload/RemoveFile/${id}`, headers: { cookie: ravi, 'sec-fetch-mode': 'navigate' } };
+  assert.equal((await server.inject(link)).statusCode, 403);
+  assert.equal((await get(`download/${id}`, ravi)).status, 200);
+  assert.equal((await get(`RemoveFile/${id}`, ravi)).status, 204);
+  assert.equal((await get(`RemoveFile/${post}`, asha)).status, 204);
+  assert.equal((await get(`download/${id}`, ravi)).status, 404);
+});
+
+test('what is not taken leaves nothing behind', async () => {
+  const ravi = signIn('9000000002');
+  const before = filesOnDisk();
+  for (const [cookie, name, size, message] of [
+    [ravi, 'RUN.EXE', 1, 'File type not supported.'],
+    [ravi, 'run.exe. ', 1, 'File type not supported.'],
+    [ravi, 'empty.txt', 0, 'This file is empty.'],
+    [ravi, 'large.txt', sizeLimit, 'Upload Size Limit - 25MB'],
+    ['', 'a.txt', 1, 'Please open your account again.'],
+  ] as const)
+    assert.deepEqual(await upload(cookie, name, new Uint8Array(size)), { id: '', message });
+
+  const { port } = new URL(address);
+  const socket = connect(Number(port), '127.0.0.1');
+  const head = '--x\r\nContent-Disposition: form-data; name="file"; filename="half.txt"\r\n\r\n';
+  socket.write(
+    `POST /Upload/AppUpload HTTP/1.1\r\nHost: x\r\nCookie: ${ravi}\r\nContent-Type: multipart/form-data; boundary=x\r\nContent-Length: 90000\r\n\r\n${head}${'a'.repeat(40_000)}`,
+  );
+  while (filesOnDisk() === before) await new Promise(done => setTimeout(done, 10));
+  socket.destroy();
+  while (filesOnDisk() !== before) await new Promise(done => setTimeout(done, 10));
+
+  const { id } = await upload(ravi, 'just.txt', new Uint8Array(sizeLimit - 1));
+  assert.equal((await (await get(`download/${id}`, ravi)).arrayBuffer()).byteLength, sizeLimit - 1);
+});
