@@ -200,7 +200,8 @@ export function decodeReply(body: string, batchId: number): WireReply {
   const reply: WireReply = { batchId, answers: [] };
   for (const line of body.split('\n')) {
     const [, kind, batch, id, json] = /^(result|exception|failed) (\d+) (?:(\d+) )?(.*)$/.exec(line) ?? [];
-    if (!kind || Number(batch) !== batchId) continue;
+    // A request that was too large to be read has no number.
+    if (!kind || (Number(batch) !== batchId && !(kind === 'failed' && batch === '0'))) continue;
     const value = JSON.parse(json!, revive);
     if (kind === 'failed') reply.failed = value;
     else reply.answers.push(kind === 'result' ? { id: Number(id), result: value } : { id: Number(id), error: value });

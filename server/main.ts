@@ -50,14 +50,18 @@ export async function startServer() {
     });
   });
 
-  const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) =>
-    void reply.setCookie(sessionCookie, startSession(phone, byOtp), {
+  const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
+    // A device has one session: the one before ends here.
+    const before = sessionOf(reply.request.cookies[sessionCookie]);
+    if (before) endSession(before);
+    reply.setCookie(sessionCookie, startSession(phone, byOtp), {
       path: '/',
       httpOnly: true,
       sameSite: 'lax',
       secure: reply.request.protocol === 'https',
       maxAge: sessionLife / 1000,
     });
+  };
 
   await server.register(async calls => {
     calls.removeAllContentTypeParsers();
@@ -129,7 +133,9 @@ export async function startServer() {
     );
     server.post<{ Querystring: { now?: string } }>('/clock', async (request, reply) => {
       if (!here(request)) return reply.code(404).send();
-      setClock(request.query.now ? Date.parse(request.query.now) : Date.now());
+      const time = request.query.now ? Date.parse(request.query.now) : Date.now();
+      if (Number.isNaN(time)) return reply.code(400).send('This is no time.');
+      setClock(time);
       return { now: wireTime(now()) };
     });
   }

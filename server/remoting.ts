@@ -114,10 +114,9 @@ async function answer(
 
 /** Answers one request; whatever is wrong with it is told in the wire's own format. */
 export async function answerRequest(body: string, context: string, cookies: Cookies, signIn: Visitor['signIn']) {
-  let batchId = 0;
+  const batchId = Number(/^batchId=(\d{1,9})\r?$/m.exec(body)?.[1] ?? 0);
   try {
     const request = decodeRequest(body);
-    batchId = request.batchId;
     const session = sessionOf(cookies.session);
     const visitor: Visitor = { session, signIn };
     let known: Caller | undefined | null = null;

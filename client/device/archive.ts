@@ -5,17 +5,24 @@ import { type Installed, installed, setInstalled, versionPath } from './installe
 
 export class ArchiveError extends Error {}
 
+/** Nothing came for this long: the download has failed. */
+const patience = 30_000;
 async function download(url: string, progress: (part: number) => void) {
-  const response = await fetch(url, { cache: 'no-store' });
+  const stalled = new AbortController();
+  let timer = setTimeout(() => stalled.abort(), patience);
+  const response = await fetch(url, { cache: 'no-store', signal: stalled.signal });
   if (!response.ok || !response.body) throw new ArchiveError('The download failed.');
   const total = Number(response.headers.get('Content-Length'));
   const chunks: Uint8Array<ArrayBuffer>[] = [];
   let size = 0;
   for await (const chunk of response.body as unknown as AsyncIterable<Uint8Array<ArrayBuffer>>) {
+    clearTimeout(timer);
+    timer = setTimeout(() => stalled.abort(), patience);
     chunks.push(chunk);
     size += chunk.length;
     if (total) progress(Math.min(1, size / total));
   }
+  clearTimeout(timer);
   return new Uint8Array(await new Blob(chunks).arrayBuffer());
 }
 

@@ -51,6 +51,12 @@ export const device = {
     meta.content = colour;
   },
 
+  /** Only phones and tablets turn; a window stays as it is. */
+  lockOrientation(mode: 'landscape' | 'portrait') {
+    const { orientation } = screen as unknown as { orientation?: { lock?(mode: string): Promise<void> } };
+    orientation?.lock?.(mode).catch(() => {});
+  },
+
   /** Opens an address outside the app. */
   openOutside(address: string) {
     window.open(address, '_blank', 'noopener');
@@ -58,7 +64,8 @@ export const device = {
 
   /** A request whose cookies the app needs: answers the cookies that it holds for the address, or nothing. */
   async signInAt(address: string): Promise<string | undefined> {
-    const answer = await fetch(address, { credentials: 'include', cache: 'no-store' });
+    const signal = AbortSignal.timeout(30_000);
+    const answer = await fetch(address, { credentials: 'include', cache: 'no-store', signal });
     return answer.ok ? document.cookie : undefined;
   },
 

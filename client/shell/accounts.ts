@@ -11,8 +11,8 @@ import { icon } from '../kit/icons.ts';
 import { endOperation, showError, startOperation } from './chrome.ts';
 import { openAccount, opened } from './open.ts';
 import { acceptPerson, listedAccounts, people } from './people.ts';
-import { goBack, view } from './screens.ts';
-import { accountsService, ask, quietly } from './server.ts';
+import { goBack, show, view } from './screens.ts';
+import { accountsService, ask, endSession, quietly } from './server.ts';
 import { saveRows } from './tables.ts';
 import { forgetTopics } from './topics.ts';
 
@@ -54,11 +54,12 @@ function accountRow(account: Account) {
 /** Fetches the person's accounts again; at the start without a progress bar. */
 export async function refresh(silent = false) {
   const person = people.users.find(({ phone1 }) => phone1 === people.number);
-  if (!person) return;
+  if (!person || view.leaving) return;
   const { uuid, model } = device.info;
   const call = () => accountsService.refreshUser({ evcode: person.euserid, uuid, model, token: 'token', pin: null });
   const reply = await (silent ? quietly(call) : ask(call()));
-  if (!reply) return;
+  // An answer that comes after Log Out would sign the person in again.
+  if (!reply || view.leaving) return;
   if (reply.code === loginCode.notSignedIn) {
     showError('Please sign in again.');
     await logOut();
@@ -66,11 +67,12 @@ export async function refresh(silent = false) {
 }
 
 export async function logOut() {
+  if (view.leaving) return;
+  view.leaving = true;
   forgetTopics();
   startOperation();
   showError('Please wait....');
-  // Without a network the server learns of it with the next sign-in.
-  void fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include' }).catch(() => {});
+  endSession();
   for (const key of ['iswrksht', 'autouser', 'afname', 'alname']) kept.set(key, '');
   for (const key of ['user', 'account', 'aobj']) kept.remove(key);
   saveRows('Active', []);
@@ -85,7 +87,7 @@ export const accountList = () => {
     <section class="screen" aria-label="Users">
       <header class="heading">
         <button class="word" @click=${() => refresh()}>Refresh</button>
-        <h1>Users</h1>
+        <h1 tabindex="-1">Users</h1>
         <button class="word" @click=${logOut}>Log Out</button>
       </header>
       <div class="scroll accounts">
@@ -93,7 +95,7 @@ export const accountList = () => {
         ${
           accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`
         }
-        <button class="quiet" @click=${() => (view.screen = 'contact')}>Contact us</button>
+        <button class="quiet" @click=${() => show('contact')}>Contact us</button>
       </div>
     </section>`;
 };
@@ -104,7 +106,7 @@ export const contactScreen = () => html`
   <section class="screen" aria-label="Contact Details">
     <header class="heading">
       <button aria-label="Back" @click=${goBack}>${icon('back')}</button>
-      <h1>Contact Details</h1><span class="side"></span>
+      <h1 tabindex="-1">Contact Details</h1><span class="side"></span>
     </header>
     <div class="scroll contact">
       <h2>${icon('phone')} Call us - App Helpline (Mon-Fri 9am to 6pm)</h2>

@@ -1,10 +1,12 @@
 /** The back key: what is on top gets it, and on the account list it asks whether to leave. */
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
+import { drawn } from '../kit/draw.ts';
+import { isCoverHeld } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import { closeGallery } from './gallery.ts';
 import { state as menu, pageOf, routeSwitch } from './menu.ts';
-import { goBack, view } from './screens.ts';
+import { focusScreen, goBack, view } from './screens.ts';
 
 const settle = 300;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -15,19 +17,28 @@ export function onBackKey() {
 }
 
 function routeBack() {
-  if (closeGallery()) return;
+  if (isCoverHeld() || view.leaving || closeGallery()) return;
   if (view.inModules && menu.active) {
     const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
     // A frame without a page has nothing to close.
     if (queue) queue.push({ success: 'handleAppBack', param: [] });
     else routeSwitch();
-  } else if (view.askExit || !goBack()) view.askExit = !view.askExit;
+  } else if (view.askExit) stay();
+  // A new PIN is asked for until it is there.
+  else if (!goBack() && view.screen !== 'newPin') {
+    view.askExit = true;
+    void drawn().then(() => document.querySelector<HTMLElement>('.question button')?.focus());
+  }
+}
+function stay() {
+  view.askExit = false;
+  void focusScreen();
 }
 
 export const exitQuestion = () => html`
   <div class="shade" ?hidden=${!view.askExit}>
     <div class="question" role="dialog" aria-modal="true" aria-label="Exit">
       <p>Do you want to exit ?</p>
-      <button @click=${device.exit}>Yes</button><button @click=${() => (view.askExit = false)}>No</button>
+      <button @click=${device.exit}>Yes</button><button @click=${stay}>No</button>
     </div>
   </div>`;

@@ -16,24 +16,32 @@ const state = store({
   cover: '',
 });
 
-let messages: string[] = [];
+const messages: string[] = [];
+let showing = false;
+/** The message on view was asked for again: it stays for another while. */
+let renewed = false;
 /** Shows a message at the top. Each gets its full time: one that comes while another shows waits for its turn. */
 export function showError(text: unknown) {
-  const message = text instanceof Error ? text.message : String(text);
-  if (!message || messages.at(-1) === message) return;
-  messages.push(message);
-  if (messages.length === 1) void showMessages();
+  const message = text instanceof Error ? text.message : String(text ?? '');
+  if (!message || messages.includes(message)) return;
+  if (state.messageDown && state.message === message && !messages.length) renewed = true;
+  else messages.push(message);
+  if (!showing) void showMessages();
 }
 async function showMessages() {
-  while (messages[0] !== undefined) {
-    state.message = messages[0];
+  showing = true;
+  for (let message = messages.shift(); message; message = messages.shift()) {
+    state.message = message;
     state.messageDown = true;
-    await wait(slide + shown);
+    do {
+      renewed = false;
+      await wait(slide + shown);
+    } while (renewed);
     state.messageDown = false;
     await wait(slide);
-    messages = messages.slice(1);
   }
   state.message = '';
+  showing = false;
 }
 
 let offlineTimer: ReturnType<typeof setTimeout> | undefined;
@@ -93,8 +101,9 @@ let coverHeld = false;
 export const holdCover = (hold: boolean) => {
   coverHeld = hold;
 };
+export const isCoverHeld = () => coverHeld;
 /** Sets the cover of the whole window and the colour of the status bar; any other word takes the cover away. */
-export function switchCover(type: string) {
+export function switchCover(type = '') {
   if (coverHeld) return;
   const colour = type.includes('tandrel') && type.includes('-') ? type.slice(type.indexOf('-') + 1) : type;
   if (['ov', 'lyceovane', 'tandrel'].includes(type)) state.cover = type;
@@ -118,7 +127,7 @@ export const chrome = () => html`
     role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
   ${
     state.cover
-      ? html`<div class="cover" style="background:${coverGround(state.cover)}">
+      ? html`<div class="cover ${state.cover.startsWith('tandrel') ? 'light' : ''}" style="background:${coverGround(state.cover)}">
           <div class="spinner" role="img" aria-label="Loading"></div></div>`
       : ''
   }`;

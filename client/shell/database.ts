@@ -49,7 +49,7 @@ export interface SqlJob {
   module: string;
   code: 'select' | 'update' | 'batch' | 'url';
   query: string;
-  obj: readonly unknown[];
+  obj?: readonly unknown[];
   success?: string | null;
   param?: unknown[];
 }
@@ -77,7 +77,7 @@ function drain() {
 const asValue = (value: unknown): Value =>
   value == null ? null : typeof value === 'number' ? value : typeof value === 'boolean' ? Number(value) : String(value);
 
-async function serve({ module, code, query, obj, success, param = [] }: SqlJob) {
+async function serve({ module, code, query, obj = [], success, param = [] }: SqlJob) {
   if (code === 'url') return openBrowser(query);
   // The answer belongs to the page that asked, not to one that its frame shows later.
   const frame = document.getElementById(module) as HTMLIFrameElement | null;

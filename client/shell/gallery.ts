@@ -21,6 +21,9 @@ function load() {
     const script = Object.assign(document.createElement('script'), { src: 'gallery.js', onload: done, onerror: fail });
     document.head.append(sheet, script);
   });
+  loading.catch(() => {
+    loading = undefined;
+  });
   return loading;
 }
 

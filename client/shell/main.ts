@@ -3,11 +3,12 @@ import './shell.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
+import { isFull } from '../device/media.ts';
 import { push } from '../device/push.ts';
 import { mount } from '../kit/draw.ts';
 import { accountList, contactScreen, logOut, refresh } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
-import { chrome } from './chrome.ts';
+import { chrome, showError } from './chrome.ts';
 import { type CallRecord, openDatabase, ownership } from './database.ts';
 import { prepareMediaFolders } from './media.ts';
 import { pageOf } from './menu.ts';
@@ -15,14 +16,16 @@ import { modules } from './modules.ts';
 import { signInAgain } from './open.ts';
 import { people } from './people.ts';
 import { type ScreenName, view } from './screens.ts';
-import { connection } from './server.ts';
+import { connection, endSession, isLeaving } from './server.ts';
 import { offerServices } from './services.ts';
 import { open, signedInMark, signInScreens } from './signin.ts';
 import { updateModules } from './updates.ts';
 
 /** Versions of the installed package that need no newer one from the store. */
 const storeVersions = ['1.9'];
-const storeListing = 'https://store.orvellium.example/';
+/** The app's place in the store, and that of each client edition's app. */
+const storeListings: Record<string, string> = { mossbeck: 'https://store.orvellium.example/mossbeck' };
+const storeListing = storeListings[kept.get('appCode') ?? ''] ?? 'https://store.orvellium.example/';
 
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen } as Partial<
   Record<ScreenName, () => ReturnType<typeof html>>
@@ -45,7 +48,7 @@ async function useHere() {
 }
 
 const place = document.getElementById('app')!;
-const [, home, above] = ['frames', 'home', 'above'].map(id => {
+const [frames, home, above] = ['frames', 'home', 'above'].map(id => {
   const part = Object.assign(document.createElement('div'), { id });
   place.append(part);
   return part;
@@ -59,7 +62,15 @@ else if (kept.get('logoutdt') !== signedInMark) {
 } else view.screen = 'accounts';
 
 mount(home!, () => (view.inModules ? undefined : view.updateApp ? updatePrompt() : screens[view.screen]?.()));
-mount(above!, () => html`${chrome()}${exitQuestion()}${ownership.elsewhere ? elsewhere() : ''}`);
+mount(above!, () => {
+  // Below a question nothing can be reached, by keyboard neither.
+  frames!.inert = home!.inert = view.askExit || view.leaving || ownership.elsewhere;
+  return html`${chrome()}${exitQuestion()}${ownership.elsewhere ? elsewhere() : ''}`;
+});
+
+window.addEventListener('unhandledrejection', ({ reason }) => {
+  if (isFull(reason)) showError('This device has no space left. Please free some and try again.');
+});
 
 /** The person sees the screen first; what follows needs no eyes. */
 function wakeDevice() {
@@ -72,8 +83,10 @@ function wakeDevice() {
     queue?.push({ success: module!.push!.refresh, param: [] });
   });
   connection.onChange(online => {
-    if (online) void signInAgain();
+    if (online && isLeaving()) endSession();
+    else if (online) void signInAgain();
   });
+  if (isLeaving()) endSession();
   void prepareMediaFolders();
   void updateModules();
   if (people.number) setTimeout(() => refresh(true), 100);

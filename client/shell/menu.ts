@@ -1,11 +1,12 @@
 /** The module frames, the bottom menu and what frames ask of them. */
 import { html } from 'lit-html';
+import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
-import { mount, store } from '../kit/draw.ts';
+import { mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { showError } from './chrome.ts';
 import { modules, menu as order } from './modules.ts';
-import { view } from './screens.ts';
+import { focusScreen, view } from './screens.ts';
 
 export const state = store({
   /** Name of the open module; empty on the account list. */
@@ -14,6 +15,8 @@ export const state = store({
   left: '',
   menu: true,
   icon: true,
+  /** What a page that turned the screen keeps free below the frames; else the menu decides. */
+  below: undefined as number | undefined,
 });
 /** The person switched the menu off: only the person switches it on again. */
 let switchedOff = false;
@@ -38,11 +41,9 @@ export const blankFrames = () => {
 };
 
 export function showMenu() {
-  if (!switchedOff) state.menu = true;
+  if (!switchedOff) Object.assign(state, { menu: true, below: undefined });
 }
-export const hideMenu = () => {
-  state.menu = false;
-};
+export const hideMenu = () => void Object.assign(state, { menu: false, below: undefined });
 export const showMenuIcn = () => {
   state.icon = true;
 };
@@ -72,11 +73,20 @@ export const checkMenu = (name: string) => state.active === name;
 export const getWidth = () => document.getElementById('frames')!.clientWidth || window.innerWidth;
 export const getHeight = () => frameOf(state.active)?.clientHeight || window.innerHeight;
 
+/** Turns the screen: "l" for landscape, anything else for portrait, there with room below the frames. */
+export async function switchMode(mode: string, below = 0) {
+  device.lockOrientation(mode === 'l' ? 'landscape' : 'portrait');
+  // The window has its new size by then.
+  await wait(1000);
+  state.below = mode === 'l' ? 0 : below;
+}
+
 /** The account list, with the modules kept as they are. */
 export function routeSwitch() {
   state.left = state.active;
   state.active = '';
   view.inModules = false;
+  void focusScreen();
 }
 export function showModules() {
   showMenu();
@@ -120,7 +130,7 @@ export function prepareFrames() {
 const frameArea = () => html`
   ${frames.map(
     ({ name, id }) => html`<div class="frame ${state.active === name ? 'open' : ''}" ?inert=${state.active !== name}
-      style="height:calc(100dvh - ${state.menu ? height : 0}px)">
+      style="height:calc(100dvh - ${state.below ?? (state.menu ? height : 0)}px)">
       <iframe id=${id} title=${captions[name]?.caption ?? name} allow="camera; microphone; geolocation; clipboard-write"></iframe></div>`,
   )}
   <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>

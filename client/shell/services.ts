@@ -1,13 +1,24 @@
 /** What the frames' pages find on the shell's window: these names are what they are called by. */
 import { device } from '../device/device.ts';
 import { openFile } from '../device/open-file.ts';
+import { refresh } from './accounts.ts';
 import * as chrome from './chrome.ts';
-import { runSql, sqlQueue } from './database.ts';
+import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { launchGal } from './gallery.ts';
 import * as menu from './menu.ts';
 import { opened } from './open.ts';
 import { openBrowser } from './outside.ts';
 import { connection } from './server.ts';
+
+/** Lists are copied, also those in lists; everything else is shared. */
+const getArray = (list: readonly unknown[]): unknown[] =>
+  list.map(item => (Array.isArray(item) ? getArray(item) : item));
+/** Calls a function of another frame's page by its name. */
+function routeIframeCall(id: string, success: string, param: unknown[]) {
+  const frame = document.getElementById(id) as HTMLIFrameElement | null;
+  (frame?.contentWindow as { callQueue?: CallRecord[] } | null | undefined)?.callQueue?.push({ success, param });
+}
+const nothing = () => {};
 
 const services = {
   sqlQueue,
@@ -31,6 +42,13 @@ const services = {
   getWidth: menu.getWidth,
   getHeight: menu.getHeight,
   routeSwitch: menu.routeSwitch,
+  switchMode: menu.switchMode,
+  // The menu marks no home screens; pages of their own still say when they show theirs.
+  dispHome: nothing,
+  hideHome: nothing,
+  routeIframeCall,
+  getArray,
+  clickRfrshUser: () => void refresh(),
   launchGal,
   openBrowser,
   openFile,

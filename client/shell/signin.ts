@@ -3,13 +3,14 @@ import { html, type TemplateResult } from 'lit-html';
 import { loginCode, type NextStep } from '../../contract/services/login.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
-import { drawn, store } from '../kit/draw.ts';
+import { store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
+import { withOptions } from '../remote/client.ts';
 import { showError } from './chrome.ts';
 import { keypad } from './keypad.ts';
 import { acceptPerson } from './people.ts';
-import { goBack, type ScreenName, view } from './screens.ts';
-import { accountsService as accounts, ask } from './server.ts';
+import { back, goBack, type ScreenName, show, staying, view } from './screens.ts';
+import { accountsService as accounts, ask as askServer, hasLeft, sessionEnd } from './server.ts';
 
 const mobilePattern = /^[1-9]\d{9}$/;
 const namePattern = /^[a-z]+$/i;
@@ -22,6 +23,8 @@ interface Target {
   id: string;
 }
 const state = store({
+  /** As it is typed, and as it passed Continue. */
+  typed: '',
   number: '',
   code: '',
   firstName: '',
@@ -47,13 +50,17 @@ function rememberNumber(number: string, euserid: string) {
 
 export function open(screen: ScreenName) {
   state.code = '';
-  view.screen = screen;
-  void drawn().then(() => document.querySelector<HTMLElement>('#signin input')?.focus());
+  show(screen);
+}
+async function ask<T>(call: () => Promise<T>) {
+  await sessionEnd;
+  return askServer(withOptions({ signal: staying() }, call));
 }
 
 async function enterNumber() {
-  const { number } = state;
+  const number = state.typed;
   if (!mobilePattern.test(number)) return showError('Incorrect Mobile Number');
+  state.number = number;
   const known = knownNumbers().find(({ phone }) => phone === number);
   if (!known) return chooseTarget();
   state.person = known.euserid;
@@ -63,7 +70,7 @@ async function enterNumber() {
 /** Sends the password to the number itself, or lets the person choose where else. */
 async function chooseTarget() {
   const { number } = state;
-  const reply = await ask(accounts.ecodeTarget({ phone: number }));
+  const reply = await ask(() => accounts.ecodeTarget({ phone: number }));
   if (!reply) return;
   if (reply.code === loginCode.unknownNumber) return showError('This number is not registered');
   const { ecode, rphone, erphone, email, eemail } = reply;
@@ -73,14 +80,16 @@ async function chooseTarget() {
     [email, eemail],
   ];
   state.targets = targets.flatMap(([text, id]) => (text && id ? [{ text, id }] : []));
-  if (state.targets.length === 1) return sendOtp(state.targets[0]!);
+  const [only, another] = state.targets;
+  back.otp = another ? 'target' : 'number';
+  if (only && !another) return sendOtp(only);
   open('target');
 }
 
 let countdown: ReturnType<typeof setInterval> | undefined;
 async function sendOtp(target: Target) {
   state.target = target;
-  if (!(await ask(accounts.sendOtp({ phone: state.number, kind: 'p', target: target.id })))) return;
+  if (!(await ask(() => accounts.sendOtp({ phone: state.number, kind: 'p', target: target.id })))) return;
   open('otp');
   clearInterval(countdown);
   state.seconds = resendAfter;
@@ -93,7 +102,7 @@ async function sendOtp(target: Target) {
 const tooManyTries = 'Too many tries. Please use "Forgot ?" or try again later.';
 async function enterOtp() {
   if (state.code.length < 4) return;
-  const reply = await ask(accounts.validateOtp({ phone: state.number, otp: state.code }));
+  const reply = await ask(() => accounts.validateOtp({ phone: state.number, otp: state.code }));
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries) return showError('Too many tries. Please try again later.');
   if (reply.code !== loginCode.ok || !reply.evcode || !reply.tmp) return showError('Incorrect OTP');
@@ -106,9 +115,13 @@ async function enterOtp() {
 
 async function enterPin() {
   if (state.code.length < 4) return;
-  const reply = await ask(accounts.validatePin({ evcode: state.person, pin: state.code }));
+  const reply = await ask(() => accounts.validatePin({ evcode: state.person, pin: state.code }));
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries) return showError(tooManyTries);
+  if (reply.code === loginCode.noPin) {
+    showError('Please create your PIN first.');
+    return chooseTarget();
+  }
   if (reply.code !== loginCode.ok) return showError('Incorrect PIN');
   await finish(null);
 }
@@ -116,11 +129,14 @@ async function enterPin() {
 const device1 = () => ({ uuid: device.info.uuid, model: device.info.model });
 /** Fetches the person's accounts, setting a new PIN on the way, and starts the shell anew with them. */
 async function finish(pin: string | null) {
-  const reply = await ask(accounts.refreshUser({ evcode: state.person, ...device1(), token: 'token', pin }));
+  const reply = await ask(() => accounts.refreshUser({ evcode: state.person, ...device1(), token: 'token', pin }));
   if (reply) enter(reply);
 }
 function enter(reply: Parameters<typeof acceptPerson>[0]) {
-  if (reply.code === loginCode.ok && acceptPerson(reply)) return location.reload();
+  if (reply.code === loginCode.ok && acceptPerson(reply)) {
+    hasLeft();
+    return location.reload();
+  }
   showError('Your accounts could not be opened. Please sign in again.');
   open('number');
 }
@@ -130,7 +146,7 @@ async function setPin() {
   if (state.next !== 'NN') return finish(state.code);
   const [firstName, lastName] = [state.firstName.trim(), state.lastName.trim()];
   if (!namePattern.test(firstName) || !namePattern.test(lastName)) return showError('Invalid Name');
-  const reply = await ask(
+  const reply = await ask(() =>
     accounts.addUser({ evcode: state.person, firstName, lastName, ...device1(), token: null, pin: state.code }),
   );
   if (reply) enter(reply);
@@ -139,28 +155,33 @@ async function setPin() {
 const codePad = (label: string, hidden = false) =>
   keypad({ label, value: state.code, length: 4, boxes: true, hidden, change: code => (state.code = code) });
 
-/** A screen is a form, so that Enter goes on. While a call is open, a second tap does nothing. */
+/** While a call is open, a second tap does nothing. */
 let busy = false;
+async function once(work: () => Promise<unknown>) {
+  if (busy) return;
+  busy = true;
+  await work().finally(() => {
+    busy = false;
+  });
+}
+
+/** A screen is a form, so that Enter goes on. */
 function page(
   title: string,
   go: (() => Promise<unknown>) | undefined,
   content: TemplateResult,
   beside?: TemplateResult,
 ) {
-  const submit = async (event: Event) => {
+  const submit = (event: Event) => {
     event.preventDefault();
-    if (busy || !go) return;
-    busy = true;
-    await go().finally(() => {
-      busy = false;
-    });
+    if (go) void once(go);
   };
   const hasBack = ['target', 'otp', 'pin'].includes(view.screen);
   return html`
     <form class="screen" id="signin" novalidate @submit=${submit}>
       <header class="heading">
         ${hasBack ? html`<button type="button" aria-label="Back" @click=${goBack}>${icon('back')}</button>` : html`<span class="side"></span>`}
-        <h1>${title}</h1>
+        <h1 tabindex="-1">${title}</h1>
         ${beside ?? html`<span class="side"></span>`}
       </header>
       <div class="scroll signin">${content}
@@ -181,9 +202,9 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       html`<p>Enter Your Mobile Number</p>
         ${keypad({
           label: 'Mobile Number',
-          value: state.number,
+          value: state.typed,
           length: 10,
-          change: number => (state.number = number),
+          change: number => (state.typed = number),
         })}`,
     ),
   target: () =>
@@ -192,7 +213,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       undefined,
       html`<p>Get OTP on</p>
         <ul class="targets">${state.targets.map(
-          target => html`<li><button type="button" @click=${() => sendOtp(target)}>
+          target => html`<li><button type="button" @click=${() => once(() => sendOtp(target))}>
             ${icon(target.text.includes('@') ? 'mail' : 'phone')}<span>${target.text}</span>${icon('next')}</button></li>`,
         )}</ul>`,
     ),
@@ -202,7 +223,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       enterOtp,
       html`<p>Sent to ${state.target?.text}</p>
         ${codePad('OTP')}
-        <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => sendOtp(state.target!)}>
+        <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => once(() => sendOtp(state.target!))}>
           Resend OTP${state.seconds > 0 ? ` in ${state.seconds} seconds` : ''}</button>`,
     ),
   pin: () =>
@@ -211,7 +232,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       enterPin,
       html`<p>+91 ${state.number}</p>
         ${codePad('PIN', true)}
-        <button type="button" class="quiet" @click=${chooseTarget}>Forgot ?</button>`,
+        <button type="button" class="quiet" @click=${() => once(chooseTarget)}>Forgot ?</button>`,
     ),
   newPin: () =>
     page(
@@ -226,7 +247,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
         }
         <p>PIN</p>${codePad('PIN')}`,
       state.next === 'YY'
-        ? html`<button type="button" class="word" @click=${() => finish(null)}>Skip</button>`
+        ? html`<button type="button" class="word" @click=${() => once(() => finish(null))}>Skip</button>`
         : undefined,
     ),
 };

@@ -28,6 +28,16 @@ const remote = createRemote(
 );
 const accounts = connect(appLoginService, remote);
 
+/** What went wrong, in words that help. */
+function explain(error: unknown) {
+  if (error instanceof ArchiveError) return `${error.message} Nothing was installed.`;
+  const { name } = error as Error;
+  if (name === 'QuotaExceededError') return 'This device has no space left for the app. Please free some and retry.';
+  if (!navigator.serviceWorker || ['SecurityError', 'NotAllowedError', 'NotSupportedError'].includes(name))
+    return 'This browser does not let the app store its files. Please allow it, or leave private mode.';
+  return 'The app could not be installed. Please check your internet connection.';
+}
+
 const state = store({ step: 'download' as 'download' | 'unpack', part: 0, problem: '' });
 
 async function install() {
@@ -59,10 +69,7 @@ async function install() {
     location.replace(`${dataRoot}app/login`);
   } catch (error) {
     console.error(error);
-    state.problem =
-      error instanceof ArchiveError
-        ? `${error.message} Nothing was installed.`
-        : 'The app could not be installed. Please check your internet connection.';
+    state.problem = explain(error);
   }
 }
 

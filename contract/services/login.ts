@@ -3,7 +3,7 @@ import type { PersonReply } from '../records.ts';
 import { as, method, service } from '../service.ts';
 
 /** How the service answers in `code`. */
-export const loginCode = { ok: 0, unknownNumber: -1, wrong: 1, tooManyTries: 2, notSignedIn: 3 } as const;
+export const loginCode = { ok: 0, unknownNumber: -1, wrong: 1, tooManyTries: 2, notSignedIn: 3, noPin: 4 } as const;
 
 export interface OtpTargets {
   code: number;

@@ -58,6 +58,8 @@ servePublic(appLoginService, {
 
   async validatePin(visitor, { evcode, pin }) {
     const phone = numberOf(evcode);
+    // Sign-in was left before its last step.
+    if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
     const outcome = phone ? await checkPin(phone, pin) : 'wrong';
     if (phone && outcome === 'right') visitor.signIn(phone, false);
     return { code: codeOf[outcome] };
