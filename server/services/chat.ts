@@ -1,6 +1,7 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
 import { readList, readNames, toList } from '../../contract/attachments.ts';
 import { type ChatMessage, dwrChatService, moreMessages } from '../../contract/services/chat.ts';
+import { topicOf } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
   audienceOf,
@@ -15,6 +16,7 @@ import {
 } from '../domain/chat.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
+import { notify } from '../domain/push.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { Refused, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -230,6 +232,8 @@ serve(dwrChatService, {
       group.id,
       found.id,
     )!;
+    // Their pages learn of the new group.
+    notify([topicOf(group.type, { account: found.id })], 'chat');
     return { xl: opaque('chat member', map.id) };
   },
 

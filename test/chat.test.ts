@@ -1,0 +1,289 @@
+import { decodeReply, decodeRequest, encodeReply, encodeRequest } from '../contract/wire.ts';
+import { expect, type Person, test } from './fixture.ts';
+
+/** Calls the chat service by hand, as the account that a person has open. */
+async function call(person: Person, method: string, args: unknown[]) {
+  const request = encodeRequest([{ service: 'dwrChatService', method, args }], { batchId: 0 });
+  const answer = await person.page.request.post(
+    `${person.server.url}/Orvell/dwr/call/plaincall/dwrChatService.${method}.dwr`,
+    { data: request, headers: { 'Content-Type': 'text/plain' } },
+  );
+  const [first] = decodeReply(await answer.text(), 0).answers;
+  return (first && 'result' in first ? first.result : first) as Record<string, unknown> & {
+    cmntList: { msg: string; msgId: number; xm: string }[];
+    grpList: { name: string; groupId: number; xg: string }[];
+  };
+}
+const groupNamed = async (person: Person, name: string) =>
+  (await call(person, 'getGroup', [''])).grpList.find(group => group.name === name)!;
+/** Writes many messages at once. */
+async function write(person: Person, group: number, texts: string[], local = '') {
+  const each = (value: string) => texts.map(() => value);
+  const ids = texts.map((_, at) => local && `${local}${at}`);
+  const lists = [each(''), each(''), texts, each(String(group)), each(''), each(''), each('test'), ids];
+  return call(person, 'addMsg', [...lists, '', each(''), each('')]);
+}
+
+async function chatOf(person: Person, number: string, account: string | RegExp) {
+  await person.signIn(number);
+  await person.open(account);
+  return person.go('Chat');
+}
+type Module = Awaited<ReturnType<typeof chatOf>>;
+const card = (chat: Module, group: string) =>
+  chat
+    .getByRole('list', { name: 'Groups' })
+    .getByRole('button', { name: new RegExp(`^(\\w+ )?${group}`) })
+    .first();
+const thread = (chat: Module) => chat.getByRole('list', { name: 'Messages' });
+async function say(chat: Module, text: string) {
+  await chat.getByRole('textbox', { name: 'Message' }).fill(text);
+  await chat.getByRole('button', { name: 'Send', exact: true }).click();
+}
+const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.rich').allInnerTexts();
+
+test('a teacher and two students talk; each sees what concerns them, at once', async ({ person }) => {
+  const [ravi, meera, nina] = [await person(), await person(), await person()];
+  const [r, m, n] = await Promise.all([
+    chatOf(ravi, '9000000002', /Greenfield/),
+    chatOf(meera, '9000000003', 'Meera Das'),
+    chatOf(nina, '9000000008', 'Nina Paul'),
+  ]);
+  await card(r, '7 B').click();
+  await expect(thread(r).getByText('Sir, I finished it already')).toBeInViewport();
+  await card(m, '7 B').click();
+  await expect(card(n, '7 B')).toContainText('Bring a ruler');
+  const before = Number(await card(n, '7 B').getByRole('img').innerText());
+
+  await say(m, 'I have a question');
+  await expect(thread(r).getByText('I have a question')).toBeInViewport({ timeout: 1500 });
+  await expect(thread(m).getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
+  await thread(r).getByRole('button', { name: 'Reply to Meera Das' }).last().click();
+  await expect(r.getByRole('heading', { name: 'Reply to Meera Das' })).toBeVisible();
+  await r.getByRole('textbox', { name: 'Type a message' }).fill('Only for you');
+  await r.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(thread(m).getByText('Only for you')).toBeInViewport({ timeout: 1500 });
+  await say(r, 'For all of you: https://school.example/a?b=1');
+  await expect(thread(m).getByRole('link', { name: 'school.example' })).toHaveAttribute(
+    'href',
+    'https://school.example/a?b=1',
+  );
+
+  // Nina gets neither the question nor the reply, and counts one message.
+  await expect(card(n, '7 B')).toContainText('For all of you');
+  await expect(card(n, '7 B').getByRole('img')).toHaveText(String(before + 1));
+  await nina.page.reload();
+  await nina.open('Nina Paul');
+  await nina.go('Chat');
+  await expect(card(n, '7 B').getByRole('img')).toHaveText(String(before + 1));
+  await card(n, '7 B').click();
+  await expect(thread(n).getByText('For all of you')).toBeInViewport();
+  await expect(thread(n).getByText('Only for you')).toBeHidden();
+  await expect(thread(n).getByText('I have a question')).toBeHidden();
+  await n.getByRole('button', { name: 'Back' }).click();
+  await expect(card(n, '7 B').getByRole('img')).toBeHidden();
+
+  // What a student's page does not offer, the server does not do either.
+  const group = await groupNamed(nina, '7 B');
+  const [theirs] = (await call(ravi, 'getMsg', [group.xg, 'A', ''])).cmntList;
+  expect(await call(nina, 'getGrpMembers', ['', group.xg, 'S', 'S'])).toEqual({ errorCode: 1001 });
+  expect(await call(nina, 'delSMsg', [[theirs!.xm], ''])).toEqual({ errorCode: 1001 });
+  expect(await call(nina, 'getClassSub', [group.xg, 'S', 'A', ''])).toEqual({ errorCode: 1001 });
+  const one = (to: string, file: string) => [
+    ['1'],
+    ['Ravi'],
+    ['x'],
+    [group.groupId],
+    ['A'],
+    [file],
+    ['d'],
+    ['l'],
+    '',
+    [to],
+    [''],
+  ];
+  expect(await call(nina, 'addMsg', one('', '1a@a.pdf@5@,'))).toEqual({ errorCode: 1001 });
+  const staff = await groupNamed(ravi, 'Staff');
+  expect(await call(nina, 'getMsg', [staff.xg, 'A', ''])).toEqual({ errorCode: 30 });
+  expect((await call(nina, 'pollMsg', [[staff.groupId], [0], 'd', 'A', ''])).cmntList).toEqual([]);
+});
+
+test('what is written offline, during a restart and before a reload arrives once and in order', async ({
+  person,
+  server,
+}) => {
+  const [ravi, isha] = [await person(), await person()];
+  const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
+  await card(r, 'Staff').click();
+  await card(i, 'Staff').click();
+
+  // The server stores a message, but its reply is lost.
+  await ravi.page.route(
+    '**/dwrChatService.addMsg.dwr',
+    async route => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await say(r, 'one');
+  await expect(thread(i).getByText('one', { exact: true })).toBeVisible();
+
+  await ravi.page.context().setOffline(true);
+  await say(r, 'two');
+  await say(r, 'three');
+  await expect(thread(r).getByRole('img', { name: 'Sending' })).toHaveCount(2);
+  await ravi.page.context().setOffline(false);
+  await expect(thread(i).getByText('three')).toBeVisible();
+
+  await server.stop();
+  await say(r, 'four');
+  await server.start();
+  await expect(thread(i).getByText('four')).toBeVisible();
+
+  await server.stop();
+  await say(r, 'five');
+  await ravi.page.reload();
+  await server.start();
+  await ravi.open(/Greenfield/);
+  await expect(thread(i).getByText('five')).toBeVisible();
+  await say(i, 'six');
+  await ravi.go('Chat');
+  await card(r, 'Staff').click();
+  await expect(thread(r).getByText('six')).toBeVisible();
+  for (const chat of [r, i]) {
+    await expect(thread(chat).getByRole('img', { name: 'Sending' })).toHaveCount(0);
+    expect((await texts(chat)).slice(-6)).toEqual(['one', 'two', 'three', 'four', 'five', 'six']);
+  }
+});
+
+test('older messages come while scrolling, without a jump', async ({ person }) => {
+  const ravi = await person();
+  await ravi.signIn('9000000002');
+  await ravi.open(/Greenfield/);
+  const group = await groupNamed(ravi, 'Staff');
+  await write(
+    ravi,
+    group.groupId,
+    Array.from({ length: 120 }, (_, at) => `line ${at + 1}\nof a message\nthat takes its room`),
+  );
+  const r = await ravi.go('Chat');
+  await card(r, 'Staff').click();
+  const line = (number: number) => thread(r).getByText(`line ${number}\n`);
+  await expect(line(120)).toBeInViewport();
+  await expect(line(70)).toBeHidden();
+
+  await ravi.page.route('**/dwrChatService.loadMoreMsg.dwr', async route => {
+    await new Promise(done => setTimeout(done, 500));
+    await route.continue();
+  });
+  await line(80).scrollIntoViewIfNeeded();
+  const before = (await line(80).boundingBox())!.y;
+  const moved = async () => Math.abs((await line(80).boundingBox())!.y - before);
+  await expect(line(70)).toBeAttached();
+  expect(await moved()).toBeLessThan(2);
+  // What arrives below moves nothing either, while somebody reads above.
+  await write(ravi, group.groupId, ['the newest']);
+  await expect(thread(r).getByText('the newest')).toBeAttached();
+  expect(await moved()).toBeLessThan(2);
+});
+
+test('any text arrives as it was written, and a refused one can go again', async ({ person }) => {
+  const [ravi, asha] = [await person(), await person()];
+  const [r, a] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(asha, '9000000001', 'Asha Rao')]);
+  await ravi.page.clock.install({ time: Date.now() - 5 * 3_600_000 });
+  await card(a, 'Staff').click();
+  await card(r, 'Staff').click();
+  const long = 'long '.repeat(10_000).trim();
+  const cases = [
+    '<script>alert(1)</script>',
+    '<img src=x onerror=alert(1)> a < b && c > d',
+    '&lt;b&gt; is not bold',
+    '👩‍👩‍👧‍👦 🇮🇳 👍🏽 ❤️',
+    'שלום עליכם، مرحبا بكم',
+    long,
+  ];
+  for (const text of cases) await say(r, text);
+  await expect(thread(a).getByRole('listitem').last()).toContainText('long long');
+  expect((await texts(a)).slice(-cases.length)).toEqual(cases);
+  await say(a, 'Thank you');
+  await expect(thread(r).getByRole('listitem').last()).toContainText('Thank you');
+  await expect(thread(r).getByRole('img', { name: 'Sending' })).toHaveCount(0);
+
+  const refusal = { id: 0, result: { errorCode: 30 } };
+  await ravi.page.route(
+    '**/dwrChatService.addMsg.dwr',
+    route => {
+      const { batchId } = decodeRequest(route.request().postData() ?? '');
+      return route.fulfill({ contentType: 'text/plain', body: encodeReply({ batchId, answers: [refusal] }) });
+    },
+    { times: 1 },
+  );
+  await say(r, 'again, please');
+  await expect(thread(r).getByText('Not sent')).toBeVisible();
+  await thread(r).getByRole('button', { name: 'Send again' }).click();
+  await expect(thread(r).getByText('Not sent')).toBeHidden();
+  await expect(thread(a).getByText('again, please')).toHaveCount(1);
+});
+
+test('an administrator chooses members and deletes messages; a teacher gives homework', async ({ person }) => {
+  const [asha, ravi, dev] = [await person(), await person(), await person()];
+  const [a, r] = await Promise.all([
+    chatOf(asha, '9000000001', 'Asha Rao'),
+    chatOf(ravi, '9000000002', /Greenfield/),
+    chatOf(dev, '9000000005', '(8 A)'),
+  ]);
+  await expect(card(r, '8 A')).toBeHidden();
+  await card(a, '8 A').click();
+  await a.getByRole('button', { name: 'Add Participant' }).click();
+  await a.getByRole('button', { name: 'Add Ravi Sen' }).click();
+  await expect(a.getByRole('list', { name: 'Added Employee' })).toContainText('Ravi Sen');
+  await expect(card(r, '8 A')).toBeVisible();
+  await a.getByRole('button', { name: 'Back' }).click();
+  await say(a, 'keep this');
+  await say(a, 'drop this');
+  await expect(card(r, '8 A')).toContainText('drop this');
+  await a.getByRole('button', { name: 'Delete messages' }).click();
+  await a.getByRole('button', { name: 'Select message' }).last().click();
+  await a.getByRole('button', { name: 'Delete selected messages' }).click();
+  await a.getByRole('button', { name: 'Yes' }).click();
+  await expect(thread(a).getByText('drop this')).toBeHidden();
+  await expect(thread(a).getByText('keep this')).toBeVisible();
+
+  await r.getByRole('button', { name: 'Homework for 8 A' }).click();
+  await r.getByRole('textbox', { name: 'Type Homework' }).fill('Read page 5');
+  await r.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(ravi.page.getByText('Please select subject')).toBeVisible();
+  await r.getByLabel('Subject').selectOption('History');
+  await r.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(thread(a).getByText('History Homework')).toContainText('Read page 5');
+
+  const home = await dev.go('Erp');
+  await home.getByRole('tab', { name: 'Homework' }).click();
+  await expect(home.getByText('Read page 5')).toBeVisible();
+});
+
+test('a coaching institute reads and writes without a network', async ({ person }) => {
+  const [lena, omar] = [await person(), await person()];
+  const [l, o] = await Promise.all([chatOf(lena, '9000000010', 'Lena Voss'), chatOf(omar, '9000000009', 'Omar Khan')]);
+  await expect(card(l, 'Physics')).toContainText('The hall is closed');
+  await expect(card(o, 'Physics')).toContainText('The hall is closed');
+  await card(o, 'Physics').click();
+  await lena.page.context().setOffline(true);
+  await lena.page.reload();
+  await lena.open('Lena Voss');
+  await lena.go('Chat');
+  await card(l, 'Physics').click();
+  await expect(thread(l).getByText('Welcome to the morning batch')).toBeAttached();
+  await say(l, 'Is the hall open again?');
+  await expect(thread(l).getByRole('img', { name: 'Sending' })).toBeVisible();
+  await lena.page.context().setOffline(false);
+  await expect(thread(o).getByText('Is the hall open again?')).toBeVisible();
+  await expect(thread(l).getByRole('img', { name: 'Sending' })).toBeHidden();
+
+  await o.getByRole('button', { name: 'Erase all messages' }).click();
+  await o.getByRole('button', { name: 'Yes' }).click();
+  await expect(thread(o).getByRole('listitem')).toHaveCount(0);
+  await o.getByRole('button', { name: 'Back' }).click();
+  await expect(card(o, 'Physics')).toContainText('No message in this group');
+});
