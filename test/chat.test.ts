@@ -159,15 +159,15 @@ test('what is written offline, during a restart and before a reload arrives once
 
 test('older messages come while scrolling, without a jump', async ({ person }) => {
   const ravi = await person();
-  await ravi.signIn('9000000002');
-  await ravi.open(/Greenfield/);
+  const r = await chatOf(ravi, '9000000002', /Greenfield/);
+  await expect(card(r, 'Staff')).toBeVisible();
   const group = await groupNamed(ravi, 'Staff');
   await write(
     ravi,
     group.groupId,
     Array.from({ length: 120 }, (_, at) => `line ${at + 1}\nof a message\nthat takes its room`),
   );
-  const r = await ravi.go('Chat');
+  await expect(card(r, 'Staff')).toContainText('line 120');
   await card(r, 'Staff').click();
   const line = (number: number) => thread(r).getByText(`line ${number}\n`);
   await expect(line(120)).toBeInViewport();
