@@ -9,6 +9,7 @@ export { expect } from '@playwright/test';
 
 export interface Server {
   url: string;
+  readonly pid: number;
   /** Stops the process and starts it again on the same port with the same data. */
   stop(): Promise<void>;
   start(): Promise<void>;
@@ -25,6 +26,9 @@ export async function startServer(
   let process_: ChildProcess;
   const server = {
     url: '',
+    get pid() {
+      return process_.pid!;
+    },
     start: () =>
       new Promise<void>((done, fail) => {
         process_ = spawn(process.execPath, ['dist/server/main.js'], {

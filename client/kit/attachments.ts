@@ -129,11 +129,12 @@ const audioRow = (one: Received) => html`
         <time>${one.state === 'missing' ? 'File Not Found' : one.file.duration}</time>${control(one)}`
   }</li>`;
 
+const show = (one: Received) => (kindOf(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
 async function openFile(one: Received, opens: boolean) {
-  if (one.state === 'here') return openLocal(one);
+  if (one.state === 'here') return show(one);
   if (one.state === 'moving') return shell.showError?.('This file is already in queue');
   await fetchFile(one, true);
-  if (opens) openLocal(one);
+  if (opens && one.local) show(one);
 }
 const fileRow = (one: Received, opens: boolean) => html`
   <li class="file" ${opens ? '' : watch(one)}>

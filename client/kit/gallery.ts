@@ -1,8 +1,12 @@
 /** A group's pictures in the shell's gallery. */
+import type { Attachment } from '../../contract/attachments.ts';
+import { kindOf } from '../../contract/files.ts';
+import { shareFiles } from '../device/share.ts';
 import { tell } from '../frame/shell.ts';
-import type { Received } from './received.ts';
+import { say } from './messages.ts';
+import { type Received, received } from './received.ts';
 import { touch } from './register.ts';
-import { fileAddress } from './transfers.ts';
+import { fileAddress, previewAddress } from './transfers.ts';
 
 /** Its size, as soon as it is known; the gallery opens without it. */
 function measure(src: string) {
@@ -13,6 +17,22 @@ function measure(src: string) {
     setTimeout(answer, 1000);
     image.src = src;
   });
+}
+
+/** Hands a post's pictures to the share sheet, videos by their preview. */
+export async function sharePictures(files: readonly Attachment[]) {
+  const shown = files.filter(({ name }) => ['image', 'video'].includes(kindOf(name))).map(received);
+  const found = await Promise.all(
+    shown.map(async one => {
+      if (kindOf(one.file.name) === 'image' && one.local)
+        return new File([one.local], one.file.name, { type: 'image/jpeg' });
+      const answer = await fetch(previewAddress(one.file.id), { credentials: 'include' }).catch(() => undefined);
+      return answer?.ok ? new File([await answer.blob()], `${one.file.name}.jpg`, { type: 'image/jpeg' }) : [];
+    }),
+  );
+  const pictures = found.flat();
+  if (pictures.length) await shareFiles(pictures);
+  else say('No photos to share');
 }
 
 let latest: Received | undefined;

@@ -1,19 +1,15 @@
 /** The gallery itself, a script of its own. */
 import PhotoSwipe from 'photoswipe';
 import 'photoswipe/style.css';
+import { shareFiles } from '../device/share.ts';
 import type { Picture } from './gallery.ts';
 
 let shown: PhotoSwipe | undefined;
 
-/** Shares the picture, or fetches it where nothing can be shared with. */
 async function share(picture: Picture) {
   const answer = await fetch(picture.src);
   const data = await answer.blob();
-  const file = new File([data], `picture.${data.type.split('/').pop()}`, { type: data.type });
-  if (navigator.canShare?.({ files: [file] })) return navigator.share({ files: [file] });
-  const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(data), download: file.name });
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
+  await shareFiles([new File([data], `picture.${data.type.split('/').pop()}`, { type: data.type })]);
 }
 
 window.gallery = {

@@ -1,0 +1,50 @@
+/** How fast large files travel, and what serving many at once costs the server. */
+import { randomBytes } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
+import { chromium } from '@playwright/test';
+import config from '../../playwright.config.ts';
+import { Person, startServer } from '../fixture.ts';
+
+const megabytes = 24;
+
+export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  const server = await startServer();
+  const browser = await chromium.launch(config.use?.launchOptions);
+  const ravi = new Person(await browser.newPage(), server);
+  await ravi.signIn('9000000002');
+  await ravi.open('Greenfield');
+  const cookies = await ravi.page.context().cookies();
+  await browser.close();
+  const headers = { cookie: cookies.map(({ name, value }) => `${name}=${value}`).join('; ') };
+
+  const form = new FormData();
+  form.append('file', new File([randomBytes(megabytes * 2 ** 20)], 'large.dat'));
+  const speed = async (work: () => Promise<unknown>) => {
+    const start = performance.now();
+    await work();
+    return (megabytes * 1000) / (performance.now() - start);
+  };
+  let id = '';
+  const up = await speed(async () => {
+    const answer = await fetch(`${server.url}/Upload/AppUpload`, { method: 'POST', body: form, headers });
+    [id] = (await answer.json()).fileIdListBean;
+  });
+  const download = () =>
+    new Promise<void>((done, fail) => {
+      const call = get(`${server.url}/Upload/download/${id}`, { headers, agent: false });
+      call.on('response', answer => answer.resume().on('end', done)).on('error', fail);
+    });
+  const down = await speed(download);
+
+  // The highest use of memory counts from here.
+  writeFileSync(`/proc/${server.pid}/clear_refs`, '5');
+  await Promise.all(Array.from({ length: 20 }, download));
+  const [, peak] = /VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))!;
+  await server.end();
+  return [
+    [`upload of ${megabytes} MB`, up, 'MB/s'],
+    [`download of ${megabytes} MB`, down, 'MB/s'],
+    ['peak memory of the server while it serves 20 of them', Number(peak) / 1024, 'MB'],
+  ];
+}
