@@ -4,6 +4,7 @@ import { batch } from '../../../contract/services/community.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
+import { withoutMarks } from '../../kit/emoji.ts';
 import { icon } from '../../kit/icons.ts';
 import { refresher } from '../../kit/refresh.ts';
 import type { Screen } from '../../kit/screens.ts';
@@ -69,7 +70,7 @@ export async function showCached() {
   const [pages, rows] = await Promise.all([savedPages(), savedPosts()]);
   if (view.live) return;
   state.pages = pages;
-  view.cached = rows.map(toPost);
+  view.cached = rows.map(row => toPost({ ...row, text: withoutMarks(row.text) }));
 }
 
 const nothingYet = () =>

@@ -1,10 +1,13 @@
 /** A post as every list shows it. */
+
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { kindOf } from '../../../contract/files.ts';
 import { tell } from '../../frame/shell.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { avatar } from '../../kit/avatar.ts';
+import { sharePictures } from '../../kit/gallery.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
 import {
@@ -121,6 +124,11 @@ const actionsOf = (post: Post) => {
     <form class="act" @submit=${send(post)}>
       <input placeholder="Your comments here..." aria-label="Your comments here..." autocomplete="off" enterkeyhint="send">
       <button class="send" aria-label="Send comment">${icon('send')}</button>
+      ${
+        post.files.some(({ name }) => ['image', 'video'].includes(kindOf(name)))
+          ? html`<button type="button" aria-label="Share photos" @click=${() => sharePictures(post.files)}>${icon('handOn')}</button>`
+          : ''
+      }
       <button type="button" class="love" aria-label="Love" aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>
     </form>`;
 };

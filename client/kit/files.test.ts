@@ -1,0 +1,52 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { durationOf, durationText, isRefused, kindOf, sizeText } from '../../contract/files.ts';
+import { withoutMarks } from './emoji.ts';
+import { groupSizes } from './grid.ts';
+
+test('names and numbers of files read as people know them', () => {
+  for (const [size, text] of [
+    [99, '99 B'],
+    [100, '0.10 KB'],
+    [1_048_575, '1024.00 KB'],
+    [1_048_576, '1.00 MB'],
+    [1_073_741_824, '1.00 GB'],
+    ['111 B', '111 B'],
+    ['', ''],
+    [0, ''],
+  ] as const)
+    assert.equal(sizeText(size), text);
+  assert.deepEqual([5, 60, 3600].map(durationText), ['00:05', '01:00', '60:00']);
+  assert.deepEqual(['01:30', '', 'null'].map(durationOf), [90, undefined, undefined]);
+  assert.deepEqual(['RUN.EXE', 'run.exe .', 'apk', 'a.exe.pdf'].map(isRefused), [true, true, true, false]);
+  assert.deepEqual(['A.JPG', 'a.m4a', 'a.mp4', 'a.pdf'].map(kindOf), ['image', 'audio', 'video', 'file']);
+});
+
+test('pictures stand in groups of changing size', () => {
+  assert.deepEqual(
+    [0, 1, 4, 5, 8].map(count => groupSizes(count, 'a')),
+    [[], [1], [4], [4, 1], [4, 4]],
+  );
+  for (let count = 9; count < 60; count++) {
+    const sizes = groupSizes(count, `f${count}`);
+    assert.equal(
+      sizes.reduce((sum, size) => sum + size),
+      count,
+    );
+    const drawn = sizes.slice(1, -1);
+    assert.ok(
+      drawn.every((size, at) => size >= 2 && size <= 4 && size !== drawn[at - 1]),
+      String(sizes),
+    );
+  }
+});
+
+test('marks of older posts are read or left out', () => {
+  for (const [text, shown] of [
+    ['Hi~i|i7|~ there', 'Hi there'],
+    ['a~i|i0|~b|~c', 'a\nb|~c'],
+    ['~i|iab|~c~i|i12x|~d', 'abcd'],
+    ['12 plain', '12 plain'],
+  ] as const)
+    assert.equal(withoutMarks(text), shown);
+});
