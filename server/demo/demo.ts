@@ -5,6 +5,7 @@ import { store } from '../store/store.ts';
 import { fillChat } from './chat.ts';
 import { fillCommunity } from './community.ts';
 import { fillFeed } from './feed.ts';
+import { fillNotices } from './notices.ts';
 import { fillOffice } from './office.ts';
 
 const access = {
@@ -23,6 +24,7 @@ export async function fillDemo() {
     fillCommunity(institutes);
     fillOffice(institutes);
     fillFeed(institutes);
+    fillNotices(institutes);
   });
 }
 

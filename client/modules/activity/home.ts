@@ -42,7 +42,7 @@ function tabs(): TabEntry[] {
 }
 const tabButton = ({ label, open }: TabEntry) =>
   open
-    ? html`<button @click=${open}>${label}</button>`
+    ? html`<button role="tab" aria-selected="false" @click=${open}>${label}</button>`
     : html`<button role="tab" aria-selected=${label === state.tab} @click=${() => {
         state.tab = label;
       }}>${label}</button>`;

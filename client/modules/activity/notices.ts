@@ -55,7 +55,7 @@ const writing: Screen = {
   title: 'Notice',
   full: true,
   actions: () => [{ label: 'Send', run: send }],
-  view: () => html`<div class="form">${form.fields()}</div>${composer.view()}`,
+  view: () => html`<div class="form">${form.fields()}${composer.view()}</div>`,
 };
 export const writeNotice = () => go(writing);
 

@@ -1,0 +1,160 @@
+import { encodeRequest } from '../contract/wire.ts';
+import { expect, type Person, test } from './fixture.ts';
+
+const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
+const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
+
+/** Signs in, opens the account and sees exactly these figures, quick-add buttons and tabs on its home. */
+async function enter(
+  somebody: Person,
+  number: string,
+  account: string | RegExp,
+  { figures = [], adds = [], tabs }: { figures?: string[]; adds?: string[]; tabs: string[] },
+) {
+  await somebody.signIn(number);
+  await somebody.open(account);
+  const home = await somebody.go('Erp');
+  await expect(home.getByRole('tab')).toHaveText(tabs);
+  await expect(home.getByRole('list', { name: 'Figures' }).getByRole('listitem')).toHaveText(
+    figures.map(label => new RegExp(`^\\s*[\\d.]+( [KL]| Cr)?\\s*${label}\\s*$`)),
+  );
+  await expect(home.getByRole('group', { name: 'Add' }).getByRole('button')).toHaveText(adds);
+  return home;
+}
+
+test('a notice with a file reaches the staff within seconds, and nobody else', async ({ person }) => {
+  const [asha, ravi, nina] = [await person(), await person(), await person()];
+  const [home, teacher, student] = await Promise.all([
+    enter(asha, '9000000001', 'Asha Rao', {
+      figures: schoolFigures,
+      adds: ['Notice'],
+      tabs: ['Activity', 'Drive', 'More'],
+    }),
+    enter(ravi, '9000000002', /Ravi Sen.*Greenfield/, {
+      figures: ['Student'],
+      adds: ['Notice'],
+      tabs: ['Activity', 'Drive'],
+    }),
+    enter(nina, '9000000008', 'Nina Paul', { tabs: ['Activity', 'Homework', 'Drive'] }),
+  ]);
+
+  await home.getByRole('button', { name: 'Notice' }).click();
+  await home.getByRole('button', { name: 'Send' }).click();
+  await expect(asha.page.getByText('Nothing to post')).toBeVisible();
+  await home.getByRole('radio', { name: 'Staff' }).click();
+  await home.getByPlaceholder('Type a message').fill('Marks < 40 are discussed today');
+  const [chooser] = await Promise.all([
+    asha.page.waitForEvent('filechooser'),
+    home.getByRole('button', { name: 'Document' }).click(),
+  ]);
+  await chooser.setFiles({ name: 'a,b@c.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+  await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
+  await home.getByRole('button', { name: 'Send' }).click();
+  await expect(asha.page.getByText('Notice Created Successfully')).toBeVisible();
+
+  const card = teacher.getByRole('listitem').filter({ hasText: 'Marks < 40 are discussed today' });
+  await expect(card).toContainText('a,b@c.pdf', { timeout: 5000 });
+  // A student's device asks anew as well, and finds nothing.
+  await nina.page.reload();
+  await nina.open('Nina Paul');
+  await nina.go('Erp');
+  await expect(student.getByText(/Showing 1-/)).toBeVisible();
+  await expect(student.getByText('Marks < 40')).toBeHidden();
+
+  // The sender's list has it on top of the older ones, ten at a time, and publishes it.
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('tabpanel').getByRole('button', { name: 'Notice' }).click();
+  const newest = home.getByRole('listitem').filter({ hasText: 'Marks < 40' });
+  await newest.getByRole('switch').click();
+  await expect(newest.getByRole('switch')).toBeChecked();
+  const total = Number(/of (\d+)/.exec(await home.getByText(/Showing 1-10 of/).innerText())![1]);
+  await home.getByRole('button', { name: 'Older' }).click();
+  await expect(home.getByText('Showing 11-20 of')).toBeVisible();
+  await home.getByRole('button', { name: 'Older' }).click();
+  await expect(home.getByText(`Showing 21-${total} of ${total}`)).toBeVisible();
+  await expect(home.getByRole('button', { name: 'Older' })).toBeDisabled();
+  await home.getByRole('button', { name: 'Newer' }).click();
+  await home.getByRole('button', { name: 'Newer' }).click();
+  await expect(newest).toBeVisible();
+});
+
+test('the server refuses what the access string does not give', async ({ person }) => {
+  const isha = await person();
+  await enter(isha, '9000000011', 'Isha Nair', { tabs: ['Activity', 'Drive'] });
+  const call = (method: string, args: unknown[]) =>
+    isha.page.evaluate(
+      async ([path, body]) => (await fetch(path!, { method: 'POST', body })).text(),
+      [
+        `/Orvell/dwr/call/plaincall/dwrCoachingOVService.${method}.dwr`,
+        encodeRequest([{ service: 'dwrCoachingOVService', method, args }], { batchId: 1 }),
+      ],
+    );
+  for (const [method, args] of [
+    ['addNotice', ['Notice', 'Hello', 'A', '1', '', '1', [], [], '', 'N', 'S']],
+    ['getNoticeCount', ['1', 'S']],
+    ['updNotWstat', ['Y', '1', 'S']],
+    ['addBranch', ['12', 'Hill', '', 'S']],
+    ['updBranchStat', ['1', 'N', 'S']],
+  ] as const)
+    expect(await call(method, [...args]), method).toContain('1001');
+});
+
+test('a student who is held back for dues stays on the Activity page', async ({ person }) => {
+  const dev = await person();
+  await dev.signIn('9000000005');
+  await dev.open(/Dev Roy.*8 A/);
+  const home = await dev.go('Erp');
+  await expect(home.getByText(/Showing 1-/)).toBeVisible();
+  await dev.go('Chat');
+  await expect(dev.page.getByText('Kindly pay your dues.')).toBeVisible();
+  await expect(home.getByRole('heading', { name: 'ERP' })).toBeVisible();
+});
+
+test('a coaching institute has its timetable and its branches', async ({ person }) => {
+  const [omar, lena] = [await person(), await person()];
+  const [home, hers] = await Promise.all([
+    enter(omar, '9000000009', 'Omar Khan', {
+      figures: coachingFigures,
+      adds: ['Notice'],
+      tabs: ['Activity', 'Slots', 'More'],
+    }),
+    enter(lena, '9000000010', 'Lena Voss', { tabs: ['Activity', 'Slots'] }),
+  ]);
+  await home.getByRole('tab', { name: 'Slots' }).click();
+  await home.getByRole('button', { name: 'Mon' }).click();
+  const lessons = home.getByRole('list', { name: 'Lessons' }).getByRole('listitem');
+  await expect(lessons).toHaveText([/Physics.*Science 11 - Morning.*09:00 - 10:00/s]);
+  await home.getByLabel('Teacher').selectOption('Tess Lowe');
+  await expect(lessons).toHaveText([/Chemistry/, /Mathematics.*Foundation - Noon/s]);
+  await home.getByRole('button', { name: 'Sun' }).click();
+  await expect(home.getByText('No lessons on this day')).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Branch' }).click();
+  await expect(omar.page.getByRole('navigation', { name: 'Modules' })).toBeHidden();
+  const add = home.getByRole('textbox', { name: 'Add Branch' });
+  await add.fill('Hilltop');
+  await add.press('Enter');
+  const branch = home.getByRole('listitem').filter({ hasText: 'Hilltop' });
+  await expect(branch.getByRole('button', { name: 'Active' })).toBeVisible();
+  await add.fill('Summit Classes');
+  await home.getByRole('button', { name: 'Add', exact: true }).click();
+  await expect(omar.page.getByText('Duplicate Record Error')).toBeVisible();
+  await branch.getByRole('button', { name: 'Active' }).click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(branch.getByRole('button', { name: 'Inactive' })).toBeVisible();
+  await home.getByRole('button', { name: 'Rename Hilltop' }).click();
+  await home.getByRole('textbox', { name: 'Branch Name' }).fill('Hillside');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('button', { name: 'Branch' }).click();
+  await expect(home.getByRole('listitem').filter({ hasText: 'Hillside' })).toContainText('Inactive');
+
+  // A student sees the lessons of the own batch alone.
+  await hers.getByRole('tab', { name: 'Slots' }).click();
+  await hers.getByRole('button', { name: 'Mon' }).click();
+  await hers.getByLabel('Teacher').selectOption('Tess Lowe');
+  await expect(hers.getByRole('list', { name: 'Lessons' }).getByRole('listitem')).toHaveText([/Chemistry/]);
+});
