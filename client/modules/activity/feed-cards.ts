@@ -45,7 +45,7 @@ function card({ dt, title, fid }: FeedRow, heading: string, content: unknown) {
 
 export const feedCard = (row: FeedRow) => {
   const kind = kindOf(row.title);
-  return card(row, kind, (kind.includes('PTM Report') && report(row.fmsg)) || richText(row.fmsg));
+  return card(row, kind, (kind.includes('PTM Report') && report(row.fmsg)) || richText(row.fmsg.trim()));
 };
 /** Homework under its own heading, the first line of its text. */
 export function homeworkCard(row: FeedRow) {

@@ -5,11 +5,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { dwrFCMService, type FeedItem } from '../../../contract/services/feed.ts';
-import { serviceOf } from '../../frame/server.ts';
+import { connection, serviceOf } from '../../frame/server.ts';
 import { isSchool, isStudent } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
-import { redraw, store } from '../../kit/draw.ts';
+import { drawn, redraw, store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { pageBar } from '../../kit/pages.ts';
 import { refresher } from '../../kit/refresh.ts';
@@ -37,6 +37,14 @@ async function showPage(first = 1) {
   Object.assign(state, { rows, first, total: counted[0]?.cnt ?? 0 });
   if (isStudent)
     state.homework = await ownRows<FeedRow>('notification', { sql: "AND title LIKE 'Homework%' ORDER BY notid DESC" });
+}
+
+/** Another page is read from its top. */
+async function turnTo(first: number) {
+  await showPage(first);
+  await drawn();
+  const list = document.querySelector('.feed');
+  if (list && list.getBoundingClientRect().top < 0) list.scrollIntoView();
 }
 
 /** Of a notice or homework that was issued again only the newest copy stays. */
@@ -84,10 +92,10 @@ export async function refreshFeed() {
 // "5 minutes ago" grows older while somebody looks.
 setInterval(redraw, 60_000);
 
-const empty = () =>
-  state.asked
-    ? html`<div class="nothing">${icon('bell')}<b>No records found</b></div>`
-    : html`<p class="nothing" role="status">Loading ...</p>`;
+function empty() {
+  if (state.asked) return html`<div class="nothing">${icon('bell')}<b>No records found</b></div>`;
+  return html`<p class="nothing" role="status">${connection.online ? 'Loading ...' : 'No internet connection.'}</p>`;
+}
 
 /** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
 const isShown = ({ title }: FeedRow) => !isSchool || title !== 'Failed Login Attempt';
@@ -97,8 +105,8 @@ const pager = () =>
     first: state.first,
     last: state.first + state.rows.length - 1,
     total: state.total,
-    newer: () => showPage(state.first - page),
-    older: () => showPage(state.first + page),
+    newer: () => turnTo(state.first - page),
+    older: () => turnTo(state.first + page),
   });
 
 export const feedView = (): TemplateResult =>
