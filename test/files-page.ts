@@ -12,13 +12,12 @@ const state = store({ lists: [] as string[] });
 const composer = createComposer({
   module: 'CHAT',
   placeholder: 'Type your message',
-  line: true,
-  send() {
-    if (!composer.isReady()) return;
-    state.lists = [...state.lists, composer.list()];
-    composer.reset();
-  },
 });
+function send() {
+  if (!composer.isReady()) return;
+  state.lists = [...state.lists, composer.list()];
+  composer.reset();
+}
 Object.assign(window, {
   lists: () => state.lists,
   show: (...lists: string[]) => {
@@ -33,6 +32,7 @@ Object.assign(settings, {
 startScreens({
   title: 'Files',
   full: true,
+  actions: () => [{ label: 'Send', run: send }],
   view: () =>
     html`<div class="scroll" style="padding: 0.75rem">${state.lists.map(
       list =>

@@ -43,8 +43,6 @@ interface Picked {
   buffer: Buffer;
 }
 async function pick({ page }: Person, frame: Frame, source: string, files: Picked | Picked[]) {
-  const attach = frame.getByRole('button', { name: 'Attach' });
-  if ((await attach.getAttribute('aria-expanded')) === 'false') await attach.click();
   const chooser = page.waitForEvent('filechooser');
   await frame.getByRole('button', { name: source }).click();
   await (await chooser).setFiles(files);
@@ -161,7 +159,7 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   const form = { module: 'CHAT' };
   const ids = await Promise.all(
     ['one', 'two', 'three'].map(async name => {
-      const file = { name: `${name}.txt`, mimeType: 'text/plain', buffer: Buffer.from(name) };
+      const file = { name: `${name}.txt`, mimeType: 'text/plain', buffer: Buffer.alloc(2_000_000) };
       const answer = await nina.page.request.post(`${server.url}/Upload/AppUpload`, { multipart: { ...form, file } });
       return (await answer.json()).fileIdListBean[0] as string;
     }),
@@ -180,6 +178,14 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await held[3]!.continue();
   await expect(there.getByText('File Not Found')).toBeVisible();
   await nina.page.unroute('**/Upload/download/**');
-  await there.getByRole('button', { name: 'Download one.txt' }).click();
+  const one = there.getByRole('button', { name: 'Download one.txt' });
+  await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(1);
+  const usage = await there.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
+  const device = await nina.page.context().newCDPSession(nina.page);
+  await device.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize: usage + 500_000 });
+  await one.click();
+  await expect(nina.page.getByText('There is no room on this device for this file.')).toBeVisible();
+  await device.send('Storage.overrideQuotaForOrigin', { origin: server.url });
+  await one.click();
   await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(0);
 });

@@ -4,10 +4,11 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type Attachment, toList } from '../../contract/attachments.ts';
 import { durationText, extensionOf, sizeText } from '../../contract/files.ts';
-import { pickFiles, type Recording, record, takePhoto } from '../device/capture.ts';
+import { pickFiles, record, takePhoto } from '../device/capture.ts';
 import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
 import { tell } from '../frame/shell.ts';
@@ -24,12 +25,8 @@ export interface ComposerSettings {
   /** The upload's module code, as "CHAT", "NOTICE", "POST". */
   module: string;
   placeholder: string;
-  /** One line that grows, for messages; else a large area. */
-  line?: boolean;
   /** What can be attached; everything when it is left out, nothing but text when it is empty. */
   sources?: readonly Source[];
-  /** Draws a button for it at the end of the line. */
-  send?(): unknown;
   /** Codes of the page's texts for too many files and for nothing to send. */
   maxFiles?: number;
   tooMany?: number;
@@ -64,8 +61,8 @@ const sources: Record<Source, { label: string; icon: IconName }> = {
 };
 
 export function createComposer(settings: ComposerSettings): Composer {
-  const { module, placeholder, line = false, sources: offered = Object.keys(sources) as Source[] } = settings;
-  const state = store({ text: '', items: [] as Outgoing[], open: !line });
+  const { module, placeholder, sources: offered = Object.keys(sources) as Source[] } = settings;
+  const state = store({ text: '', items: [] as Outgoing[] });
   const inOrder = () => order.flatMap(group => state.items.filter(item => item.group === group));
   const add = (group: Group, name: string) => {
     const item = newOutgoing(group, name);
@@ -103,30 +100,27 @@ export function createComposer(settings: ComposerSettings): Composer {
     await takeIn(add('documents', file.name), file, module);
   }
 
-  let recording: Recording | undefined;
-  let timer: ReturnType<typeof setInterval> | undefined;
-  async function startRecording() {
+  async function recordSound() {
     if (state.items.some(item => item.state === 'recording')) return;
     const item = add('media', '');
     item.state = 'recording';
-    try {
-      recording = await record();
-    } catch {
-      return refuse(item, 'The microphone can not be used.');
-    }
+    const recording = await record().catch(() => undefined);
+    if (!recording) return refuse(item, 'The microphone can not be used.');
     if (item.removed) return void recording.stop();
     item.name = newName(recording.extension);
     let seconds = 0;
-    timer = setInterval(() => {
+    const timer = setInterval(() => {
       item.duration = durationText(++seconds);
     }, 1000);
-  }
-  async function stopRecording(item: Outgoing) {
+    await new Promise<void>(stop => {
+      item.stop = stop;
+      // Nobody is recorded any longer once the form is left.
+      item.row = element => element || stop();
+    });
     clearInterval(timer);
-    const sound = await recording?.stop();
-    recording = undefined;
-    if (!sound || item.removed) return;
     item.state = 'uploading';
+    const sound = await recording.stop();
+    if (item.removed) return;
     const problem = problemOf(sound, item.name);
     if (problem) refuse(item, problem);
     else await takeIn(item, sound, module);
@@ -143,15 +137,15 @@ export function createComposer(settings: ComposerSettings): Composer {
       await addPictures(await pickFiles({ accept: 'image/*', multiple: true }), 1200, 0.8);
     },
     document: addDocument,
-    recorder: startRecording,
+    recorder: recordSound,
   };
 
   function controls(item: Outgoing) {
-    const { state: at, name, part, control } = item;
+    const { state: at, name, part, control, stop } = item;
     if (at === 'uploading')
-      return html`<button class="travel" aria-label="Cancel ${name}" @click=${() => control?.abort()}>${ring(part)}</button>`;
+      return html`<button class="travel" aria-label="Cancel ${name}" @click=${() => (control ? control.abort() : remove(item))}>${ring(part)}</button>`;
     if (at === 'recording')
-      return html`<button class="travel" aria-label="Stop recording" @click=${() => stopRecording(item)}>${icon('stop')}</button>`;
+      return html`<button class="travel" aria-label="Stop recording" @click=${() => (stop ? stop() : remove(item))}>${icon('stop')}</button>`;
     return html`${
       at === 'stopped'
         ? html`<button class="travel" aria-label="Retry ${name}" @click=${() => send(item, module)}>${icon('refresh')}</button>`
@@ -163,7 +157,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     pictures: (item: Outgoing) => html`<li class="shot" aria-label=${item.name}>
       ${item.address ? html`<img src=${item.address} alt="">` : ''}<span class="over">${controls(item)}</span></li>`,
     media: (item: Outgoing) =>
-      html`<li class="audio" aria-label=${item.name}>${
+      html`<li class="audio" aria-label=${item.name} ${ref(item.state === 'recording' ? item.row : undefined)}>${
         item.address
           ? player(`own${item.key}`, item.address, item.duration)
           : html`<span class="round live">${icon('microphone')}</span><span class="track"></span><time>${item.duration || '00:00'}</time>`
@@ -199,26 +193,12 @@ export function createComposer(settings: ComposerSettings): Composer {
     get files() {
       return inOrder().filter(item => item.state === 'sent');
     },
-    view() {
-      const box = html`<textarea class="compose" rows=${line ? 1 : 5} aria-label=${placeholder} placeholder=${placeholder}
-        .value=${live(state.text)} @input=${(event: Event) => {
+    view: () => html`<div class="composer">
+      <textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder} .value=${live(state.text)}
+        @input=${(event: Event) => {
           state.text = (event.target as HTMLTextAreaElement).value;
-        }}></textarea>`;
-      if (!line) return html`<div class="composer">${box}${lists()}${offered.length ? bar() : ''}</div>`;
-      const toggle = () => {
-        state.open = !state.open;
-      };
-      return html`<div class="composer line">${lists()}${state.open ? bar() : ''}
-        <div class="entry">
-          ${
-            offered.length
-              ? html`<button type="button" aria-label="Attach" aria-expanded=${state.open} @click=${toggle}>${icon('attach')}</button>`
-              : ''
-          }
-          <div class="grow" data-text="${state.text} ">${box}</div>
-          ${settings.send ? html`<button type="button" class="go" aria-label="Send" @click=${settings.send}>${icon('send')}</button>` : ''}
-        </div></div>`;
-    },
+        }}></textarea>
+      ${lists()}${offered.length ? bar() : ''}</div>`,
     isReady() {
       const { maxFiles = 15, tooMany = 25, nothing = 26, maxText, tooLong = 28 } = settings;
       const stopped = state.items.some(item => item.state === 'stopped');
@@ -234,7 +214,8 @@ export function createComposer(settings: ComposerSettings): Composer {
       return toList(this.files);
     },
     reset() {
-      Object.assign(state, { text: '', items: [], open: !line });
+      for (const { address } of state.items) URL.revokeObjectURL(address);
+      Object.assign(state, { text: '', items: [] });
     },
   };
 }

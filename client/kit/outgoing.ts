@@ -23,6 +23,10 @@ export interface Outgoing extends Attachment {
   /** Its row in the register of local copies. */
   copy: number;
   control?: AbortController;
+  /** Ends its recording. */
+  stop?(): void;
+  /** Hears when the row comes into the page and when it leaves. */
+  row?(element?: Element): void;
   removed: boolean;
 }
 

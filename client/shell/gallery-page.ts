@@ -18,6 +18,7 @@ window.gallery = {
     const gallery = new PhotoSwipe({
       dataSource: pictures.map(({ src, w, h }) => ({ src, width: w || innerWidth, height: h || innerHeight, alt: '' })),
       index,
+      bgOpacity: 1,
       closeTitle: 'Close (Esc)',
       zoomTitle: 'Zoom in/out',
       arrowPrevTitle: 'Previous (arrow left)',
