@@ -6,13 +6,13 @@ import type { Attachment } from '../../contract/attachments.ts';
 import { extensionOf, kindOf, sizeText } from '../../contract/files.ts';
 import { shell } from '../frame/shell.ts';
 import { store } from './draw.ts';
-import { openPictures } from './gallery.ts';
-import { groupSizes } from './grid.ts';
+import { openPictures } from './files/gallery.ts';
+import { groupSizes } from './files/grid.ts';
+import { player } from './files/player.ts';
+import { cancelFetch, fetchFile, openLocal, type Received, received } from './files/received.ts';
+import { ring } from './files/ring.ts';
+import { previewAddress } from './files/transfers.ts';
 import { icon } from './icons.ts';
-import { player } from './player.ts';
-import { cancelFetch, fetchFile, openLocal, type Received, received } from './received.ts';
-import { ring } from './ring.ts';
-import { previewAddress } from './transfers.ts';
 
 export interface ShowOptions {
   /**

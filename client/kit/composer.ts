@@ -13,11 +13,11 @@ import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
 import { tell } from '../frame/shell.ts';
 import { store } from './draw.ts';
+import { forget, type Group, newOutgoing, type Outgoing, problemOf, send, takeIn } from './files/outgoing.ts';
+import { player } from './files/player.ts';
+import { ring } from './files/ring.ts';
 import { type IconName, icon } from './icons.ts';
 import { message, say } from './messages.ts';
-import { forget, type Group, newOutgoing, type Outgoing, problemOf, send, takeIn } from './outgoing.ts';
-import { player } from './player.ts';
-import { ring } from './ring.ts';
 
 export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
 

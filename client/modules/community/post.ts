@@ -7,7 +7,7 @@ import { kindOf } from '../../../contract/files.ts';
 import { tell } from '../../frame/shell.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { avatar } from '../../kit/avatar.ts';
-import { sharePictures } from '../../kit/gallery.ts';
+import { sharePictures } from '../../kit/files/gallery.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
 import {

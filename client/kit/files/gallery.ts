@@ -1,9 +1,9 @@
 /** A group's pictures in the shell's gallery. */
-import type { Attachment } from '../../contract/attachments.ts';
-import { kindOf } from '../../contract/files.ts';
-import { shareFiles } from '../device/share.ts';
-import { tell } from '../frame/shell.ts';
-import { say } from './messages.ts';
+import type { Attachment } from '../../../contract/attachments.ts';
+import { kindOf } from '../../../contract/files.ts';
+import { shareFiles } from '../../device/share.ts';
+import { tell } from '../../frame/shell.ts';
+import { say } from '../messages.ts';
 import { type Received, received } from './received.ts';
 import { touch } from './register.ts';
 import { fileAddress, previewAddress } from './transfers.ts';

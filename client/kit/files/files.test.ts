@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { durationOf, durationText, isRefused, kindOf, sizeText } from '../../contract/files.ts';
-import { withoutMarks } from './emoji.ts';
+import { durationOf, durationText, isRefused, kindOf, sizeText } from '../../../contract/files.ts';
+import { withoutMarks } from '../emoji.ts';
 import { groupSizes } from './grid.ts';
 
 test('names and numbers of files read as people know them', () => {

@@ -1,7 +1,7 @@
 /** The register of local copies, shared by all pages: which file of the server lies where on this device. */
-import type { Statement } from '../device/database.ts';
-import { readMedia, removeMedia } from '../device/media.ts';
-import { rows, sql } from './cache.ts';
+import type { Statement } from '../../device/database.ts';
+import { readMedia, removeMedia } from '../../device/media.ts';
+import { rows, sql } from '../cache.ts';
 
 const table: Statement = {
   sql: `CREATE TABLE IF NOT EXISTS FileSchema(id integer primary key autoincrement, serverid char(30),

@@ -1,6 +1,6 @@
 /** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
-import { keepStream } from '../device/media.ts';
-import { shell } from '../frame/shell.ts';
+import { keepStream } from '../../device/media.ts';
+import { shell } from '../../frame/shell.ts';
 
 const most = 3;
 let running = 0;

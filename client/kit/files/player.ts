@@ -1,9 +1,9 @@
 /** Plays recordings in place: one at a time, with the time that is left. */
 import { html } from 'lit-html';
-import { durationOf, durationText } from '../../contract/files.ts';
-import { store } from './draw.ts';
-import { icon } from './icons.ts';
-import { say } from './messages.ts';
+import { durationOf, durationText } from '../../../contract/files.ts';
+import { store } from '../draw.ts';
+import { icon } from '../icons.ts';
+import { say } from '../messages.ts';
 import { touch } from './register.ts';
 
 const state = store({ playing: '', position: 0, length: 0 });

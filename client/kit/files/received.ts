@@ -1,11 +1,11 @@
 /** Files that others attached, as this page knows them: on the server, on their way, or on this device. */
-import type { Attachment } from '../../contract/attachments.ts';
-import { extensionOf } from '../../contract/files.ts';
-import { isFull, readMedia } from '../device/media.ts';
-import { connection } from '../frame/server.ts';
-import { tell } from '../frame/shell.ts';
-import { store } from './draw.ts';
-import { say } from './messages.ts';
+import type { Attachment } from '../../../contract/attachments.ts';
+import { extensionOf } from '../../../contract/files.ts';
+import { isFull, readMedia } from '../../device/media.ts';
+import { connection } from '../../frame/server.ts';
+import { tell } from '../../frame/shell.ts';
+import { store } from '../draw.ts';
+import { say } from '../messages.ts';
 import { addCopy, findCopies, touch } from './register.ts';
 import { download, fileAddress } from './transfers.ts';
 

@@ -1,10 +1,10 @@
 /** One file on its way into a form: taken in, copied, uploaded; retried, cancelled or removed. */
-import type { Attachment } from '../../contract/attachments.ts';
-import { extensionOf, isRefused, kindOf, sizeLimit } from '../../contract/files.ts';
-import { keepMedia, type MediaFolder, readMedia } from '../device/media.ts';
-import { previewOf } from '../device/pictures.ts';
-import { store } from './draw.ts';
-import { say } from './messages.ts';
+import type { Attachment } from '../../../contract/attachments.ts';
+import { extensionOf, isRefused, kindOf, sizeLimit } from '../../../contract/files.ts';
+import { keepMedia, type MediaFolder, readMedia } from '../../device/media.ts';
+import { previewOf } from '../../device/pictures.ts';
+import { store } from '../draw.ts';
+import { say } from '../messages.ts';
 import { addCopy, removeCopies, setServerId } from './register.ts';
 import { NotTaken, removeUploaded, upload } from './transfers.ts';
 
