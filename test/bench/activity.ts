@@ -1,0 +1,100 @@
+/** How soon the home stands, drawn from the device alone, and what its figures cost in a large branch. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from '@playwright/test';
+import Database from 'better-sqlite3';
+import { encodeRequest } from '../../contract/wire.ts';
+import config from '../../playwright.config.ts';
+import { Person, startServer } from '../fixture.ts';
+
+const students = 2000;
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+
+/** Students in the first branch, each with a year of fees, receipts and ledger rows. */
+function fillBranch(data: string) {
+  const database = new Database(join(data, 'orvellium.sqlite'));
+  const numbers = (count: number) =>
+    `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
+  const first = database.prepare('select max(id) + 1 id from account').get() as { id: number };
+  database.transaction(() => {
+    database.exec(`
+      insert into phone(number) ${numbers(students)} select cast(8000000000 + i as text) from n;
+      insert into person(id, phone, first_name) ${numbers(students)}
+        select 100000 + i, cast(8000000000 + i as text), 'Student' from n;
+      insert into account(id, person, branch, role) ${numbers(students)}
+        select ${first.id} + i, 100000 + i, 1, 'S' from n;
+      insert into enrolment(account, academic_session, class, section)
+        select a.id, y.id, s.class, s.id from account a join academic_session y on y.branch = 1 and y.current = 1
+        join section s on s.id = (select min(id) from section) where a.id > ${first.id};
+      insert into visit(account, day) select id, date('now') from account where id > ${first.id};
+      insert into charge(account, name, day, amount) ${numbers(12)}
+        select a.id, 'Fee', date('now', -i || ' months'), 250000 from account a, n where a.id > ${first.id};
+      insert into receipt(account, day, mode, amount) ${numbers(11)}
+        select a.id, date('now', -i || ' months'), 'B', 250000 from account a, n where a.id > ${first.id};
+      insert into ledger(branch, day, type, mode, amount, receipt)
+        select 1, day, 'C', mode, amount, id from receipt where account > ${first.id};
+      insert into sms(branch, time, text, used) ${numbers(1000)} select 1, 0, 'Hello', 1 from n;
+      insert into enquiry(branch, name, phone, open) ${numbers(1000)} select 1, 'Parent', '', i % 2 from n;`);
+  })();
+  database.close();
+}
+
+export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  const server = await startServer({ ORVELLIUM_DATA: data });
+  const browser = await chromium.launch(config.use?.launchOptions);
+  const context = await browser.newContext(config.use);
+  const asha = new Person(await context.newPage(), server);
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const home = await asha.go('Erp');
+  await home.getByText(/Showing 1-/).waitFor();
+
+  fillBranch(data);
+  const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
+  const body = encodeRequest(
+    [{ service: 'dwrCoachingOVService', method: 'getSlots', args: ['1', '1', '', 'S', '', 'A', 'null@@'] }],
+    { batchId: 1 },
+  );
+  const calls: number[] = [];
+  for (let n = 0; n < 50; n++) {
+    const start = performance.now();
+    const reply = await fetch(`${server.url}/Orvell/dwr/call/plaincall/dwrCoachingOVService.getSlots.dwr`, {
+      method: 'POST',
+      headers: { cookie },
+      body,
+    });
+    const text = await reply.text();
+    calls.push(performance.now() - start);
+    if (!text.includes(`"${students + 31}"`) && n === 0)
+      throw new Error(`The home of the large branch is wrong: ${text}`);
+  }
+
+  // Without a server: from the page's first byte to figures, tiles and feed.
+  await server.stop();
+  await context.addInitScript(() => {
+    const page = window as unknown as { drawn: number };
+    const watch = new MutationObserver(() => {
+      const parts = ['Figures', 'Activity'].map(name => document.querySelector(`ul[aria-label="${name}"] li`));
+      if (!parts.every(Boolean)) return;
+      page.drawn = performance.now();
+      watch.disconnect();
+    });
+    if (location.pathname.includes('/notification/')) watch.observe(document, { childList: true, subtree: true });
+  });
+  const starts: number[] = [];
+  for (let n = 0; n < 5; n++) {
+    await asha.page.reload();
+    await asha.open('Asha Rao');
+    await (await asha.go('Erp')).getByText(/Showing 1-/).waitFor();
+    starts.push(await asha.frame('/notification/').evaluate(() => (window as unknown as { drawn: number }).drawn));
+  }
+  await browser.close();
+  await server.end();
+  rmSync(data, { recursive: true, force: true });
+  return [
+    ['home drawn from the cache', median(starts), 'ms'],
+    [`home figures of a branch of ${students} students`, median(calls), 'ms'],
+  ];
+}
