@@ -1,0 +1,15 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { amount } from './amounts.ts';
+
+test('tiles show large amounts shortened', () => {
+  for (const [value, shown] of [
+    ['999', '999'],
+    ['1000', '1 K'],
+    ['99999', '100 K'],
+    ['100000', '1 L'],
+    ['1234567', '12.35 L'],
+    ['10000000', '1 Cr'],
+  ] as const)
+    assert.equal(amount(value), shown);
+});
