@@ -61,6 +61,7 @@ await Promise.all([
     logLevel: 'warning',
   }),
 ]);
+cpSync('server/demo/pictures', 'dist/server/pictures', { recursive: true });
 cpSync('client/start/icon.svg', 'dist/start/icon.svg');
 // An installed app takes over without another request.
 const startPage = readFileSync('client/start/index.html', 'utf8');

@@ -1,7 +1,9 @@
 /** The demo community: what an institute's families and teachers would find on its pages. */
+import { toEntry } from '../../contract/attachments.ts';
 import { videoJoiner } from '../../contract/services/community.ts';
 import { now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
+import { addPicture } from './files.ts';
 
 const hour = 3_600_000;
 
@@ -17,6 +19,7 @@ interface DemoPost {
   by: string;
   hours: number;
   text: string;
+  picture?: string;
   loves?: string;
   comments?: [by: string, text: string][];
 }
@@ -37,7 +40,7 @@ const greenfieldPosts: DemoPost[] = [
     text: 'The canteen has a new menu from Monday: idli and poha in the morning, and dal khichdi every Thursday. Tell us what you miss!',
     loves: 'Nina Paul,Meera Das,Dev Roy',
     comments: [
-      ['Nina Paul', 'Please bring back the lemon rice 🍋'],
+      ['Nina Paul', 'Please bring back the lemon rice'],
       ['Isha Nair', 'Noted, Nina. It is on the list for next week.'],
     ],
   },
@@ -46,6 +49,7 @@ const greenfieldPosts: DemoPost[] = [
     by: 'Isha Nair',
     hours: 7,
     text: 'Our water rocket reached 41 metres today. The old record was 36!\n\nNext meeting: Friday after the last lesson, in the physics lab. Bring an empty one-litre bottle.',
+    picture: 'rocket.jpg',
     loves: 'Meera Das,Kiran Das,Nina Paul,Ravi Sen',
     comments: [['Kiran Das', 'The second launch was the best one. Who has it on video?']],
   },
@@ -64,7 +68,8 @@ const greenfieldPosts: DemoPost[] = [
     page: 'Sports at Greenfield',
     by: 'Isha Nair',
     hours: 29,
-    text: 'What a final! Our under-14 girls won the district football cup, 2-1 after extra time. 🏆 Well played, and thank you to everybody who cheered in the rain.',
+    text: 'What a final! Our under-14 girls won the district football cup, 2-1 after extra time. Well played, and thank you to everybody who cheered in the rain.',
+    picture: 'cup.jpg',
     loves: 'Asha Rao,Ravi Sen,Meera Das,Nina Paul,Dev Roy,Tara Sen',
     comments: [['Ravi Sen', 'Proud of 7 B: three of our girls were in the team!']],
   },
@@ -73,13 +78,14 @@ const greenfieldPosts: DemoPost[] = [
     by: 'Isha Nair',
     hours: 48,
     text: 'Forty new books are on the shelf by the window. Three to start with:\n\n1. The Blue Umbrella\n2. Swami and Friends\n3. A Brief Welcome to the Universe\n\nYou can keep a book for two weeks and renew it once. Late books cost nothing this month, so have a look under your bed!',
+    picture: 'books.jpg',
     loves: 'Kiran Das,Tara Sen',
   },
   {
     page: 'Science Club',
     by: 'Asha Rao',
     hours: 55,
-    text: `How does a rainbow form? A short film that we watched in class 7.${videoJoiner}https://videos.example.org/watch/rainbow${videoJoiner}https://videos.example.org/pictures/rainbow.jpg`,
+    text: `How does a rainbow form? A short film that we watched in class 7.${videoJoiner}https://videos.example.org/watch/rainbow${videoJoiner}`,
     loves: 'Nina Paul',
   },
   {
@@ -95,7 +101,7 @@ const greenfieldPosts: DemoPost[] = [
     hours: 98,
     text: 'Lost and found is full again: eleven water bottles, four jumpers and one very lonely left shoe. Collect them at the front office before Friday.',
     loves: 'Meera Das',
-    comments: [['Tara Sen', 'The shoe is mine!! 😅']],
+    comments: [['Tara Sen', 'The shoe is mine!!']],
   },
   {
     page: 'Sports at Greenfield',
@@ -108,6 +114,7 @@ const greenfieldPosts: DemoPost[] = [
     by: 'Asha Rao',
     hours: 150,
     text: 'Thank you to the 62 families who helped on garden day. We planted 30 neem and 12 mango saplings along the playground. Class 6 waters them in the first week.',
+    picture: 'garden.jpg',
     loves: 'Ravi Sen,Isha Nair,Nina Paul',
   },
   {
@@ -211,6 +218,7 @@ const summitPosts: DemoPost[] = [
     by: 'Ravi Sen',
     hours: 70,
     text: 'Three steps for every free-body diagram:\n\n1. Draw the body alone.\n2. Draw every force that touches it, and its weight.\n3. Choose your axes before you write an equation.\n\nMost mistakes come from step 2. If a force has no other body that causes it, it does not exist.',
+    picture: 'forces.jpg',
     loves: 'Lena Voss',
   },
   {
@@ -322,14 +330,15 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
       ),
     );
   // The newest has the highest number, as everywhere.
-  for (const { page, by, hours, text, loves, comments = [] } of [...posts].reverse()) {
+  for (const { page, by, hours, text, picture, loves, comments = [] } of [...posts].reverse()) {
     const post = store.insert(
-      'insert into post(page, organisation, branch, author, text, created) values (?, ?, ?, ?, ?, ?)',
+      'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
       ids.get(page),
       organisation,
       pages.find(({ name }) => name === page)!.wide ? null : branch,
       account(by),
       text,
+      picture && toEntry(addPicture(account(by), 'POST', picture)),
       time - hours * hour,
     );
     for (const name of loves?.split(',') ?? [])

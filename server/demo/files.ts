@@ -1,5 +1,5 @@
-/** Files of the demo with real bytes: short documents that every phone can open. */
-import { mkdirSync, writeFileSync } from 'node:fs';
+/** Files of the demo with real bytes: short documents and pictures that every phone can open. */
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Attachment } from '../../contract/attachments.ts';
 import { now } from '../domain/clock.ts';
@@ -34,22 +34,39 @@ function document(lines: readonly string[]) {
   );
 }
 
-/** Stores a document as if the account had uploaded it. */
-export function addDocument(account: number, module: string, name: string, lines: readonly string[]): Attachment {
-  const bytes = document(lines);
+interface DemoFile {
+  name: string;
+  type: string;
+  bytes: Buffer;
+  /** Small enough to stand for itself before it is fetched. */
+  preview?: boolean;
+}
+/** Stores a file as if the account had uploaded it. */
+function add(account: number, module: string, { name, type, bytes, preview = false }: DemoFile): Attachment {
   const id = newId();
   mkdirSync(dirname(pathOf(id)), { recursive: true });
-  writeFileSync(pathOf(id), bytes, { mode: 0o600 });
+  for (const path of [pathOf(id), ...(preview ? [pathOf(id, true)] : [])]) writeFileSync(path, bytes, { mode: 0o600 });
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     select ?, a.id, b.organisation, ?, ?, 'application/pdf', ?, 0, ? from account a join branch b on b.id = a.branch
-     where a.id = ?`,
+     select ?, a.id, b.organisation, ?, ?, ?, ?, ?, ? from account a join branch b on b.id = a.branch where a.id = ?`,
     id,
     module,
     name,
+    type,
     bytes.length,
+    Number(preview),
     now(),
     account,
   );
   return { id, name, size: bytes.length, duration: '' };
 }
+export const addDocument = (account: number, module: string, name: string, lines: readonly string[]) =>
+  add(account, module, { name, type: 'application/pdf', bytes: document(lines) });
+/** One of the pictures beside this file. */
+export const addPicture = (account: number, module: string, name: string) =>
+  add(account, module, {
+    name,
+    type: 'image/jpeg',
+    bytes: readFileSync(new URL(`pictures/${name}`, import.meta.url)),
+    preview: true,
+  });

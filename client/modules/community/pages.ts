@@ -95,13 +95,13 @@ const options = (page: Page) => () =>
     { label: 'Delete', confirm: 'Are you sure ?', run: stop(page, 'D') },
   ]);
 
-export const pageRow = (page: Page) => html`
+export const pageRow = (page: Page, options = false) => html`
   <button class="row ${page.state === 'A' ? '' : 'withdrawn'}" @click=${() => openPage(page)}>
     <span class="avatar" aria-hidden="true">${[...page.name][0]?.toUpperCase()}</span>
     <span class="text"><b>${page.name}</b><small>${
       page.state !== 'A' ? 'Withdrawn' : page.kind === 'O' ? 'All branches' : account.bname
     }</small></span>
-    ${mayChange(page) ? '' : icon('next')}</button>`;
+    ${options ? '' : icon('next')}</button>`;
 
 const matches = (page: Page) => isListed(page) && page.name.toLowerCase().includes(view.filter.trim().toLowerCase());
 
@@ -113,7 +113,7 @@ const list = () => {
     pages,
     page => page.id,
     page =>
-      html`<li>${pageRow(page)}${
+      html`<li>${pageRow(page, mayChange(page))}${
         mayChange(page)
           ? html`<button class="options" aria-label="Options of ${page.name}" @click=${options(page)}>${icon('more')}</button>`
           : ''
