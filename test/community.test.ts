@@ -1,7 +1,4 @@
-import { connect } from '../client/remote/client.ts';
-import type { Remote } from '../client/remote/remote.ts';
 import { dwrCommunityGroupService } from '../contract/services/community.ts';
-import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { expect, type Person, test } from './fixture.ts';
 
 async function open(person: Person, number: string, account: string | RegExp) {
@@ -14,17 +11,6 @@ async function open(person: Person, number: string, account: string | RegExp) {
 type Share = Awaited<ReturnType<typeof open>>;
 const post = (share: Share, text: string) => share.locator('li[data-post]').filter({ hasText: text });
 
-/** The service as this person's device may call it, without what its screens hide. */
-const serviceOf = ({ page, server }: Person) =>
-  connect(dwrCommunityGroupService, {
-    async call(path: string, service: string, method: string, args: unknown[]) {
-      const body = encodeRequest([{ service, method, args }], { batchId: 0, page: '/', windowName: '' });
-      const address = `${server.url}${path}/call/plaincall/${service}.${method}.dwr`;
-      const response = await page.request.post(address, { data: body, headers: { 'Content-Type': 'text/plain' } });
-      const [answer] = decodeReply(await response.text(), 0).answers;
-      return answer && 'result' in answer ? answer.result : undefined;
-    },
-  } as unknown as Remote);
 const refusal = (call: Promise<unknown>) =>
   call.then(
     () => 0,
@@ -145,7 +131,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     await share.getByText('Forty new books').last().waitFor();
     await expect(share.getByRole('button', { name: 'Write Something' })).toHaveCount(manages ? 1 : 0);
 
-    const service = serviceOf(someone);
+    const service = someone.service(dwrCommunityGroupService);
     const { grpList, postList } = await service.pollPost({ newest: '0' });
     const page = grpList.find(({ name }) => name === 'Library Corner')!.key;
     const other = postList.find(({ author }) => author !== (number === '9000000011' ? 'Isha Nair' : 'Asha Rao'))!;

@@ -5,6 +5,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, test as base, type Frame, type Page } from '@playwright/test';
 
+import { connect } from '../client/remote/client.ts';
+import type { Remote } from '../client/remote/remote.ts';
+import type { Service } from '../contract/service.ts';
+import { decodeReply, encodeRequest } from '../contract/wire.ts';
+
 export { expect } from '@playwright/test';
 
 export interface Server {
@@ -110,6 +115,20 @@ export class Person {
   /** The page of a module. */
   module(caption: string) {
     return this.page.frameLocator(`iframe[title="${caption}"]`);
+  }
+  /** A service as this person's device may call it, without what its screens hide. */
+  service<M>(service: Service<M>) {
+    const { page, server } = this;
+    const call = async (path: string, name: string, method: string, args: unknown[]) => {
+      const response = await page.request.post(`${server.url}${path}/call/plaincall/${name}.${method}.dwr`, {
+        data: encodeRequest([{ service: name, method, args }], { batchId: 0 }),
+        headers: { 'Content-Type': 'text/plain' },
+      });
+      const [answer] = decodeReply(await response.text(), 0).answers;
+      if (answer && 'result' in answer) return answer.result;
+      throw new Error(answer?.error.message ?? 'No answer');
+    };
+    return connect(service, { call } as unknown as Remote);
   }
   frame(part: string): Frame {
     return this.page.frames().find(frame => frame.url().includes(part))!;

@@ -1,6 +1,7 @@
 /** A post as every list shows it. */
 
 import { html, nothing } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { kindOf } from '../../../contract/files.ts';
@@ -20,39 +21,33 @@ import {
   showPostOptions,
 } from './actions.ts';
 import { type Comment, isLoved, type Page, type Post, state } from './records.ts';
+import { standing } from './standing.ts';
 import { age, counted } from './words.ts';
 
-/** Finds out which texts don't fit once they come near the window; until then nothing is measured. */
-const texts = new WeakMap<Element, Post>();
-const nearWindow = new IntersectionObserver(
-  entries => {
-    for (const { target, isIntersecting } of entries) {
-      if (!isIntersecting) continue;
-      nearWindow.unobserve(target);
-      if (target.scrollHeight > target.clientHeight + 2) texts.get(target)!.long = true;
-    }
-  },
-  { rootMargin: '400px' },
-);
-function measure(post: Post) {
-  return (element?: Element) => {
-    if (!element || texts.get(element) === post) return;
-    texts.set(element, post);
-    nearWindow.observe(element);
-  };
+/** Finds out which texts don't fit, all of a drawing at once: a watcher for each would slow down scrolling. */
+const fresh = new Map<Element, Post>();
+function measure() {
+  const long = [...fresh].filter(([text]) => text.scrollHeight > text.clientHeight + 2);
+  fresh.clear();
+  for (const [, post] of long) post.long = true;
 }
-const measures = new WeakMap<Post, ReturnType<typeof measure>>();
-function measureOf(post: Post) {
-  let found = measures.get(post);
+const watches = new WeakMap<Post, (text?: Element) => void>();
+/** One callback for each post: a new one would be called at every drawing. */
+function measured(post: Post) {
+  let found = watches.get(post);
   if (!found) {
-    found = measure(post);
-    measures.set(post, found);
+    found = text => {
+      if (!text) return;
+      if (!fresh.size) queueMicrotask(measure);
+      fresh.set(text, post);
+    };
+    watches.set(post, found);
   }
-  return found;
+  return ref(found);
 }
 
 const textOf = (post: Post) => html`
-  <div class="words ${post.whole ? '' : 'short'}" ${ref(measureOf(post))}>${richText(post.text)}</div>
+  <div class="words ${post.whole ? '' : 'short'}" ${measured(post)}>${richText(post.text)}</div>
   ${
     post.long
       ? html`<button class="more" @click=${() => {
@@ -141,14 +136,17 @@ export interface PostPlace {
   /** From the device, without a network: nothing can be done with it. */
   cached?: boolean;
 }
-export const postView = (post: Post, { open, onPage = false, cached = false }: PostPlace = {}) => html`
-  <li class="post" data-post=${cached ? nothing : post.id}>
-    ${headerOf(post, !cached && hasOptions(post, onPage), open)}
-    ${post.text ? textOf(post) : ''}
-    ${post.files.length ? showAttachments(post.files, { auto: true }) : ''}
-    ${videoOf(post)}
-    ${cached ? '' : actionsOf(post)}
-  </li>`;
+const minute = 60_000;
+/** Drawn anew only when something in it changed: a long feed must not cost a frame at every tap. */
+export function postView(post: Post, { open, onPage = false, cached = false }: PostPlace = {}) {
+  const shown = [...Object.values(post), isLoved(post), state.pages, standing.manages, Math.floor(Date.now() / minute)];
+  return html`
+    <li class="post" data-post=${cached ? nothing : post.id}>
+      ${guard(shown, () => [headerOf(post, !cached && hasOptions(post, onPage), open), post.text ? textOf(post) : ''])}
+      ${post.files.length ? showAttachments(post.files, { auto: true }) : ''}
+      ${guard(shown, () => [videoOf(post), cached ? '' : actionsOf(post)])}
+    </li>`;
+}
 
 export const postList = (posts: readonly Post[], place?: PostPlace) =>
   html`<ul class="posts">${repeat(

@@ -1,0 +1,57 @@
+/** How smoothly a long feed scrolls. */
+import { chromium } from '@playwright/test';
+import { dwrCommunityGroupService } from '../../contract/services/community.ts';
+import config from '../../playwright.config.ts';
+import { Person, startServer } from '../fixture.ts';
+
+const wanted = 500;
+
+export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  const server = await startServer();
+  const browser = await chromium.launch(config.use?.launchOptions);
+  try {
+    const context = await browser.newContext(config.use);
+    const isha = new Person(await context.newPage(), server);
+    await isha.signIn('9000000011');
+    await isha.open('Isha Nair');
+    const service = isha.service(dwrCommunityGroupService);
+    const { grpList } = await service.pollPost({ newest: '0' });
+    const post = { names: [], files: [], kinds: [], shared: 'N', scope: 'G', everyPage: 'N', owner: '' };
+    const text = 'The bus leaves at four. See https://example.org/plan for the way back.\n'.repeat(3);
+    for (let n = 0; n < wanted; n++)
+      await service.addPost({ ...post, pages: [grpList[1]!.key], text: `${n}. ${text}` });
+
+    // What came by push is thrown away: a reader begins with the newest and scrolls.
+    await isha.page.reload();
+    await isha.open('Isha Nair');
+    const posts = isha.module('Share').locator('li[data-post]');
+    await posts.first().waitFor();
+    const feed = isha.module('Share').locator('.scroll').first();
+    for (let count = 0; count < wanted; count = await posts.count()) {
+      await feed.evaluate(area => area.scrollTo(0, area.scrollHeight));
+      await isha.page.waitForTimeout(50);
+    }
+    // A phone has no pointer that rests on what scrolls below it.
+    await isha.page.mouse.move(0, 0);
+    const longest = await feed.evaluate(async area => {
+      area.scrollTo(0, 0);
+      const channel = new MessageChannel();
+      let longest = 0;
+      for (let n = -30; n < 600; n++) {
+        const start = await new Promise<number>(begin => requestAnimationFrame(() => begin(performance.now())));
+        area.scrollBy(0, n < 0 ? 0 : 120);
+        // A message comes after layout and paint: what lies between is the page's own work for this frame.
+        const end = await new Promise<number>(done => {
+          channel.port1.onmessage = () => done(performance.now());
+          channel.port2.postMessage(0);
+        });
+        if (n >= 0) longest = Math.max(longest, end - start);
+      }
+      return longest;
+    });
+    return [[`longest frame while scrolling a feed of ${wanted} posts`, longest, 'ms']];
+  } finally {
+    await browser.close();
+    await server.end();
+  }
+}
