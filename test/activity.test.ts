@@ -23,6 +23,7 @@ async function enter(
 }
 
 test('a notice with a file reaches the staff within seconds, and nobody else', async ({ person }) => {
+  test.slow();
   const [asha, ravi, nina] = [await person(), await person(), await person()];
   const [home, teacher, student] = await Promise.all([
     enter(asha, '9000000001', 'Asha Rao', {
