@@ -101,7 +101,7 @@ test('without a network the device shows what it kept, and goes live again by it
   await lena.page.reload();
   await lena.open('Lena Voss');
   await expect(share.getByRole('heading', { name: 'Offline' })).toBeVisible({ timeout: 20_000 });
-  await expect(share.getByText('Mock test 6')).toBeVisible();
+  await expect(share.getByRole('listitem').first()).toContainText('Mock test 6');
   await expect(share.getByRole('button', { name: 'Love' })).toHaveCount(0);
   await share.getByRole('button', { name: 'Search' }).click();
   await share.getByRole('searchbox').fill('PUZ');
@@ -157,6 +157,9 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       await refusal(service.deletePost({ post: other.key })),
     ];
     expect(answers).toEqual(answers.map(() => (manages ? 0 : 1001)));
+    const love = { post: postList.at(-1)!.key, action: 'A', author: '' };
+    expect(await service.updLvCnt(love)).toEqual(await service.updLvCnt(love));
+    if (manages) expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(1002);
     // Nobody changes another institute's pages, nor the institute's own page.
     const main = grpList.find(({ name }) => name === 'Greenfield School')!.key;
     expect(await refusal(service.stopGroup({ page: main, action: 'D', type: 'S' }))).toBe(1001);

@@ -61,7 +61,7 @@ function replace<Row extends object>(table: string, columns: Record<string, keyo
 }
 async function read<Row>(table: string, columns: Record<string, keyof Row & string>) {
   const fields = Object.entries(columns).map(([name, field]) => `"${name}" AS "${field}"`);
-  return rows<Row>(`SELECT ${fields} FROM ${table} WHERE uid = ? ORDER BY id`, uid);
+  return rows<Row>(`SELECT ${fields} FROM ${table} WHERE uid = ? ORDER BY rowid`, uid);
 }
 
 export const savePages = (pages: readonly PageRow[]) => replace('Groups', pageColumns, pages);

@@ -5,8 +5,7 @@ import { createForm } from '../../kit/form.ts';
 import { say } from '../../kit/messages.ts';
 import { go, goBack } from '../../kit/screens.ts';
 import { community } from './records.ts';
-
-type Details = NonNullable<Awaited<ReturnType<typeof import('./standing.ts').loadStanding>>>;
+import type { Details } from './standing.ts';
 
 const form = createForm([
   { name: 'email', label: 'Email Address', placeholder: 'Email Address' },

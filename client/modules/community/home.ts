@@ -73,23 +73,27 @@ export async function showCached() {
   view.cached = rows.map(row => toPost({ ...row, text: withoutMarks(row.text) }));
 }
 
-const nothingYet = () =>
-  view.failed
-    ? html`<div class="nothing">${icon('refresh')}<b>${connection.online ? 'The posts could not be loaded' : 'No internet connection'}</b>
-        <p>${connection.online ? '' : 'They appear as soon as you are connected again.'}</p>
-        ${connection.online ? html`<button class="quiet" @click=${refreshFeed}>Try again</button>` : ''}</div>`
-    : skeleton();
+const retry = () =>
+  html`<p class="hint" role="status">The newest posts could not be loaded.
+    <button class="quiet" @click=${refreshFeed}>Try again</button></p>`;
+const unconnected = () =>
+  html`<div class="nothing">${icon('refresh')}<b>No internet connection</b>
+    <p>Posts appear as soon as you are connected again.</p></div>`;
 
+/** Until the server has answered: what the device kept, and why there is no more. */
+function kept() {
+  const { cached, failed } = view;
+  const list = cached.length ? postList(cached, { cached: true }) : '';
+  if (!connection.online)
+    return list ? html`<section aria-label="Offline"><h2 class="offline">Offline</h2>${list}</section>` : unconnected();
+  return failed ? html`${retry()}${list}` : list || skeleton();
+}
 function feed() {
   const list = postsOf(home);
   if (list.length) return postList(list, { open: openPage });
-  if (view.live)
-    return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
-      <p>What your institute posts on its pages appears here.</p></div>`;
-  if (!view.cached.length) return nothingYet();
-  return html`<section aria-label="Offline">
-    ${connection.online ? '' : html`<h2 class="offline">Offline</h2>`}
-    ${postList(view.cached, { cached: true })}</section>`;
+  if (!view.live) return kept();
+  return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
+    <p>What your institute posts on its pages appears here.</p></div>`;
 }
 
 export const homeScreen: Screen = {

@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { NewsRow } from '../../../contract/services/community.ts';
+import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { serverTime } from '../../kit/dates.ts';
@@ -89,6 +90,7 @@ export function openNews() {
     view: () =>
       news.list.length
         ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, one => one.key, row)}</ul></div>`
-        : html`<div class="nothing">${icon('bell')}<b>No notifications yet</b><p>Loves, comments and new posts appear here.</p></div>`,
+        : html`<div class="nothing">${icon('bell')}<b>No notifications yet</b>
+            <p>${connection.online ? 'Loves, comments and new posts appear here.' : 'You are offline. They come when you are connected again.'}</p></div>`,
   });
 }

@@ -2,13 +2,13 @@
 import { html } from 'lit-html';
 import { batch } from '../../../contract/services/community.ts';
 import { ask } from '../../kit/ask.ts';
-import { redraw, store } from '../../kit/draw.ts';
+import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
 import { compose } from './compose.ts';
 import { postList, skeleton } from './post.ts';
-import { addTo, community, createFeed, keepPosts, onScroll, type Page, postsOf, turn } from './records.ts';
+import { addTo, community, createFeed, keepPosts, onScroll, type Page, postsOf, state, turn } from './records.ts';
 import { mayWriteOn } from './standing.ts';
 
 const screens = new Map<string, Screen>();
@@ -38,7 +38,7 @@ function screenOf(page: Page): Screen {
       <p>${mayWriteOn(page) ? 'Write the first one.' : 'What is posted here appears on this page.'}</p></div>`;
   };
   return {
-    title: () => page.name,
+    title: () => state.pages.find(({ id }) => id === page.id)?.name ?? page.name,
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${
         mayWriteOn(page)
@@ -69,7 +69,9 @@ export async function openPost(key: string) {
   if (!postsOf(feed).length) return say(27);
   go({
     title: 'Post',
-    view: () => html`<div class="scroll">${postList(postsOf(feed), { onPage: true, open: openPage })}</div>`,
+    view: () =>
+      postsOf(feed).length
+        ? html`<div class="scroll">${postList(postsOf(feed), { onPage: true, open: openPage })}</div>`
+        : html`<div class="nothing">${icon('share')}<b>Post no longer available</b></div>`,
   });
-  redraw();
 }

@@ -115,7 +115,7 @@ const list = () => {
     page =>
       html`<li>${pageRow(page, mayChange(page))}${
         mayChange(page)
-          ? html`<button class="options" aria-label="Options of ${page.name}" @click=${options(page)}>${icon('more')}</button>`
+          ? html`<button class="dots" aria-label="Options of ${page.name}" @click=${options(page)}>${icon('more')}</button>`
           : ''
       }</li>`,
   )}</ul>`;

@@ -73,7 +73,7 @@ const headerOf = (post: Post, options: boolean, open: PostPlace['open']) => html
       <p><b>${post.author}</b> posted in ${pageOf(post, open)}</p>
       <time datetime=${post.at.toISOString()}>${age(post.at)}</time>
     </div>
-    ${options ? html`<button class="options" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
+    ${options ? html`<button class="dots" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
   </header>`;
 
 const commentOf = (post: Post, comment: Comment) => {
@@ -86,7 +86,7 @@ const commentOf = (post: Post, comment: Comment) => {
   return html`<li @contextmenu=${held}>
     ${avatar(comment.author)}
     <div class="said"><b>${comment.author}</b><p>${richText(comment.text)}</p><time>${age(comment.at)}</time></div>
-    ${options ? html`<button class="options" aria-label="Comment options" @click=${options}>${icon('more')}</button>` : ''}
+    ${options ? html`<button class="dots" aria-label="Comment options" @click=${options}>${icon('more')}</button>` : ''}
   </li>`;
 };
 

@@ -19,6 +19,8 @@ export async function loadStanding() {
   return reply.dta.find(details => details.confirm === '1');
 }
 
+export type Details = NonNullable<Awaited<ReturnType<typeof loadStanding>>>;
+
 const isOwn = (page: Page) => page.owner === account.bid || page.owner === account.oid;
 /** The page of the whole institute is there for good. */
 const isInstitute = ({ kind, audience, ownerType }: Page) =>
