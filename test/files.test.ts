@@ -188,4 +188,13 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await device.send('Storage.overrideQuotaForOrigin', { origin: server.url });
   await one.click();
   await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(0);
+
+  // Copies that are gone are offered, not fetched.
+  await there.evaluate(async () => (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }));
+  held.length = 0;
+  await nina.page.route('**/Upload/download/**', route => void held.push(route));
+  const anew = await filesPage(nina, `${ids[0]}@one.txt@2000000,`);
+  await expect(anew.getByRole('button', { name: 'Download one.txt' })).toBeVisible();
+  await nina.page.waitForTimeout(500);
+  expect(held.length).toBe(0);
 });
