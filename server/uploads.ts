@@ -162,5 +162,5 @@ async function send(reply: FastifyReply, file: StoredFile | undefined, preview =
       // An id never stands for other bytes.
       'Cache-Control': 'private, max-age=31536000, immutable',
     })
-    .send(createReadStream(path, { highWaterMark: 2 ** 18 }));
+    .send(createReadStream(path));
 }
