@@ -19,7 +19,6 @@ function send() {
   composer.reset();
 }
 Object.assign(window, {
-  lists: () => state.lists,
   show: (...lists: string[]) => {
     state.lists = lists;
   },

@@ -2,7 +2,6 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Frame, Route } from '@playwright/test';
 import { build } from 'esbuild';
-import { readList } from '../contract/attachments.ts';
 import config from '../playwright.config.ts';
 import { expect, type Person, test } from './fixture.ts';
 
@@ -35,14 +34,13 @@ async function filesPage(person: Person, ...lists: string[]): Promise<Frame> {
   await frame.evaluate(lists => (window as unknown as { show(...lists: string[]): void }).show(...lists), lists);
   return frame;
 }
-const sent = (frame: Frame) => frame.evaluate(() => (window as unknown as { lists(): string[] }).lists());
 
 interface Picked {
   name: string;
   mimeType: string;
   buffer: Buffer;
 }
-async function pick({ page }: Person, frame: Frame, source: string, files: Picked | Picked[]) {
+async function pick({ page }: Person, frame: Pick<Frame, 'getByRole'>, source: string, files: Picked | Picked[]) {
   const chooser = page.waitForEvent('filechooser');
   await frame.getByRole('button', { name: source }).click();
   await (await chooser).setFiles(files);
@@ -65,55 +63,60 @@ const pictures = async ({ page }: Person, ...sizes: [number, number][]) => {
   return data.map((text, at) => ({ name: `${at}.png`, mimeType: 'image/png', buffer: Buffer.from(text, 'base64') }));
 };
 
-test('every kind of file reaches another person and opens there without a network', async ({ person, server }) => {
-  test.setTimeout(150_000);
-  const [ravi, meera] = [await person(), await person()];
-  await ravi.signIn('9000000002');
-  await ravi.open('Greenfield');
-  const frame = await filesPage(ravi);
-  const document = bytes('a@b, "ср" 100% (1).docx', 300_000);
-  await pick(ravi, frame, 'Photos', await pictures(ravi, [2400, 1200], [300, 400]));
-  await pick(ravi, frame, 'Document', document);
-  await frame.getByRole('button', { name: 'Record audio' }).click();
-  await expect(frame.getByText('00:02')).toBeVisible();
-  await frame.getByRole('button', { name: 'Send' }).click();
-  await expect(ravi.page.getByText('Please wait. Upload in progress')).toBeVisible();
-  await frame.getByRole('button', { name: 'Stop recording' }).click();
-  await expect(frame.getByRole('button', { name: /^Remove/ })).toHaveCount(4);
-  await frame.getByRole('button', { name: 'Send' }).click();
-  const [list = ''] = await sent(frame);
-  expect(readList(list).map(({ name }) => name)).toEqual([
-    expect.stringMatching(/\.jpg$/),
-    expect.stringMatching(/\.jpg$/),
-    expect.stringMatching(/\.(m4a|ogg|weba)$/),
-    document.name,
-  ]);
+/** The thread of the batch Physics. */
+async function thread(person: Person) {
+  const chat = await person.go('Chat');
+  const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^(\w+ )?Physics/ });
+  await group.first().click();
+  return chat;
+}
 
-  await meera.signIn('9000000003');
-  await meera.open('Meera Das');
+test('every kind of file travels through a thread and opens there without a network', async ({ person, server }) => {
+  test.setTimeout(150_000);
+  const [omar, lena] = [await person(), await person()];
+  await omar.signIn('9000000009');
+  await omar.open('Omar Khan');
+  const chat = await thread(omar);
+  await chat.getByRole('button', { name: 'Attach Files' }).click();
+  const document = bytes('a@b, "ср" 100% (1).docx', 300_000);
+  await pick(omar, chat, 'Photos', await pictures(omar, [2400, 1200], [300, 400]));
+  await pick(omar, chat, 'Document', document);
+  await chat.getByRole('button', { name: 'Record audio' }).click();
+  await expect(chat.getByText('00:02')).toBeVisible();
+  await chat.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(omar.page.getByText('Please wait. Upload in progress')).toBeVisible();
+  await chat.getByRole('button', { name: 'Stop recording' }).click();
+  await expect(chat.getByRole('button', { name: /^Remove/ })).toHaveCount(4);
+  await chat.getByRole('button', { name: 'Send', exact: true }).click();
+
+  await lena.signIn('9000000010');
+  await lena.open('Lena Voss');
   const look = async () => {
-    const there = await filesPage(meera, list);
-    const article = there.getByRole('article');
-    await expect(article.locator('img[src^=blob]')).toHaveCount(2);
-    await article.getByRole('button', { name: 'Play' }).click();
-    await expect(article.getByText(/^-00:0/)).toBeVisible();
-    const download = meera.page.waitForEvent('download');
-    await article.getByRole('button', { name: document.name }).click();
+    const message = (await thread(lena))
+      .getByRole('list', { name: 'Messages' })
+      .getByRole('listitem')
+      .filter({ hasText: document.name })
+      .first();
+    await expect(message.locator('img[src^=blob]')).toHaveCount(2);
+    await message.getByRole('button', { name: 'Play' }).click();
+    await expect(message.getByText(/^-00:0/)).toBeVisible();
+    const download = lena.page.waitForEvent('download');
+    await message.getByRole('button', { name: document.name }).click();
     const file = await download;
     expect(file.suggestedFilename()).toMatch(/ср. 100% \(1\)\.docx$/);
     expect(readFileSync(await file.path()).equals(document.buffer)).toBe(true);
-    return article;
+    return message;
   };
   await look();
   await server.stop();
-  await meera.page.reload();
-  await meera.open('Meera Das');
-  const article = await look();
-  await article
+  await lena.page.reload();
+  await lena.open('Lena Voss');
+  const message = await look();
+  await message
     .getByRole('button', { name: /\.jpg$/ })
     .first()
     .click();
-  await expect(meera.page.getByText('1 / 2')).toBeVisible();
+  await expect(lena.page.getByText('1 / 2')).toBeVisible();
   await server.start();
 });
 
