@@ -56,10 +56,13 @@ const textOf = (post: Post) => html`
       : ''
   }`;
 
+const hide = (event: Event) => {
+  (event.target as HTMLElement).hidden = true;
+};
 const videoOf = ({ video }: Post) =>
   video &&
   html`<button class="film" aria-label="Play video" @click=${() => tell('openBrowser', video.link)}>
-    ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${(event: Event) => (event.target as Element).remove()}>` : ''}
+    ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${hide}>` : ''}
     <span class="play">${icon('play')}</span></button>`;
 
 function pageOf(post: Post, open: PostPlace['open']) {
@@ -85,7 +88,7 @@ const commentOf = (post: Post, comment: Comment) => {
   };
   return html`<li @contextmenu=${held}>
     ${avatar(comment.author)}
-    <div class="said"><b>${comment.author}</b><p>${richText(comment.text)}</p><time>${age(comment.at)}</time></div>
+    <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${age(comment.at)}</time></div>
     ${options ? html`<button class="dots" aria-label="Comment options" @click=${options}>${icon('more')}</button>` : ''}
   </li>`;
 };
@@ -100,8 +103,7 @@ const send = (post: Post) => async (event: SubmitEvent) => {
   if ((await addComment(post, text)) && input.value === sent) input.value = '';
 };
 
-const actionsOf = (post: Post) => {
-  return html`
+const actionsOf = (post: Post) => html`
     <div class="counts">
       <span>${icon('heart')} ${counted(post.loves + (post.loving ? 1 : 0), 'love')}</span>
       <button @click=${() => loadComments(post)}>${counted(post.comments, 'comment')}</button>
@@ -126,7 +128,6 @@ const actionsOf = (post: Post) => {
       }
       <button type="button" class="love" aria-label="Love" aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>
     </form>`;
-};
 
 export interface PostPlace {
   /** What a tap on the page's name does; without it the name is plain text. */
