@@ -82,6 +82,36 @@ changeable('the installed app opens without the server, also at its first addres
   await page.getByRole('button', { name: 'Switch' }).click();
   await page.getByRole('button', { name: 'Refresh' }).click();
   await expect(page.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
+
+  // Who logs out without the server is out: an answer on its way changes nothing, and the session ends later.
+  await page.route('**/*refreshUser*', async route => {
+    await page.waitForTimeout(1000);
+    await route.continue();
+  });
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  await page.route('**/logout', route => route.abort());
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await page.getByText('Enter Your Mobile Number').waitFor();
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
+  await page.reload();
+  const session = async () => (await page.context().cookies()).some(({ name }) => name === 'ovSession');
+  await expect.poll(session).toBe(false);
+});
+
+changeable('a device without space says so, and goes on with what it has', async ({ someone }) => {
+  const { page, server } = someone;
+  const tools = await page.context().newCDPSession(page);
+  const limit = (quotaSize?: number) => tools.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize });
+  await limit(300_000);
+  await page.goto(server.url);
+  await expect(page.getByText('This device has no space left for the app.')).toBeVisible({ timeout: 20_000 });
+  await limit();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await someone.signIn('9000000008');
+  await limit(await page.evaluate(async () => ((await navigator.storage.estimate()).usage ?? 0) + 1000));
+  await page.reload();
+  await expect(page.getByText('This device could not store anything.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
 });
 
 test('an edition lists its own organisation in its own colour', async ({ person }) => {

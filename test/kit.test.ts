@@ -19,10 +19,15 @@ async function open(page: Page) {
 test('the back key takes away what is on top, one thing at a time', async ({ page }) => {
   const { frame, press, back, menu } = await open(page);
   await press('List');
-  await frame.getByRole('button', { name: 'Row 150' }).click();
+  const row = frame.getByRole('button', { name: 'Row 150' });
+  await row.click();
+  await expect(frame.getByRole('heading', { name: 'Row 150' })).toBeFocused();
+  await frame.getByRole('button', { name: 'Back', exact: true }).click();
+  // The list is where it was left, for eyes and keyboard.
+  await expect(row).toBeInViewport();
+  await expect(row).toBeFocused();
+  await row.click();
   await back();
-  // The list is where it was left.
-  await expect(frame.getByRole('button', { name: 'Row 150' })).toBeInViewport();
   await back();
   await press('Question');
   await expect(menu).toHaveText('Menu hidden');

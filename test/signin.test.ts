@@ -14,12 +14,24 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
 
   await page.getByLabel('Mobile Number').fill('9000000003');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: '@example.org' }).click();
+  await page.getByRole('button', { name: '9000000003' }).click();
+  await page.getByText('Enter OTP').waitFor();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(page.getByLabel('Mobile Number')).toBeFocused();
+  await page.keyboard.press('Enter');
+  // A second tap sends no second password.
+  const sent: string[] = [];
+  page.on('request', request => {
+    if (request.url().includes('sendOtp')) sent.push(request.url());
+  });
+  await page.getByRole('button', { name: '@example.org' }).dblclick();
   await expect(page.getByRole('button', { name: /Resend OTP in \d+ seconds/ })).toBeDisabled();
   const code = await server.otp('meera.das@example.org');
   await page.keyboard.type(code === '0000' ? '1111' : '0000');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Incorrect OTP')).toBeVisible();
+  expect(sent).toHaveLength(1);
   await page.getByLabel('OTP').fill(code);
   await page.keyboard.press('Enter');
   await expect(page.getByText('Create New Pin')).toBeVisible();
@@ -48,6 +60,19 @@ test('who registers gives names, and the account takes them', async ({ person, s
   await fresh.install();
   await page.keyboard.type('9000000004');
   await page.keyboard.press('Enter');
+  await page.getByText('Enter OTP').waitFor();
+  await page.keyboard.type(await server.otp('9000000004'));
+  await page.keyboard.press('Enter');
+  await page.getByPlaceholder('First Name').waitFor();
+
+  // Left half way: the number is known from now on, but it has no PIN.
+  await page.reload();
+  await page.keyboard.type('9000000004');
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter PIN').waitFor();
+  await page.keyboard.type('1234');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Please create your PIN first.')).toBeVisible();
   await page.getByText('Enter OTP').waitFor();
   await page.keyboard.type(await server.otp('9000000004'));
   await page.keyboard.press('Enter');

@@ -20,17 +20,17 @@ export interface Job {
 }
 type Reply =
   | { id: number; outcomes: Outcome[] }
-  | { id: number; error: string; statement: string; closed: boolean }
+  | { id: number; error: string; statement: string; unstored: boolean }
   | { moved: true };
 
 export class DatabaseError extends Error {
   readonly statement: string;
-  /** The database itself could not be opened; the statement is not to blame. */
-  readonly closed: boolean;
-  constructor(message: string, statement: string, closed: boolean) {
+  /** The device could not open the database, or has no space left: the statement is not to blame. */
+  readonly unstored: boolean;
+  constructor(message: string, statement: string, unstored: boolean) {
     super(message);
     this.statement = statement;
-    this.closed = closed;
+    this.unstored = unstored;
   }
 }
 
@@ -56,7 +56,7 @@ export function createDatabase(worker: string, onMoved: () => void) {
       }
       const job = waiting.get(data.id);
       waiting.delete(data.id);
-      if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement, data.closed));
+      if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement, data.unstored));
       else job?.done(data.outcomes);
     };
     // Jobs that came while the database was elsewhere.

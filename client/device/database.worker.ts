@@ -85,11 +85,8 @@ self.onmessage = ({ data: { id, statements } }: MessageEvent<Job>) =>
       );
       self.postMessage({ id, outcomes });
     } catch (error) {
-      self.postMessage({
-        id,
-        error: error instanceof Error ? error.message : String(error),
-        statement: at,
-        closed: !database,
-      });
+      const message = error instanceof Error ? error.message : String(error);
+      const unstored = !database || /SQLITE_(FULL|IOERR|CANTOPEN)/.test(message);
+      self.postMessage({ id, error: message, statement: at, unstored });
     }
   });

@@ -39,6 +39,8 @@ export interface Screen {
 interface Entry {
   key: number;
   screen: Screen;
+  /** What opened it: the focus goes back there. */
+  from?: Element | null;
 }
 interface Layer {
   key: number;
@@ -70,8 +72,15 @@ export function syncShell() {
 export function go(screen: Screen) {
   if (top().screen === screen) return;
   closeLayers();
-  stack.push({ key: ++keys, screen });
+  stack.push({ key: ++keys, screen, from: document.activeElement });
   syncShell();
+  void focusHeading();
+}
+/** People with a screen reader hear where they are, unless the screen has put the focus somewhere itself. */
+async function focusHeading() {
+  await drawn();
+  const screen = document.querySelector('.screen:not(.covered)');
+  if (document.hasFocus() && !screen?.contains(document.activeElement)) screen?.querySelector('h1')?.focus();
 }
 /** Puts a screen in the place of the one on view. */
 export function replace(screen: Screen) {
@@ -99,6 +108,8 @@ export async function goBack(sure = false): Promise<boolean> {
   stack.pop();
   entry.screen.left?.();
   syncShell();
+  await drawn();
+  if (document.hasFocus() && entry.from instanceof HTMLButtonElement) entry.from.focus({ preventScroll: true });
   return true;
 }
 
@@ -206,7 +217,7 @@ function heading(screen: Screen, first: boolean) {
   return html`
     <header class="heading">
       ${corner ? actionButton(corner) : html`<span class="side"></span>`}
-      ${screen.heading?.() ?? html`<h1>${title}</h1>`}
+      ${screen.heading?.() ?? html`<h1 tabindex="-1">${title}</h1>`}
       ${actions.length ? actions.map(actionButton) : html`<span class="side"></span>`}
     </header>`;
 }

@@ -23,6 +23,15 @@ function openErrorPage(error: DatabaseError, module: string) {
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
   location.replace(`overr?${query.join('&')}`);
 }
+/** Something could not be stored: what fails later, for want of a table, fails for the same reason. */
+let full = false;
+function handleFailure(error: DatabaseError, wrote: boolean, module: string) {
+  console.error(`SQL ERROR: ${error.message}`);
+  full ||= error.unstored;
+  if (full) showError('This device could not store anything. It may have no space left.');
+  else if (wrote) openErrorPage(error, module);
+  else showError('Saved data could not be read.');
+}
 
 const writes = ({ sql }: Statement) => !/^\s*(select|pragma)\b/i.test(sql);
 
@@ -31,14 +40,8 @@ export async function runSql(statements: readonly Statement[], module = ''): Pro
   try {
     return await database.run(statements);
   } catch (thrown) {
-    const error = thrown as DatabaseError;
-    if (error.closed) showError('The storage of this device could not be opened.');
-    else if (statements.some(writes)) openErrorPage(error, module);
-    else {
-      console.error(`SQL Select ERROR: ${error.message}`);
-      showError('Saved data could not be read.');
-    }
-    throw error;
+    handleFailure(thrown as DatabaseError, statements.some(writes), module);
+    throw thrown;
   }
 }
 /** For the shell's own tables, which nobody waits for. */
@@ -97,10 +100,7 @@ async function serve({ module, code, query, obj = [], success, param = [] }: Sql
     param.push(result[code]);
     answers.push({ success, param });
   } catch (thrown) {
-    const error = thrown as DatabaseError;
-    if (code !== 'select' && !error.closed) return openErrorPage(error, module);
-    console.error(`SQL ${code} ERROR: ${error.message}`);
     page?.hideAppCover?.();
-    showError('Saved data could not be read.');
+    handleFailure(thrown as DatabaseError, code !== 'select', module);
   }
 }
