@@ -1,19 +1,12 @@
-import { decodeReply, decodeRequest, encodeReply, encodeRequest } from '../contract/wire.ts';
+import { decodeRequest, encodeReply } from '../contract/wire.ts';
 import { expect, type Person, test } from './fixture.ts';
 
-/** Calls the chat service by hand, as the account that a person has open. */
-async function call(person: Person, method: string, args: unknown[]) {
-  const request = encodeRequest([{ service: 'dwrChatService', method, args }], { batchId: 0 });
-  const answer = await person.page.request.post(
-    `${person.server.url}/Orvell/dwr/call/plaincall/dwrChatService.${method}.dwr`,
-    { data: request, headers: { 'Content-Type': 'text/plain' } },
-  );
-  const [first] = decodeReply(await answer.text(), 0).answers;
-  return (first && 'result' in first ? first.result : first) as Record<string, unknown> & {
-    cmntList: { msg: string; msgId: number; xm: string }[];
-    grpList: { name: string; groupId: number; xg: string }[];
-  };
+interface Reply {
+  errorCode: number | null;
+  cmntList: { msg: string; msgId: number; xm: string }[];
+  grpList: { name: string; groupId: number; xg: string }[];
 }
+const call = (person: Person, method: string, args: unknown[]) => person.call<Reply>('dwrChatService', method, args);
 const groupNamed = async (person: Person, name: string) =>
   (await call(person, 'getGroup', [''])).grpList.find(group => group.name === name)!;
 /** Writes many messages at once. */

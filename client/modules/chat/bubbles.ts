@@ -121,7 +121,10 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[])
   ];
 }
 
-let drawn: { messages: readonly ChatMessage[]; outgoing: readonly Outgoing[]; rows: Row[] } | undefined;
+let drawn: { messages: readonly ChatMessage[]; outgoing: readonly Outgoing[]; rows: Row[]; files: boolean } | undefined;
+const hasFiles = (row: Row) => !!(row.message ?? row.entry!).attch;
+
+/** Typing draws the page again, but no message that is the same. Only files move and play by themselves. */
 export function bubbles(
   group: Group,
   messages: readonly ChatMessage[],
@@ -133,18 +136,16 @@ export function bubbles(
     drawn?.messages === messages &&
     drawn.outgoing.length === outgoing.length &&
     drawn.outgoing.every((entry, at) => entry === outgoing[at]);
-  if (!same) drawn = { messages, outgoing, rows: rowsOf(messages, outgoing) };
+  if (!same) {
+    const rows = rowsOf(messages, outgoing);
+    drawn = { messages, outgoing, rows, files: rows.some(hasFiles) };
+  }
+  const { rows, files } = drawn!;
   const view = (row: Row) =>
     row.message
       ? bubble(group, row.message, row, chosen?.has(row.message.msgId), actions)
       : waitingBubble(row.entry!, row, actions);
-  return repeat(
-    drawn!.rows,
-    row => row.key,
-    // Files move and play while nothing else of a message changes; the rest is drawn once, whatever is typed below.
-    row =>
-      (row.message ?? row.entry!).attch
-        ? view(row)
-        : guard([row, chosen?.has(row.message?.msgId ?? 0)], () => view(row)),
-  );
+  const drawRow = (row: Row) =>
+    hasFiles(row) ? view(row) : guard([row, chosen?.has(row.message?.msgId ?? 0)], () => view(row));
+  return guard(files ? [{}] : [rows, chosen], () => repeat(rows, row => row.key, drawRow));
 }

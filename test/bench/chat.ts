@@ -1,0 +1,117 @@
+/** What people feel in the chat: opening a thread, typing and scrolling in a long one, and how fast a message arrives. */
+import { chromium, type Frame } from '@playwright/test';
+import { dwrChatService } from '../../contract/services/chat.ts';
+import config from '../../playwright.config.ts';
+import { Person, startServer } from '../fixture.ts';
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+
+/** Stores messages in the staff group. */
+async function write(person: Person, count: number) {
+  const chat = person.service(dwrChatService);
+  const { grpList } = await chat.getGroup();
+  const group = grpList.find(({ name }) => name === 'Staff')!.groupId;
+  for (let n = 0; n < count; n += 100) {
+    const each = <T>(value: T) => Array.from({ length: 100 }, () => value);
+    const msg = each('').map((_, at) => `Message ${n + at + 1} has a few words, as most of them do`);
+    const none = each('');
+    const lists = { byId: none, byName: none, role: none, attch: none, deviceId: none, lcalId: none };
+    await chat.addMsg({ ...lists, msg, grpId: each(group), gname: '', toid: none, toname: none });
+  }
+}
+
+/** From the end of the reply to the first frame with its messages. */
+const timeOpening = (frame: Frame, group: string) =>
+  frame.evaluate(async name => {
+    while (document.querySelector('.thread')) await new Promise(requestAnimationFrame);
+    const rows = [...document.querySelectorAll<HTMLElement>('.group .row')];
+    const start = performance.now();
+    rows.find(row => row.textContent?.includes(name))!.click();
+    while (!document.querySelector('.thread .message')) await new Promise(requestAnimationFrame);
+    const shown = performance.now();
+    const reply = performance
+      .getEntriesByType('resource')
+      .filter(entry => entry.name.includes('getMsg') && entry.startTime >= start)
+      .at(-1) as PerformanceResourceTiming;
+    return shown - reply.responseEnd;
+  }, group);
+
+/** The longest frame while something is done in each; the browser makes frames as fast as it can. */
+const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
+  frame.evaluate(async kind => {
+    const list = document.querySelector<HTMLElement>('.thread')!;
+    const box = document.querySelector<HTMLTextAreaElement>('.writing textarea')!;
+    const times: number[] = [];
+    let before = await new Promise(requestAnimationFrame);
+    for (let n = 0; n < 200; n++) {
+      if (kind === 'scroll') list.scrollTop -= 150;
+      else {
+        box.value += 'a';
+        box.dispatchEvent(new InputEvent('input', { bubbles: true }));
+      }
+      const now = await new Promise(requestAnimationFrame);
+      times.push(now - before);
+      before = now;
+    }
+    return Math.max(...times);
+  }, what);
+
+export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  const server = await startServer();
+  const args = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
+  const browser = await chromium.launch({ ...config.use?.launchOptions, args });
+  const enter = async (number: string, account: string | RegExp) => {
+    const context = await browser.newContext(config.use);
+    const person = new Person(await context.newPage(), server);
+    await person.signIn(number);
+    await person.open(account);
+    const chat = await person.go('Chat');
+    await chat.getByRole('button', { name: /Staff/ }).waitFor();
+    return { person, chat, frame: person.frame('/chat/') };
+  };
+  const ravi = await enter('9000000002', /Greenfield/);
+  const isha = await enter('9000000011', 'Isha Nair');
+
+  const openings: number[] = [];
+  for (let n = 0; n < 9; n++) {
+    openings.push(await timeOpening(ravi.frame, '7 B'));
+    await ravi.chat.getByRole('button', { name: 'Back' }).click();
+  }
+  await isha.chat.getByRole('button', { name: /Staff/ }).click();
+  await ravi.chat.getByRole('button', { name: /Staff/ }).click();
+
+  const ways: number[] = [];
+  for (let n = 0; n < 15; n++) {
+    const text = `On its way ${n}`;
+    const arrived = isha.chat.getByRole('list', { name: 'Messages' }).getByText(text, { exact: true }).waitFor();
+    await ravi.chat.getByRole('textbox', { name: 'Message' }).fill(text);
+    const start = Date.now();
+    await ravi.chat.getByRole('button', { name: 'Send', exact: true }).click();
+    await arrived;
+    ways.push(Date.now() - start);
+  }
+
+  await ravi.chat.getByRole('button', { name: 'Back' }).click();
+  await write(isha.person, 1000);
+  await ravi.chat.getByRole('button', { name: /Staff/ }).click();
+  await ravi.chat.getByRole('list', { name: 'Messages' }).getByText('Message 1000').waitFor();
+  await ravi.frame.evaluate(async () => {
+    const list = document.querySelector<HTMLElement>('.thread')!;
+    while (list.querySelectorAll('.message').length < 1000) {
+      list.scrollTop = -list.scrollHeight;
+      await new Promise(done => setTimeout(done, 50));
+    }
+    list.scrollTop = 0;
+    await new Promise(done => setTimeout(done, 1000));
+  });
+  const typing = await longestFrame(ravi.frame, 'type');
+  const scrolling = await longestFrame(ravi.frame, 'scroll');
+  await browser.close();
+  await server.end();
+  return [
+    ['thread of 50 messages drawn after its reply', median(openings), 'ms'],
+    ["tap on send to the other's screen", median(ways), 'ms'],
+    ['longest frame while typing in a thread of 1,000', typing, 'ms'],
+    ['longest frame while scrolling in a thread of 1,000', scrolling, 'ms'],
+  ];
+}
