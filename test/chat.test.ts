@@ -248,8 +248,17 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await r.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(ravi.page.getByText('Please select subject')).toBeVisible();
   await r.getByLabel('Subject').selectOption('History');
+  const choosing = ravi.page.waitForEvent('filechooser');
+  await r.getByRole('button', { name: 'Document' }).click();
+  await (await choosing).setFiles({
+    name: 'Plan, part 1.pdf',
+    mimeType: 'application/pdf',
+    buffer: Buffer.from('%PDF-'),
+  });
+  await expect(r.getByRole('button', { name: 'Remove Plan, part 1.pdf' })).toBeVisible();
   await r.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(thread(a).getByText('History Homework')).toContainText('Read page 5');
+  await expect(thread(a).getByRole('button', { name: 'Plan, part 1.pdf' })).toBeVisible();
 
   const home = await dev.go('Erp');
   await home.getByRole('tab', { name: 'Homework' }).click();

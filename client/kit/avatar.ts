@@ -6,7 +6,7 @@ const initials = (name: string) =>
     .split(/\s+/)
     .filter(Boolean)
     .slice(0, 2)
-    .map(word => [...word][0]!.toUpperCase())
+    .map(word => /^\d\d?/.exec(word)?.[0] ?? [...word][0]!.toUpperCase())
     .join('');
 
 const hide = (event: Event) => {

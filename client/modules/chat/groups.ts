@@ -38,7 +38,12 @@ const groupRow = (group: Group) => html`
   </li>`;
 
 function view() {
-  if (!state.loaded) return html`<p class="nothing" role="status">Your groups are on their way</p>`;
+  if (!state.loaded)
+    return html`<p class="nothing" role="status">${
+      state.offline
+        ? 'No internet connection. Your groups appear as soon as it is back.'
+        : 'Your groups are on their way'
+    }</p>`;
   if (!state.groups.length)
     return html`<div class="nothing">${icon('chat')}<b>No groups yet</b>
       <p>Your institute adds you to the groups of your classes.</p></div>`;

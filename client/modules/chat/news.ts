@@ -1,10 +1,12 @@
 /** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
 import type { ChatGroup, ChatMessage } from '../../../contract/services/chat.ts';
 import { isOnView } from '../../frame/focus.ts';
+import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
 import { source } from './kind.ts';
 import { forget, sendLeft } from './outbox.ts';
+import { readsEnd, toEnd } from './scroll.ts';
 import {
   chat,
   deviceId,
@@ -84,8 +86,10 @@ async function receive(messages: readonly ChatMessage[]) {
   void forget(messages.filter(isMine));
   const here = messages.filter(({ gid }) => gid === open);
   if (here.length) {
+    const follows = readsEnd();
     thread.messages = merge(thread.messages, here);
     seeThread();
+    if (follows) void toEnd();
   }
   await source.keep(messages);
 }
@@ -93,7 +97,11 @@ async function receive(messages: readonly ChatMessage[]) {
 export async function startNews() {
   const known = await source.known();
   if (known.length) Object.assign(state, { groups: known, loaded: true });
-  for (let pause = 2000; !(await inTurn(loadGroups)); pause = Math.min(pause * 2, 30_000)) await wait(pause);
+  for (let pause = 2000; !(await inTurn(loadGroups)); pause = Math.min(pause * 2, 30_000)) {
+    state.offline = !connection.online;
+    // Back on the network, nobody waits for a pause that began before.
+    for (const end = Date.now() + pause; Date.now() < end && !(state.offline && connection.online); ) await wait(500);
+  }
   void askForNews();
 }
 export function watch() {

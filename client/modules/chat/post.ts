@@ -10,6 +10,7 @@ import { say } from '../../kit/messages.ts';
 import { go, goBack, type Screen } from '../../kit/screens.ts';
 import { homeworkText } from './kind.ts';
 import { send } from './outbox.ts';
+import { toEnd } from './scroll.ts';
 import { chat, type Group, showLast, thread } from './state.ts';
 
 export interface Addressee {
@@ -38,7 +39,7 @@ function post(group: Group, composer: Composer, msg: string, to?: Addressee) {
   send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
   showLast(group.groupId, msg);
   composer.reset();
-  void goBack(true);
+  void goBack(true).then(toEnd);
 }
 
 export function openPost(to?: Addressee) {

@@ -37,6 +37,8 @@ export const state = store({
   groups: [] as Group[],
   /** False until the server or the cache has told the groups. */
   loaded: false,
+  /** The groups could not be asked for. */
+  offline: false,
   outgoing: [] as readonly Outgoing[],
 });
 

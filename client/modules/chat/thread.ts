@@ -11,15 +11,18 @@ import { type BubbleActions, bubbles } from './bubbles.ts';
 import { drafts, write } from './drafts.ts';
 import { erasesAll, source } from './kind.ts';
 import { openMembers, openParticipants } from './members.ts';
+import { askForNews } from './news.ts';
 import { noteOpenGroup } from './open-group.ts';
 import { send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
+import { isNearTop, list, toEnd } from './scroll.ts';
 import { chat, type Group, merge, seeThread, showLast, state, thread } from './state.ts';
 
 export async function openThread(group: Group) {
   if (group.syncing) return say('Please Wait');
   const part = await source.open(group);
-  if (!part) return;
+  // The group may be gone: its card goes too.
+  if (!part) return void askForNews(true);
   Object.assign(thread, { ...part, group, loading: false, chosen: undefined });
   seeThread();
   noteOpenGroup();
@@ -28,20 +31,15 @@ export async function openThread(group: Group) {
   void showOlder();
 }
 
-const list = () => document.querySelector<HTMLElement>('.thread');
-const near = { top: 1000, bottom: 200 };
-
 /** Asks for older messages while the person comes near the oldest one that is shown. */
 async function showOlder() {
   const place = list();
   const { group, messages, more, loading } = thread;
   const [oldest] = messages;
-  if (!place || !group || !oldest || !more || loading) return;
-  // The list begins at its end: the position counts up from there, below zero.
-  if (place.scrollHeight - place.clientHeight + place.scrollTop > near.top) return;
+  if (!place || !group || !oldest || !more || loading || !isNearTop(place)) return;
   thread.loading = true;
   const part = await source.older(group, oldest);
-  if (thread.group !== group) return;
+  if (thread.group?.groupId !== group.groupId) return;
   if (part) {
     thread.messages = merge(part.messages, thread.messages);
     thread.more = part.more;
@@ -50,14 +48,6 @@ async function showOlder() {
   // After a failure the next try waits for the person to scroll on.
   thread.loading = false;
   if (part) void showOlder();
-}
-
-/** Whoever reads the end of the thread follows it. */
-export async function followThread() {
-  const place = list();
-  if (!place || place.scrollTop < -near.bottom) return;
-  await drawn();
-  place.scrollTop = 0;
 }
 
 function sendText() {
@@ -69,10 +59,6 @@ function sendText() {
   send({ gid: group.groupId, gname: group.name, msg, attch: '', toId: null, toName: null });
   showLast(group.groupId, msg);
   void toEnd();
-}
-export async function toEnd() {
-  await drawn();
-  list()?.scrollTo({ top: 0 });
 }
 
 const actions: BubbleActions = {
@@ -144,7 +130,7 @@ const messages = ({ messages, chosen }: typeof thread, group: Group) =>
   );
 
 export const threadScreen: Screen = {
-  title: () => thread.group?.name ?? '',
+  title: () => (thread.chosen ? `${thread.chosen.size} selected` : (thread.group?.name ?? '')),
   full: true,
   actions: headingActions,
   left() {
