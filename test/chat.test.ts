@@ -1,21 +1,19 @@
+import { dwrChatService } from '../contract/services/chat.ts';
 import { decodeRequest, encodeReply } from '../contract/wire.ts';
 import { expect, type Person, test } from './fixture.ts';
 
-interface Reply {
-  errorCode: number | null;
-  cmntList: { msg: string; msgId: number; xm: string }[];
-  grpList: { name: string; groupId: number; xg: string }[];
-}
-const call = (person: Person, method: string, args: unknown[]) => person.call<Reply>('dwrChatService', method, args);
+const service = (person: Person) => person.service(dwrChatService);
 const groupNamed = async (person: Person, name: string) =>
-  (await call(person, 'getGroup', [''])).grpList.find(group => group.name === name)!;
-/** Writes many messages at once. */
-async function write(person: Person, group: number, texts: string[], local = '') {
-  const each = (value: string) => texts.map(() => value);
-  const ids = texts.map((_, at) => local && `${local}${at}`);
-  const lists = [each(''), each(''), texts, each(String(group)), each(''), each(''), each('test'), ids];
-  return call(person, 'addMsg', [...lists, '', each(''), each('')]);
+  (await service(person).getGroup()).grpList.find(group => group.name === name)!;
+/** Messages as a page sends them. */
+function messages(group: number, msg: readonly string[], own: { attch?: string; toid?: string } = {}) {
+  const each = (value: string) => msg.map(() => value);
+  const none = each('');
+  const files = { attch: each(own.attch ?? ''), toid: each(own.toid ?? '') };
+  const rest = { byId: none, byName: none, role: none, deviceId: none, lcalId: none, gname: '', toname: none };
+  return { ...rest, ...files, msg, grpId: each(String(group)) };
 }
+const refused = (code: number) => expect.objectContaining({ code });
 
 async function chatOf(person: Person, number: string, account: string | RegExp) {
   await person.signIn(number);
@@ -77,28 +75,17 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   await expect(card(n, '7 B').getByRole('img')).toBeHidden();
 
   // What a student's page does not offer, the server does not do either.
-  const group = await groupNamed(nina, '7 B');
-  const [theirs] = (await call(ravi, 'getMsg', [group.xg, 'A', ''])).cmntList;
-  expect(await call(nina, 'getGrpMembers', ['', group.xg, 'S', 'S'])).toEqual({ errorCode: 1001 });
-  expect(await call(nina, 'delSMsg', [[theirs!.xm], ''])).toEqual({ errorCode: 1001 });
-  expect(await call(nina, 'getClassSub', [group.xg, 'S', 'A', ''])).toEqual({ errorCode: 1001 });
-  const one = (to: string, file: string) => [
-    ['1'],
-    ['Ravi'],
-    ['x'],
-    [group.groupId],
-    ['A'],
-    [file],
-    ['d'],
-    ['l'],
-    '',
-    [to],
-    [''],
-  ];
-  expect(await call(nina, 'addMsg', one('', '1a@a.pdf@5@,'))).toEqual({ errorCode: 1001 });
+  const { groupId, xg } = await groupNamed(nina, '7 B');
   const staff = await groupNamed(ravi, 'Staff');
-  expect(await call(nina, 'getMsg', [staff.xg, 'A', ''])).toEqual({ errorCode: 30 });
-  expect((await call(nina, 'pollMsg', [[staff.groupId], [0], 'd', 'A', ''])).cmntList).toEqual([]);
+  const asNina = service(nina);
+  const [theirs] = (await service(ravi).getMsg({ group: xg })).cmntList;
+  const others = { branch: '', type: 'S', kind: 'S', group: xg };
+  await expect(asNina.getGrpMembers(others)).rejects.toEqual(refused(1001));
+  await expect(asNina.delSMsg({ messages: [theirs!.xm] })).rejects.toEqual(refused(1001));
+  await expect(asNina.addMsg(messages(groupId, ['x'], { attch: '1a@a.pdf@5@,' }))).rejects.toEqual(refused(1001));
+  await expect(asNina.addMsg(messages(staff.groupId, ['x']))).rejects.toEqual(refused(30));
+  await expect(asNina.getMsg({ group: staff.xg })).rejects.toEqual(refused(30));
+  expect((await asNina.pollMsg({ groups: [staff.groupId], seen: ['0'], device: '' })).cmntList).toEqual([]);
 });
 
 test('what is written offline, during a restart and before a reload arrives once and in order', async ({
@@ -155,11 +142,8 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   const r = await chatOf(ravi, '9000000002', /Greenfield/);
   await expect(card(r, 'Staff')).toBeVisible();
   const group = await groupNamed(ravi, 'Staff');
-  await write(
-    ravi,
-    group.groupId,
-    Array.from({ length: 120 }, (_, at) => `line ${at + 1}\nof a message\nthat takes its room`),
-  );
+  const lines = Array.from({ length: 120 }, (_, at) => `line ${at + 1}\nof a message\nthat takes its room`);
+  await service(ravi).addMsg(messages(group.groupId, lines));
   await expect(card(r, 'Staff')).toContainText('line 120');
   await card(r, 'Staff').click();
   const line = (number: number) => thread(r).getByText(`line ${number}\n`);
@@ -176,7 +160,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await expect(line(70)).toBeAttached();
   expect(await moved()).toBeLessThan(2);
   // What arrives below moves nothing either, while somebody reads above.
-  await write(ravi, group.groupId, ['the newest']);
+  await service(ravi).addMsg(messages(group.groupId, ['the newest']));
   await expect(thread(r).getByText('the newest')).toBeAttached();
   expect(await moved()).toBeLessThan(2);
 });
