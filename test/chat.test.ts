@@ -33,6 +33,9 @@ async function say(chat: Module, text: string) {
 }
 const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.rich').allInnerTexts();
 
+// Two or three people install the app and sign in for each story.
+test.setTimeout(120_000);
+
 test('a teacher and two students talk; each sees what concerns them, at once', async ({ person }) => {
   const [ravi, meera, nina] = [await person(), await person(), await person()];
   const [r, m, n] = await Promise.all([

@@ -116,8 +116,8 @@ export interface Member {
   class: number | null;
   section: number | null;
 }
-/** Everybody in a group: staff first, then students, by name. */
-export const membersOf = ({ id, kind, branch, class: own, section }: Group) =>
+/** Everybody in a group, or one of them: staff first, then students, by name. */
+export const membersOf = ({ id, kind, branch, class: own, section }: Group, account?: string) =>
   store.all<Member>(
     `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, coalesce(a.photo, p.photo) photo,
        y.id session, y.starts, y.ends, e.class, e.section
@@ -127,18 +127,30 @@ export const membersOf = ({ id, kind, branch, class: own, section }: Group) =>
      where a.branch = :branch and a.active = 1 and a.member = 1 and a.role <> 'I' and (
        a.role = 'A' or exists (select 1 from chat_member where chat_group = :id and account = a.id)
        or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.class = :class and e.section is :section))
+       ${account === undefined ? '' : 'and a.id = :account'}
      order by a.role = 'S', p.first_name, p.last_name, a.id`,
-    { branch, id, kind, class: own, section },
+    { branch, id, kind, class: own, section, ...(account === undefined ? {} : { account: Number(account) }) },
   );
 
-/** The students of a group's class, and everybody else by name. */
-export const audienceOf = (group: Group): Audience[] => [
-  ...(group.section ? [{ section: group.section }] : group.class ? [{ class: group.class }] : []),
-  ...membersOf(group).flatMap(({ account, role }) => (role === 'S' && group.class ? [] : [{ account }])),
-];
-/** Tells the devices of a group's members that there is something new. */
-export const notifyGroup = (group: Group) =>
-  notify(
-    audienceOf(group).map(one => topicOf(group.type, one)),
-    'chat',
+const studentsOf = ({ class: own, section }: Group): Audience[] =>
+  section ? [{ section }] : own ? [{ class: own }] : [];
+/** Who was added to a class group, and the administrators; the staff group is the branch's staff. */
+function namedMembers({ id, branch, kind }: Group) {
+  if (kind === 'B') return [{ branch, who: 'staff' as const }];
+  return store.all<{ account: number }>(
+    `select account from chat_member where chat_group = :id
+     union select id from account where branch = :branch and role = 'A'`,
+    { id, branch },
   );
+}
+export const audienceOf = (group: Group): Audience[] => [...studentsOf(group), ...namedMembers(group)];
+
+/** Tells the devices of those who may see a message that there is one. */
+export function notifyGroup(group: Group, caller: Caller, addressee: number | null) {
+  const one = addressee === null ? [] : [{ account: addressee }];
+  const students = caller.student || addressee !== null ? one : studentsOf(group);
+  const topics = [...students, ...namedMembers(group), { account: caller.account }].map(who =>
+    topicOf(group.type, who),
+  );
+  notify(topics, 'chat');
+}

@@ -134,7 +134,7 @@ serve(dwrChatService, {
       const files = toList(readList(attch[at]));
       if (!text.trim() && !files) return { errorCode: 26 };
       const to = given(toid[at]);
-      const addressee = to === null ? null : membersOf(group).find(({ account }) => String(account) === to)?.account;
+      const addressee = to === null ? null : membersOf(group, to)[0]?.account;
       if (addressee === undefined) return { errorCode: 31 };
       const localId = given(lcalId[at]);
       const draft = { group, text, files, addressee, device: deviceId[at]!, localId: localId === '0' ? null : localId };
@@ -142,7 +142,8 @@ serve(dwrChatService, {
       drafts.push(draft);
     }
     const ret = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
-    for (const group of new Map(drafts.map(draft => [draft.group.id, draft.group])).values()) notifyGroup(group);
+    const told = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
+    for (const { group, addressee } of told.values()) notifyGroup(group, caller, addressee);
     return { ret, lastInsertId: ret.at(-1)! };
   },
 
@@ -239,11 +240,16 @@ serve(dwrChatService, {
 
   delGrpMap(caller, { membership }) {
     const id = reveal('chat member', membership);
-    const group = store.one<{ id: number }>('select chat_group id from chat_member where id = ?', id);
+    const found = store.one<{ id: number; account: number }>(
+      'select chat_group id, account from chat_member where id = ?',
+      id,
+    );
     // Removed already, by somebody else or by a call whose reply was lost.
-    if (!group) return id ? {} : notAllowed;
-    if (!groupOf(caller, group.id)) return notAllowed;
+    if (!found) return id ? {} : notAllowed;
+    const group = groupOf(caller, found.id);
+    if (!group) return notAllowed;
     store.run('delete from chat_member where id = ?', id);
+    notify([topicOf(group.type, { account: found.account })], 'chat');
     return {};
   },
 

@@ -3,8 +3,7 @@ import '../../kit/page.css';
 import './chat.css';
 import { startPage } from '../../frame/page.ts';
 import { groupScreen } from './groups.ts';
-import { askForNews, startNews, watch } from './news.ts';
-import { keepNoting } from './open-group.ts';
+import { askForNews, watchNews } from './news.ts';
 import { loadOutbox } from './outbox.ts';
 import { prepareTables } from './tables.ts';
 
@@ -24,8 +23,6 @@ startPage({
 });
 
 void prepareTables().then(() => {
-  watch();
-  keepNoting();
   void loadOutbox();
-  void startNews();
+  void watchNews();
 });

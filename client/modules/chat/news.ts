@@ -1,11 +1,11 @@
 /** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
 import type { ChatGroup, ChatMessage } from '../../../contract/services/chat.ts';
-import { isOnView } from '../../frame/focus.ts';
+import { onView } from '../../frame/focus.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
 import { source } from './kind.ts';
-import { forget, sendLeft } from './outbox.ts';
+import { forget } from './outbox.ts';
 import { readsEnd, toEnd } from './scroll.ts';
 import {
   chat,
@@ -56,7 +56,7 @@ export async function askForNews(pushed = false) {
   waiting = true;
   await inTurn(async () => {
     waiting = false;
-    asked = Date.now();
+    asked = performance.now();
     let count = await poll();
     // A push message without news: the person may be new to a group.
     if (pushed && !count) await loadGroups();
@@ -94,7 +94,8 @@ async function receive(messages: readonly ChatMessage[]) {
   await source.keep(messages);
 }
 
-export async function startNews() {
+/** Tells the groups, and then what is new in them for as long as the page lives. */
+export async function watchNews() {
   const known = await source.known();
   if (known.length) Object.assign(state, { groups: known, loaded: true });
   for (let pause = 2000; !(await inTurn(loadGroups)); pause = Math.min(pause * 2, 30_000)) {
@@ -102,11 +103,11 @@ export async function startNews() {
     // Back on the network, nobody waits for a pause that began before.
     for (const end = Date.now() + pause; Date.now() < end && !(state.offline && connection.online); ) await wait(500);
   }
-  void askForNews();
-}
-export function watch() {
-  setInterval(() => {
-    sendLeft();
-    if (isOnView() && Date.now() - asked >= interval) void askForNews();
-  }, 1000);
+  await askForNews();
+  for (;;) {
+    await onView();
+    const rest = asked + interval - performance.now();
+    if (rest > 0) await wait(rest);
+    else await askForNews();
+  }
 }

@@ -1,23 +1,27 @@
 /** Tells the device's other programs which thread is on view, and until when that holds. */
 import { sql } from '../../kit/cache.ts';
 import { clockText } from './source.ts';
-import { thread } from './state.ts';
+import type { Group } from './state.ts';
 
 const holds = 3000;
 const localText = (time: number) => clockText(time, -new Date(time).getTimezoneOffset());
 
-let before: string | undefined;
-export function noteOpenGroup() {
-  const gid = thread.group ? String(thread.group.groupId) : undefined;
-  const left = gid ?? before;
-  before = gid;
-  if (!left) return;
+let timer: ReturnType<typeof setTimeout> | undefined;
+function note(gid: string, open: boolean) {
   const now = Date.now();
   void sql([
-    { sql: 'UPDATE Cht_Act_Grp SET gid=?,tme=? WHERE id=1', values: [gid ?? null, localText(now + holds)] },
-    { sql: 'DELETE FROM Cht_Grp_Tme WHERE gid=?', values: [left] },
-    { sql: 'INSERT INTO Cht_Grp_Tme(gid,tme) VALUES(?,?)', values: [left, localText(now)] },
+    { sql: 'UPDATE Cht_Act_Grp SET gid=?,tme=? WHERE id=1', values: [open ? gid : null, localText(now + holds)] },
+    { sql: 'DELETE FROM Cht_Grp_Tme WHERE gid=?', values: [gid] },
+    { sql: 'INSERT INTO Cht_Grp_Tme(gid,tme) VALUES(?,?)', values: [gid, localText(now)] },
   ]);
 }
-/** Written again while the thread is open: a page that ends without a word is known by its silence. */
-export const keepNoting = () => setInterval(noteOpenGroup, 2000);
+/** Written again and again while the thread is open: a page that ends without a word is known by its silence. */
+export function noteOpen({ groupId }: Group) {
+  clearInterval(timer);
+  note(String(groupId), true);
+  timer = setInterval(() => note(String(groupId), true), 2000);
+}
+export function noteLeft({ groupId }: Group) {
+  clearInterval(timer);
+  note(String(groupId), false);
+}

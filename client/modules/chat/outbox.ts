@@ -7,6 +7,7 @@ import { kept } from '../../device/kept.ts';
 import { connection } from '../../frame/server.ts';
 import { account, name } from '../../frame/session.ts';
 import { rows, sql } from '../../kit/cache.ts';
+import { wait } from '../../kit/draw.ts';
 import { message, say } from '../../kit/messages.ts';
 import { Refused, withOptions } from '../../remote/client.ts';
 import { CallError } from '../../remote/remote.ts';
@@ -82,26 +83,23 @@ export function sendAgain(entry: Outgoing) {
 }
 
 let sending = false;
-let pause = 0;
-let notBefore = 0;
 /** After a refusal the messages go one by one: one that the server does not want must not keep the others. */
 let single = false;
 
-/** Sends what waits, oldest first and one group at a time. */
-export async function flush() {
+/** Sends what waits, oldest first and one group at a time, until nothing does. */
+async function flush() {
   if (sending) return;
   sending = true;
-  try {
-    for (let batch = nextBatch(); batch.length; batch = nextBatch())
-      if (!(await sendBatch(batch))) {
-        pause = Math.min(Math.max(pause * 2, 1000), 30_000);
-        notBefore = Date.now() + pause;
-        return;
-      }
-    single = false;
-  } finally {
-    sending = false;
-  }
+  let pause = 1000;
+  for (let batch = nextBatch(); batch.length; batch = nextBatch())
+    if (await sendBatch(batch)) pause = 1000;
+    else {
+      await wait(pause);
+      while (!connection.online) await wait(500);
+      pause = Math.min(pause * 2, 10_000);
+    }
+  single = false;
+  sending = false;
 }
 function nextBatch() {
   const waiting = state.outgoing.filter(({ refused }) => !refused);
@@ -128,7 +126,6 @@ async function sendBatch(batch: readonly Outgoing[]) {
     });
   try {
     const { ret } = await withOptions({ silent: true, keepalive: true }, call);
-    pause = 0;
     await sent(batch, ret);
     return true;
   } catch (error) {
@@ -176,13 +173,4 @@ async function refuse(entry: Outgoing, why: string) {
   state.outgoing = state.outgoing.map(other => (other === entry ? refused : other));
   say(why);
   await store([refused]);
-}
-
-/** Called again and again: sends what a failure left, as soon as the server can be reached. */
-export function sendLeft() {
-  if (!connection.online) {
-    // Back on the network, nobody waits for a pause that began before.
-    pause = 0;
-    notBefore = 0;
-  } else if (Date.now() >= notBefore && state.outgoing.some(({ refused }) => !refused)) void flush();
 }

@@ -1,7 +1,7 @@
 /** One group's thread: opens at its newest message, shows older ones while scrolling, and takes what is written. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { isAdmin, isStudent } from '../../frame/session.ts';
+import { isAdmin, isSchool, isStudent } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { drawn } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
@@ -12,7 +12,7 @@ import { drafts, write } from './drafts.ts';
 import { erasesAll, source } from './kind.ts';
 import { openMembers, openParticipants } from './members.ts';
 import { askForNews } from './news.ts';
-import { noteOpenGroup } from './open-group.ts';
+import { noteLeft, noteOpen } from './open-group.ts';
 import { send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
 import { isNearTop, list, toEnd } from './scroll.ts';
@@ -25,7 +25,7 @@ export async function openThread(group: Group) {
   if (!part) return void askForNews(true);
   Object.assign(thread, { ...part, group, loading: false, chosen: undefined });
   seeThread();
-  noteOpenGroup();
+  noteOpen(group);
   go(threadScreen);
   await drawn();
   void showOlder();
@@ -112,8 +112,8 @@ function headingActions(): HeadingAction[] {
   return thread.group.appType === 'S' ? [members, add, erase] : [members, erase];
 }
 
-/** On a phone's keyboard Enter begins a new line. */
-const entersWithKeyboard = erasesAll || matchMedia('(any-pointer: fine)').matches;
+/** In schools Enter begins a new line on a phone's keyboard. */
+const entersWithKeyboard = !isSchool || matchMedia('(any-pointer: fine)').matches;
 function onKey(event: KeyboardEvent) {
   if (event.key !== 'Enter' || event.shiftKey || event.isComposing || !entersWithKeyboard) return;
   event.preventDefault();
@@ -134,9 +134,8 @@ export const threadScreen: Screen = {
   full: true,
   actions: headingActions,
   left() {
-    thread.group = undefined;
-    thread.messages = [];
-    noteOpenGroup();
+    if (thread.group) noteLeft(thread.group);
+    Object.assign(thread, { group: undefined, messages: [], chosen: undefined });
   },
   view: () => html`
     <div class="scroll thread" @scroll=${showOlder}>
