@@ -77,6 +77,15 @@ function readArguments({ method, context }: Served, args: readonly unknown[]) {
   );
 }
 
+/** A page names its own branch and institute; a call that names others asks for what is not the caller's. */
+const staysAtHome = ({ method }: Served, args: readonly unknown[], { branch, organisation }: Caller) => {
+  const own: Record<string, number> = { bid: branch, oid: organisation };
+  return paramsOf(method.params).every(
+    ({ name, context, list }, index) =>
+      !context || list || !(name in own) || !args[index] || String(args[index]) === String(own[name]),
+  );
+};
+
 const asMarkup = (value: unknown): unknown => {
   if (typeof value === 'string') return toMarkup(value);
   if (Array.isArray(value)) return value.map(asMarkup);
@@ -106,7 +115,7 @@ async function answer(
   const acting = caller();
   if (!acting) throw new Refused('Please open your account again.');
   if (page && page !== String(acting.account)) return { errorCode: lateCall };
-  if (!hasRight(acting, found.method.right)) return notAllowed;
+  if (!hasRight(acting, found.method.right) || !staysAtHome(found, call.args, acting)) return notAllowed;
   const reply = await found.run(acting as never, args as never);
   const wire = replyToWire(found.method.reply, reply);
   return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;

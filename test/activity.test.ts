@@ -80,11 +80,11 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(newest).toBeVisible();
 });
 
-test('the server refuses what the access string does not give', async ({ person }) => {
-  const isha = await person();
+test('the server refuses what the access string does not give, and other branches', async ({ person }) => {
+  const [isha, asha] = [await person(), await person()];
   await enter(isha, '9000000011', 'Isha Nair', { tabs: ['Activity', 'Drive'] });
-  const call = (method: string, args: unknown[]) =>
-    isha.page.evaluate(
+  const call = ({ page }: Person, method: string, args: readonly unknown[]) =>
+    page.evaluate(
       async ([path, body]) => (await fetch(path!, { method: 'POST', body })).text(),
       [
         `/Orvell/dwr/call/plaincall/dwrCoachingOVService.${method}.dwr`,
@@ -98,7 +98,13 @@ test('the server refuses what the access string does not give', async ({ person 
     ['addBranch', ['12', 'Hill', '', 'S']],
     ['updBranchStat', ['1', 'N', 'S']],
   ] as const)
-    expect(await call(method, [...args]), method).toContain('1001');
+    expect(await call(isha, method, args), method).toContain('1001');
+
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  expect(await call(asha, 'getNoticeCount', ['1', 'S'])).toContain('"result":');
+  expect(await call(asha, 'getNoticeCount', ['2', 'S'])).toContain('1001');
+  expect(await call(asha, 'addBranch', ['40', 'Hill', '', 'S'])).toContain('1001');
 });
 
 test('a student who is held back for dues stays on the Activity page', async ({ person }) => {
@@ -131,6 +137,8 @@ test('a coaching institute has its timetable and its branches', async ({ person 
   await home.getByRole('button', { name: 'Sun' }).click();
   await expect(home.getByText('No lessons on this day')).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
+  // Figures are today's, whatever day was looked at.
+  await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7200\s*Earning/);
 
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Branch' }).click();

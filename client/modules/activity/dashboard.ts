@@ -36,11 +36,11 @@ const state = store({
   calendar: [] as CalendarRow[],
 });
 
-async function show() {
+async function show(answered: boolean) {
   const [[attendance], calendar] = await Promise.all([
     ownRows<AttendanceRow>('Attendance'),
     ownRows<CalendarRow>('Calendar', { sql: 'ORDER BY id' }),
-    showDrive(),
+    showDrive(answered),
   ]);
   Object.assign(state, { attendance, calendar });
 }
@@ -70,14 +70,14 @@ async function load() {
     ),
     ...replaceOwn('Attendance', [{ att, sdt, edt, astat, bal: out, xbal: xo }]),
   ]);
-  await show();
+  await show(true);
   return false;
 }
 const refresh = refresher(load, { always: true });
 
 /** Shows what the device has, then what the server says. */
 export async function refreshDashboard() {
-  if (!state.attendance) await show();
+  if (!state.attendance) await show(false);
   await refresh();
 }
 
@@ -157,11 +157,12 @@ const payableTile = ({ item, name, about, amount }: (typeof office.payable)[numb
 export function dashboardView(): TemplateResult {
   const { attendance, calendar } = state;
   if (!isSchool && !isStudent) return html``;
-  if (!attendance) return html`<div class="tiles"><p class="none" role="status">Loading...</p></div>`;
+  const drawn = (draw: (attendance: AttendanceRow) => unknown) =>
+    attendance ? draw(attendance) : tile({ name: '', title: 'Loading...' });
   return html`<div class="tiles">
-    ${isSchool && !isAdmin ? attendanceTile(attendance) : ''}
-    ${isSchool ? calendarTile(calendar) : ''}
-    ${isStudent ? tile({ name: 'Fee', title: `Fee : ${attendance.bal ?? 0}` }) : ''}
+    ${isSchool && !isAdmin ? drawn(attendanceTile) : ''}
+    ${isSchool ? drawn(() => calendarTile(calendar)) : ''}
+    ${isStudent ? drawn(({ bal }) => tile({ name: 'Fee', title: `Fee : ${bal || 0}` })) : ''}
     ${isSchool && isStudent ? office.payable.map(payableTile) : ''}
   </div>`;
 }

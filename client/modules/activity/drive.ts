@@ -9,6 +9,7 @@ import { sql } from '../../kit/cache.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { ownRows, replaceOwn } from './cache.ts';
+import { noRows } from './no-rows.ts';
 
 const server = serviceOf(dwrFCMService);
 
@@ -48,24 +49,24 @@ export const keepFolders = (folders: readonly DriveFolder[]) =>
     inFolder(root.drvid, 1),
   );
 
-/** Draws the folder on view from what the device has of it. */
-export async function showDrive() {
+/** Draws the folder on view from what the device has of it; that it is empty only the server's answer can tell. */
+export async function showDrive(answered: boolean) {
   const { path } = state;
   const which = inFolder(current().drvid, path.length);
   const rows = await ownRows<DriveRow>('Drive', { ...which, sql: `${which.sql} ORDER BY id` });
   // Another folder was opened meanwhile.
-  if (path === state.path) state.rows = rows;
+  if (path === state.path) state.rows = rows.length || answered ? rows : undefined;
 }
 
 async function open(path: Folder[]) {
   state.path = path;
   state.rows = undefined;
-  await showDrive();
+  await showDrive(false);
   const { drvid, edrvid } = path.at(-1)!;
   if (!edrvid) return;
   const level = path.length;
   const reply = await ask(server.getFldrData({ folder: edrvid }), { quiet: true });
-  if (!reply) return;
+  if (!reply) return showDrive(true);
   const files = reply.fileList.map(({ fileId, eFileId, name }) => ({
     drvid: fileId,
     edrvid: eFileId,
@@ -76,12 +77,12 @@ async function open(path: Folder[]) {
   }));
   const folders = reply.drive.map(folder => folderRecord(folder, drvid, level));
   await sql(replaceOwn('Drive', [...folders, ...files], inFolder(drvid, level)));
-  await showDrive();
+  await showDrive(true);
 }
 
 const folderRow = (folder: DriveRow) => html`<li><button class="row" @click=${() => open([...state.path, folder])}>
   <span class="feed-icon">${icon('folder')}</span>
-  <span class="text"><b>${folder.name}</b><small>${Number.parseInt(folder.fcnt, 10)} File(s)</small></span>
+  <span class="text"><b>${folder.name}</b></span>
   ${icon('next')}</button></li>`;
 
 export function driveView(): TemplateResult {
@@ -100,5 +101,5 @@ export function driveView(): TemplateResult {
     }
     ${folders.length ? html`<ul class="list" aria-label="Folders">${folders.map(folderRow)}</ul>` : ''}
     ${files.length ? html`<div class="drive-files">${showAttachments(files)}</div>` : ''}
-    ${rows.length ? '' : html`<div class="nothing">${icon('folder')}<b>${state.rows ? 'No records found' : 'Loading ...'}</b></div>`}`;
+    ${rows.length ? '' : noRows('folder', !!state.rows)}`;
 }

@@ -5,16 +5,16 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { dwrFCMService, type FeedItem } from '../../../contract/services/feed.ts';
-import { connection, serviceOf } from '../../frame/server.ts';
+import { serviceOf } from '../../frame/server.ts';
 import { isSchool, isStudent } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
 import { drawn, redraw, store } from '../../kit/draw.ts';
-import { icon } from '../../kit/icons.ts';
 import { pageBar } from '../../kit/pages.ts';
 import { refresher } from '../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from './cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './feed-cards.ts';
+import { noRows } from './no-rows.ts';
 
 const server = serviceOf(dwrFCMService);
 const page = 10;
@@ -75,11 +75,15 @@ async function fetchNew() {
   );
   if (!reply) return undefined;
   fromStart = false;
+  const items = reply.fcmBeanList;
+  // Who reads an older page stays there until there is something new.
+  const isNews = items.some(({ notId }) => notId > (highest?.maxid ?? 0));
+  if (items.length) {
+    await keep(items);
+    await showPage(isNews ? 1 : state.first);
+  }
   state.asked = true;
-  if (!reply.fcmBeanList.length) return false;
-  await keep(reply.fcmBeanList);
-  await showPage();
-  return true;
+  return items.length > 0;
 }
 const lookForNew = refresher(fetchNew);
 
@@ -91,11 +95,6 @@ export async function refreshFeed() {
 
 // "5 minutes ago" grows older while somebody looks.
 setInterval(redraw, 60_000);
-
-function empty() {
-  if (state.asked) return html`<div class="nothing">${icon('bell')}<b>No records found</b></div>`;
-  return html`<p class="nothing" role="status">${connection.online ? 'Loading ...' : 'No internet connection.'}</p>`;
-}
 
 /** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
 const isShown = ({ title }: FeedRow) => !isSchool || title !== 'Failed Login Attempt';
@@ -116,9 +115,9 @@ export const feedView = (): TemplateResult =>
         row => row.notid,
         feedCard,
       )}</ul>`
-    : empty();
+    : noRows('bell', state.asked);
 
 export const homeworkView = (): TemplateResult =>
   state.homework.length
     ? html`<ul class="feed" aria-label="Homework">${repeat(state.homework, row => row.notid, homeworkCard)}</ul>`
-    : empty();
+    : noRows('pen', state.asked);

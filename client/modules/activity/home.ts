@@ -5,7 +5,7 @@ import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import type { Screen } from '../../kit/screens.ts';
 import { amount } from './amounts.ts';
-import { dashboardView } from './dashboard.ts';
+import { dashboardView, refreshDashboard } from './dashboard.ts';
 import { type CounterEntry, shown, type TabEntry } from './entries.ts';
 import { loadOffice, office } from './office.ts';
 import { chooseSession } from './sessions.ts';
@@ -47,7 +47,12 @@ const tabButton = ({ label, open }: TabEntry) =>
         state.tab = label;
       }}>${label}</button>`;
 
-const refresh = { label: 'Refresh', icon: 'refresh' as const, run: loadOffice };
+/** A student finds the fee among the tiles, staff the figures. */
+const refresh = {
+  label: 'Refresh',
+  icon: 'refresh' as const,
+  run: () => Promise.all([loadOffice(), isStudent && refreshDashboard()]),
+};
 const title = () => office.session?.name ?? 'ERP';
 
 export const home: Screen = {

@@ -7,9 +7,10 @@ import { coachingHome, schoolHome } from '../../../contract/services/office.ts';
 import { kept } from '../../device/kept.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool } from '../../frame/session.ts';
-import { ask } from '../../kit/ask.ts';
+import { newest } from '../../kit/ask.ts';
 import { rows, sql } from '../../kit/cache.ts';
 import { store } from '../../kit/draw.ts';
+import { refresher } from '../../kit/refresh.ts';
 
 type SchoolReply = Reply<(typeof schoolHome)['methods']['getSlots']['reply']>;
 type CoachingReply = Reply<(typeof coachingHome)['methods']['getSlots']['reply']>;
@@ -23,11 +24,7 @@ export const office = store({
   sessions: [] as SchoolReply['subLst'],
   /** The academic session that the administration works in; it stays until the person picks another. */
   session: undefined as SchoolReply['subLst'][number] | undefined,
-  /** Classes that something can be limited to. */
-  classes: [] as SchoolReply['subMrk'],
-  /** A student's outstanding fee, with the form in which a payment carries it, and what can be paid for beside it. */
-  balance: '',
-  sealedBalance: '',
+  /** What a student can pay for beside the fee. */
   payable: [] as SchoolReply['schRes'],
   /** The day of the timetable on view and its lessons; the week of its day buttons begins on `from`. */
   day: '',
@@ -52,7 +49,7 @@ const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
 function takeSchool(reply: SchoolReply) {
-  const { role, sa, bal, xbal, access, maxList, subLst, subMrk, schRes } = reply;
+  const { role, sa, access, maxList, subLst, schRes } = reply;
   // The shell keeps a student who is held back for dues on this page.
   kept.set('astu', sa ?? 'Y');
   Object.assign(office, {
@@ -61,15 +58,17 @@ function takeSchool(reply: SchoolReply) {
     counters: maxList[0],
     sessions: subLst,
     session: office.session ?? subLst.find(({ current }) => current === '1') ?? subLst[0],
-    classes: subMrk,
-    balance: bal ?? '',
-    sealedBalance: xbal ?? '',
     payable: schRes,
   });
 }
-function takeCoaching({ access, xl, maxList, schRes }: CoachingReply, day: string, newWeek: boolean) {
-  Object.assign(office, { access, counters: maxList[0], slots: schRes, day });
-  if (newWeek) office.week = { from: day, weekday: Number(xl) };
+const takeSlots = ({ schRes }: CoachingReply, day: string) => Object.assign(office, { slots: schRes, day });
+function takeCoaching(reply: CoachingReply, day: string) {
+  takeSlots(reply, day);
+  Object.assign(office, {
+    access: reply.access,
+    counters: reply.maxList[0],
+    week: { from: day, weekday: Number(reply.xl) },
+  });
 }
 
 /** What the device keeps of the last answer: the reply as it came, and its day. */
@@ -91,18 +90,18 @@ async function takeKept() {
   if (!found || answered) return;
   const reply = JSON.parse(found.reply);
   if (isSchool) takeSchool(reply);
-  else takeCoaching(reply, found.day, true);
+  else takeCoaching(reply, found.day);
 }
 
 async function askSchool(day: string) {
   const session = `${office.session?.id ?? 'null'}@@${account.sid ?? ''}`;
-  const reply = await ask(school.getSlots({ day, session }));
+  const reply = await newest('home', () => school.getSlots({ day, session }));
   if (reply) takeSchool(reply);
   return reply;
 }
-async function askCoaching(day: string, newWeek: boolean) {
-  const reply = await ask(coaching.getSlots({ day, session: 'null' }));
-  if (reply) takeCoaching(reply, day, newWeek);
+async function askCoaching(day: string) {
+  const reply = await newest('home', () => coaching.getSlots({ day, session: 'null' }));
+  if (reply) takeCoaching(reply, day);
   return reply;
 }
 
@@ -110,12 +109,17 @@ async function askCoaching(day: string, newWeek: boolean) {
 export async function loadOffice() {
   office.loading = true;
   const day = today();
-  const reply = await (isSchool ? askSchool(day) : askCoaching(day, true));
+  const reply = await (isSchool ? askSchool(day) : askCoaching(day));
   office.loading = false;
-  answered ||= Boolean(reply);
-  if (reply) await keep(reply, day);
+  if (!reply) return undefined;
+  answered = true;
+  await keep(reply, day);
+  return false;
 }
-/** Another day of the timetable; its week stays. */
-export const loadDay = (day: string) => askCoaching(day, false);
+/** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
+export async function loadDay(day: string) {
+  const reply = await newest('day', () => coaching.getSlots({ day, session: 'null' }));
+  if (reply) takeSlots(reply, day);
+}
 
-export const startOffice = () => Promise.all([loadOffice(), takeKept()]);
+export const startOffice = () => Promise.all([refresher(loadOffice, { always: true })(), takeKept()]);

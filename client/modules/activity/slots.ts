@@ -1,9 +1,11 @@
 /** The timetable of a coaching institute: a week of day buttons over the lessons of one teacher. */
 import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { isStudent } from '../../frame/session.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { go, type Screen } from '../../kit/screens.ts';
+import { noRows } from './no-rows.ts';
 import { loadDay, may, office } from './office.ts';
 
 const names = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
@@ -29,7 +31,7 @@ function teacherChoice() {
       Object.assign(state, { teacher: (event.target as HTMLSelectElement).value, of: office.slots });
     }}>
       ${teachers.size ? '' : html`<option>Select</option>`}
-      ${[...teachers].map(([id, name]) => html`<option value=${id} ?selected=${id === chosen}>${name}</option>`)}
+      ${[...teachers].map(([id, name]) => html`<option value=${id} .selected=${live(id === chosen)}>${name}</option>`)}
     </select>${icon('down')}</span></div>`;
   return { view, chosen };
 }
@@ -48,7 +50,9 @@ const slots: Screen = {
               ({ course, subject, time }) =>
                 html`<li class="row"><span class="text"><b>${subject}</b><small>${course}</small></span><time>${time}</time></li>`,
             )}</ul>`
-          : html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`
+          : office.day
+            ? html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`
+            : noRows('learn', false)
       }`;
   },
 };
