@@ -87,33 +87,37 @@ async function describe(group: Group) {
   return { msg: last?.msg ?? '', unread: unread?.count ?? 0 };
 }
 
+/** Groups of the account whose threads this device has never had. */
 const waitingGroups = () =>
-  rows<{ gid: string }>("SELECT gid FROM Cht_Sync WHERE ovid=? AND syncFlg='N' ORDER BY id", own);
+  rows<{ gid: string; gdid: string }>(
+    `SELECT a.gid,b.gdid FROM Cht_Sync a JOIN Cht_Grp b ON b.gid=a.gid AND b.uid=a.ovid
+     WHERE a.ovid=? AND a.syncFlg='N' ORDER BY a.id`,
+    own,
+  );
 
 /** Fetches a whole thread, from its newest message back to its first. */
-async function fetchThread({ xg }: Group): Promise<boolean> {
-  let reply = await quietly(() => chat.getMsg({ group: xg }));
+async function fetchThread(group: string): Promise<boolean> {
+  let reply = await quietly(() => chat.getMsg({ group }));
   while (reply) {
     const messages = reply.cmntList;
     if (messages.length) await sql(saving(messages));
     if (messages.length < moreMessages) return true;
     const oldest = messages.at(-1)!.xm;
-    reply = await quietly(() => chat.loadMoreMsg({ group: xg, oldest }));
+    reply = await quietly(() => chat.loadMoreMsg({ group, oldest }));
   }
   return false;
 }
 
 let syncing = false;
-/** Fetches the threads that this device has never had, one after the other, until it has them all. */
+/** One after the other, until the device has them all. */
 async function sync() {
   if (syncing) return;
   syncing = true;
   let pause = 2000;
-  for (let [next] = await waitingGroups(); next; [next] = await waitingGroups()) {
-    const group = groupOf(Number(next.gid));
-    // A group that is no longer the account's has nothing to wait for.
-    if (!group || (await fetchThread(group))) {
+  for (let [next] = await waitingGroups(); next; [next] = await waitingGroups())
+    if (await fetchThread(next.gdid)) {
       await sql([{ sql: "UPDATE Cht_Sync SET syncFlg='Y' WHERE ovid=? AND gid=?", values: [own, next.gid] }]);
+      const group = groupOf(Number(next.gid));
       if (group) Object.assign(group, await describe(group), { syncing: false });
       state.groups = [...state.groups];
       pause = 2000;
@@ -121,7 +125,6 @@ async function sync() {
       await wait(pause);
       pause = Math.min(pause * 2, 30_000);
     }
-  }
   syncing = false;
 }
 
@@ -172,7 +175,8 @@ export const fromCache: Source = {
       },
     ]);
     const waiting = new Set((await waitingGroups()).map(({ gid }) => Number(gid)));
-    for (const group of groups) Object.assign(group, await describe(group), { syncing: waiting.has(group.groupId) });
+    for (const group of groups) group.syncing = waiting.has(group.groupId);
+    for (const group of groups) Object.assign(group, await describe(group));
     void sync();
   },
 

@@ -4,6 +4,8 @@ import { fromCache } from './cache.ts';
 import { fromServer } from './source.ts';
 
 export const source = isSchool ? fromServer : fromCache;
+/** A new group is not open before its messages are on the device. */
+export const hasCache = !isSchool;
 /** A coaching institute erases a whole thread; a school chooses the messages. */
 export const erasesAll = !isSchool;
 /** Text of the message that tells a group about its homework. */

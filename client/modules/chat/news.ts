@@ -4,7 +4,7 @@ import { onView } from '../../frame/focus.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
-import { source } from './kind.ts';
+import { hasCache, source } from './kind.ts';
 import { forget } from './outbox.ts';
 import { readsEnd, toEnd } from './scroll.ts';
 import {
@@ -29,11 +29,15 @@ async function loadGroups() {
   rights.seesContacts = reply.erole === 'ADMIN' || reply.sctc !== 'N';
   const groups = reply.grpList
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
-    .map((group): Group => ({ ...group, unread: groupOf(group.groupId)?.unread ?? 0 }));
+    .map((group): Group => {
+      const { unread, syncing } = groupOf(group.groupId) ?? { unread: 0, syncing: hasCache };
+      return { ...group, unread, syncing };
+    });
   keepSeen(groups);
-  await source.accept(groups);
-  if (thread.group) thread.group = groups.find(({ groupId }) => groupId === thread.group!.groupId) ?? thread.group;
   Object.assign(state, { groups, loaded: true });
+  if (thread.group) thread.group = groupOf(thread.group.groupId) ?? thread.group;
+  await source.accept(groups);
+  state.groups = [...state.groups];
   return true;
 }
 

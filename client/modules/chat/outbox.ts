@@ -15,14 +15,21 @@ import { source } from './kind.ts';
 import { chat, deviceId, merge, type Outgoing, state, thread } from './state.ts';
 
 const own = account.accountid;
-const batchSize = 50;
+/** A call takes as many messages, and as many characters unless one message has more. */
+const most = { messages: 50, characters: 100_000 };
+/** An answer that can't be read, as often as this, counts as a refusal. */
+const enough = 5;
 
 /** The database answers later; a page that is closed meanwhile finds the message here. */
 const journalKey = `chtout${own}`;
 const journal = () => kept.read<Outgoing[]>(journalKey) ?? [];
 function writeJournal(entries: readonly Outgoing[]) {
-  if (entries.length) kept.write(journalKey, entries);
-  else kept.remove(journalKey);
+  try {
+    if (entries.length) kept.write(journalKey, entries);
+    else kept.remove(journalKey);
+  } catch {
+    // No room here: the database alone keeps them.
+  }
 }
 async function store(entries: readonly Outgoing[]) {
   await sql([
@@ -90,25 +97,32 @@ let single = false;
 async function flush() {
   if (sending) return;
   sending = true;
-  let pause = 1000;
+  let failures = 0;
   for (let batch = nextBatch(); batch.length; batch = nextBatch())
-    if (await sendBatch(batch)) pause = 1000;
+    if (await sendBatch(batch, failures + 1 >= enough)) failures = 0;
     else {
-      await wait(pause);
+      await wait(Math.min(1000 * 2 ** failures, 10_000));
+      failures++;
       while (!connection.online) await wait(500);
-      pause = Math.min(pause * 2, 10_000);
     }
   single = false;
   sending = false;
 }
 function nextBatch() {
-  const waiting = state.outgoing.filter(({ refused }) => !refused);
-  const other = waiting.findIndex(({ gid }) => gid !== waiting[0]!.gid);
-  return waiting.slice(0, single ? 1 : Math.min(other < 0 ? batchSize : other, batchSize));
+  const [first, ...others] = state.outgoing.filter(({ refused }) => !refused);
+  if (!first) return [];
+  const batch = [first];
+  let characters = first.msg.length;
+  for (const entry of others) {
+    characters += entry.msg.length;
+    if (single || entry.gid !== first.gid || batch.length === most.messages || characters > most.characters) break;
+    batch.push(entry);
+  }
+  return batch;
 }
 
 /** Answers false when it has to be tried again. */
-async function sendBatch(batch: readonly Outgoing[]) {
+async function sendBatch(batch: readonly Outgoing[], lastTry: boolean) {
   const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
   const call = () =>
     chat.addMsg({
@@ -129,10 +143,11 @@ async function sendBatch(batch: readonly Outgoing[]) {
     await sent(batch, ret);
     return true;
   } catch (error) {
-    const isAnswer = error instanceof Refused || (error instanceof CallError && error.reason === 'server');
+    const reason = error instanceof CallError ? error.reason : undefined;
+    const isAnswer = error instanceof Refused || reason === 'server' || (reason === 'broken' && lastTry);
     if (!isAnswer) return false;
     if (batch.length > 1) single = true;
-    else await refuse(batch[0]!, error instanceof Refused ? message(error.code) : error.message);
+    else await refuse(batch[0]!, error instanceof Refused ? message(error.code) : (error as Error).message);
     return true;
   }
 }
@@ -155,8 +170,7 @@ async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
   // The server's own copy may have come first: it knows more.
   const here = stored.filter(({ gid }) => gid === thread.group?.groupId);
   if (here.length) thread.messages = merge(here, thread.messages);
-  const kept = source.keep(stored);
-  await Promise.all([kept, forget(batch)]);
+  await Promise.all([source.keep(stored), forget(batch)]);
 }
 
 /** The server has these: told by its reply, or by a poll when the reply was lost. */

@@ -82,7 +82,8 @@ export function seeThread() {
   const { group, messages } = thread;
   if (!group) return;
   group.unread = 0;
-  const newest = messages.at(-1)?.msgId ?? 0;
+  // Before a message that was written here, others may still be to come.
+  const newest = messages.findLast(({ xg }) => xg)?.msgId ?? 0;
   const seen = readSeen();
   if (newest > (seen[group.groupId] ?? 0)) kept.write(seenKey, { ...seen, [group.groupId]: newest });
 }
