@@ -47,9 +47,16 @@ test('accounts open, switch and come back as they were left', async ({ person, s
   expect(server.url).toBeTruthy();
 });
 
-test('frames share the one database: in order, whole or not at all', async ({ person }) => {
+test('frames share the one database: in order, whole or not at all', async ({ person, server }) => {
   const nina = await person();
   const { page } = nina;
+  // A window closed in its first moment: the database's folder is there, but not all of its files.
+  await page.goto(`${server.url}/icon.svg`);
+  await page.evaluate(async () => {
+    let folder = await navigator.storage.getDirectory();
+    for (const name of ['.orvellium', '.opaque']) folder = await folder.getDirectoryHandle(name, { create: true });
+    await folder.getFileHandle('first', { create: true });
+  });
   await nina.signIn('9000000008');
   await nina.open('Nina Paul');
   const frame = nina.frame('/lms/');

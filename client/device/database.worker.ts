@@ -24,6 +24,8 @@ const opening = (async () => {
   const sqlite = await init();
   await turn;
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'orvellium' });
+  // A window that was closed while the pool was made left it too small for the database and its journal.
+  await pool.reserveMinimumCapacity(6);
   database = new pool.OpfsSAHPoolDb('/orvellium1.db');
   database.exec('pragma journal_mode = truncate');
   return pool;
