@@ -107,6 +107,31 @@ test('the server refuses what the access string does not give, and other branche
   expect(await call(asha, 'addBranch', ['40', 'Hill', '', 'S'])).toContain('1001');
 });
 
+test('the figures are those of the picked academic session, until the next start', async ({ person, server }) => {
+  const asha = await person();
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const home = await asha.go('Erp');
+  const figures = home.getByRole('list', { name: 'Figures' });
+  const session = home.locator('header').getByRole('button', { name: /^\d{4}-\d\d$/ });
+  await expect(figures).toContainText(/31\s*Student/);
+  const running = await session.innerText();
+  await session.click();
+  await home.getByRole('listitem').last().getByRole('button').click();
+  await expect(figures).toContainText(/\b0\s*Student/);
+  await expect(session).not.toHaveText(running);
+  await home.getByRole('button', { name: 'Refresh' }).click();
+  await expect(session).not.toHaveText(running);
+
+  await server.stop();
+  await asha.page.reload();
+  await asha.open('Asha Rao');
+  await asha.go('Erp');
+  await expect(session).toHaveText(running);
+  await expect(figures).toContainText(/31\s*Student/);
+  await server.start();
+});
+
 test('a student who is held back for dues stays on the Activity page', async ({ person }) => {
   const dev = await person();
   await dev.signIn('9000000005');

@@ -14,6 +14,7 @@ import { refresher } from '../../kit/refresh.ts';
 
 type SchoolReply = Reply<(typeof schoolHome)['methods']['getSlots']['reply']>;
 type CoachingReply = Reply<(typeof coachingHome)['methods']['getSlots']['reply']>;
+type HomeReply = SchoolReply | CoachingReply;
 export type Counter = keyof SchoolReply['maxList'][number];
 
 export const office = store({
@@ -22,7 +23,7 @@ export const office = store({
   access: account.accesslist,
   counters: undefined as SchoolReply['maxList'][number] | undefined,
   sessions: [] as SchoolReply['subLst'],
-  /** The academic session that the administration works in; it stays until the person picks another. */
+  /** The academic session that the administration works in, and whose figures these are. */
   session: undefined as SchoolReply['subLst'][number] | undefined,
   /** What a student can pay for beside the fee. */
   payable: [] as SchoolReply['schRes'],
@@ -48,7 +49,8 @@ export function today() {
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
-function takeSchool(reply: SchoolReply) {
+const runningSession = ({ subLst }: SchoolReply) => subLst.find(({ current }) => current === '1') ?? subLst[0];
+function takeSchool(reply: SchoolReply, session?: string) {
   const { role, sa, access, maxList, subLst, schRes } = reply;
   // The shell keeps a student who is held back for dues on this page.
   kept.set('astu', sa ?? 'Y');
@@ -57,7 +59,7 @@ function takeSchool(reply: SchoolReply) {
     access,
     counters: maxList[0],
     sessions: subLst,
-    session: office.session ?? subLst.find(({ current }) => current === '1') ?? subLst[0],
+    session: subLst.find(({ id }) => id === session) ?? runningSession(reply),
     payable: schRes,
   });
 }
@@ -71,49 +73,45 @@ function takeCoaching(reply: CoachingReply, day: string) {
   });
 }
 
-/** What the device keeps of the last answer: the reply as it came, and its day. */
-const keep = (reply: SchoolReply | CoachingReply, day: string) =>
-  sql([
-    {
-      sql: 'INSERT OR REPLACE INTO Home(account, day, reply) VALUES(?, ?, ?)',
-      values: [account.accountid, day, JSON.stringify(reply)],
-    },
-  ]);
+function take(reply: HomeReply, day: string, session?: string) {
+  if ('subLst' in reply) takeSchool(reply, session);
+  else takeCoaching(reply, day);
+}
+
 /** The server's own answer is newer than the kept one, whichever comes first. */
 let answered = false;
+/** What the device keeps of the last answer: the reply as it came, and its day. */
 async function takeKept() {
   await sql([{ sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' }]);
   const [found] = await rows<{ day: string; reply: string }>(
     'SELECT day, reply FROM Home WHERE account = ?',
     account.accountid,
   );
-  if (!found || answered) return;
-  const reply = JSON.parse(found.reply);
-  if (isSchool) takeSchool(reply);
-  else takeCoaching(reply, found.day);
+  if (found && !answered) take(JSON.parse(found.reply), found.day);
 }
+const keep = (reply: HomeReply, day: string) =>
+  sql([
+    {
+      sql: 'INSERT OR REPLACE INTO Home(account, day, reply) VALUES(?, ?, ?)',
+      values: [account.accountid, day, JSON.stringify(reply)],
+    },
+  ]);
 
-async function askSchool(day: string) {
-  const session = `${office.session?.id ?? 'null'}@@${account.sid ?? ''}`;
-  const reply = await newest('home', () => school.getSlots({ day, session }));
-  if (reply) takeSchool(reply);
-  return reply;
-}
-async function askCoaching(day: string) {
-  const reply = await newest('home', () => coaching.getSlots({ day, session: 'null' }));
-  if (reply) takeCoaching(reply, day);
-  return reply;
-}
-
-/** Asks anew, for today. */
-export async function loadOffice() {
+/** Asks anew, for today: for the academic session on view, which stays until the person picks another. */
+export async function loadOffice(session = answered ? office.session?.id : undefined) {
   office.loading = true;
   const day = today();
-  const reply = await (isSchool ? askSchool(day) : askCoaching(day));
+  const reply = await newest<HomeReply>('home', () =>
+    isSchool
+      ? school.getSlots({ day, session: `${session ?? 'null'}@@${account.sid ?? ''}` })
+      : coaching.getSlots({ day, session: 'null' }),
+  );
   office.loading = false;
   if (!reply) return undefined;
   answered = true;
-  await keep(reply, day);
+  take(reply, day, session);
+  // The next start shows the running session again.
+  if (!('subLst' in reply) || office.session?.id === runningSession(reply)?.id) await keep(reply, day);
   return false;
 }
 /** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
@@ -122,4 +120,4 @@ export async function loadDay(day: string) {
   if (reply) takeSlots(reply, day);
 }
 
-export const startOffice = () => Promise.all([refresher(loadOffice, { always: true })(), takeKept()]);
+export const startOffice = () => Promise.all([refresher(() => loadOffice(), { always: true })(), takeKept()]);

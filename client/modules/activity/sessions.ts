@@ -5,15 +5,11 @@ import { icon } from '../../kit/icons.ts';
 import { go, goBack, type Screen } from '../../kit/screens.ts';
 import { loadOffice, office } from './office.ts';
 
-const change = (session: (typeof office.sessions)[number]) => async () => {
-  office.session = session;
-  await Promise.all([goBack(), loadOffice()]);
-};
 const sessions: Screen = {
   title: 'Change Session',
   view: () =>
     html`<ul class="list">${office.sessions.map(
-      session => html`<li><button class="row" aria-current=${session.id === office.session?.id} @click=${change(session)}>
+      session => html`<li><button class="row" aria-current=${session.id === office.session?.id} @click=${() => Promise.all([goBack(), loadOffice(session.id)])}>
       <span class="text"><b>${session.name}</b>
         <small>${formatDateForJsp(session.starts)} to ${formatDateForJsp(session.ends)}</small></span>
       ${session.id === office.session?.id ? icon('check') : ''}</button></li>`,
