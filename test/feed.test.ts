@@ -1,3 +1,4 @@
+import { noticeService } from '../contract/services/office.ts';
 import { expect, test } from './fixture.ts';
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ person }) => {
@@ -77,6 +78,36 @@ test('notices arrive on top by themselves, newest first, for those to whom they 
   await expect(office.getByText('Cake in the staff room')).toBeVisible();
   await expect(office.getByText('No school on Monday')).toBeHidden();
   await expect(home.getByText('Cake in the staff room')).toBeHidden();
+});
+
+test('who was away for long misses nothing', async ({ person }) => {
+  const [asha, nina] = [await person(), await person()];
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const home = await nina.go('Erp');
+  const range = home.getByText(/^Showing 1-10 of/);
+  await expect(range).toBeVisible();
+  const before = Number((await range.innerText()).split(' ').at(-1));
+  await nina.page.goto('about:blank');
+
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const notices = asha.service(noticeService);
+  for (let day = 1; day <= 120; day++)
+    await notices.addNotice({
+      text: `Day ${day}`,
+      audience: 'S',
+      title: '',
+      ids: [],
+      names: [],
+      files: '',
+      website: '',
+    });
+  await nina.page.goto(nina.server.url);
+  await nina.open('Nina Paul');
+  await nina.go('Erp');
+  await expect(home.getByText(`Showing 1-10 of ${before + 120}`)).toBeVisible();
+  await expect(home.getByText('Day 120')).toBeVisible();
 });
 
 test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {

@@ -136,10 +136,17 @@ async function openFile(one: Received, opens: boolean) {
   await fetchFile(one, true);
   if (opens && one.local) show(one);
 }
+/** A picture's row shows it small; people know it by that, not by its name. */
+const mark = ({ file, state, address }: Received) => html`<span class="kind" aria-hidden="true">
+  ${extensionOf(file.name).slice(0, 4)}${
+    kindOf(file.name) === 'image' && state !== 'looking'
+      ? html`<img src=${address || previewAddress(file.id)} alt="" loading="lazy" @error=${hide}>`
+      : ''
+  }</span>`;
 const fileRow = (one: Received, opens: boolean) => html`
   <li class="file" ${opens ? '' : watch(one)}>
     <button @click=${() => openFile(one, opens)}>
-      <span class="kind" aria-hidden="true">${extensionOf(one.file.name).slice(0, 4)}</span>
+      ${mark(one)}
       <span class="text"><b>${one.file.name}</b>
         <small>${one.state === 'missing' ? 'File Not Found' : sizeText(one.file.size)}</small></span></button>
     ${control(one)}</li>`;

@@ -64,23 +64,29 @@ async function keep(items: readonly FeedItem[]) {
   ]);
 }
 
-/** A student of a school gets the newest items anew with each start of the page: class and section may have changed. */
-let fromStart = isSchool && isStudent;
+/**
+ * The item after which to ask, where that is not the newest one kept. A student of a school gets the newest items anew
+ * with each start of the page: class and section may have changed.
+ */
+let from = isSchool && isStudent ? 0 : undefined;
 
 async function fetchNew() {
   const [highest] = await ownRows<{ maxid: number | null }>('notification', {}, 'max(notid) AS maxid');
-  const mark = fromStart ? 0 : (highest?.maxid ?? 0);
+  const known = highest?.maxid ?? 0;
+  const mark = from ?? known;
   const reply = await quietly(() =>
     isStudent ? server.getFirstNotificationS({ mark }) : server.getFirstNotificationE({ mark }),
   );
   if (!reply) return undefined;
-  fromStart = false;
   const items = reply.fcmBeanList;
+  const [newest, oldest] = [items[0]?.notId ?? 0, items.at(-1)?.notId ?? 0];
+  // Between the newest items and those kept before there can be more: they follow, a part at a time.
+  if (from === 0) from = known && oldest > known ? known : undefined;
+  else if (from) from = newest || undefined;
   // Who reads an older page stays there until there is something new.
-  const isNews = items.some(({ notId }) => notId > (highest?.maxid ?? 0));
   if (items.length) {
     await keep(items);
-    await showPage(isNews ? 1 : state.first);
+    await showPage(newest > known ? 1 : state.first);
   }
   state.asked = true;
   return items.length > 0;
