@@ -57,10 +57,10 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   await r.getByRole('textbox', { name: 'Type a message' }).fill('Only for you');
   await r.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(thread(m).getByText('Only for you')).toBeInViewport({ timeout: 1500 });
-  await say(r, 'For all of you: https://school.example/a?b=1');
-  await expect(thread(m).getByRole('link', { name: 'school.example' })).toHaveAttribute(
+  await say(r, 'For all of you: https://school.example.org/a?b=1, not notes.dev or https://school.dev');
+  await expect(thread(m).getByRole('listitem').last().getByRole('link')).toHaveAttribute(
     'href',
-    'https://school.example/a?b=1',
+    'https://school.example.org/a?b=1',
   );
 
   // Nina gets neither the question nor the reply, and counts one message.
@@ -229,6 +229,10 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await a.getByRole('button', { name: 'Yes' }).click();
   await expect(thread(a).getByText('drop this')).toBeHidden();
   await expect(thread(a).getByText('keep this')).toBeVisible();
+  await expect(card(r, '8 A')).toContainText('keep this');
+  await card(r, '8 A').click();
+  await expect(thread(r).getByRole('listitem').last()).toContainText('keep this');
+  await r.getByRole('button', { name: 'Back' }).click();
 
   await r.getByRole('button', { name: 'Homework for 8 A' }).click();
   await r.getByRole('textbox', { name: 'Type Homework' }).fill('Read page 5');

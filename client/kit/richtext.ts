@@ -14,13 +14,24 @@ function follow(event: Event) {
   if (address) tell('openBrowser', address);
 }
 
+/** Only web addresses with these endings become links: a text has many words with a dot between them. */
+const endings = new Set(
+  (
+    'com in net org youtube co biz live app info xyz online club site io travel us aisa asia me website store space ' +
+    'world shop work tech one gl'
+  ).split(' '),
+);
+const isLive = (address: string) =>
+  !/^https?:/i.test(address) || endings.has(address.split('/')[2]!.split('.').at(-1)!);
+
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 const withLinks = (text: string) =>
   tokenize(text)
     .map(token => {
       const shown = escapeText(token.toString());
-      if (!token.isLink) return shown;
-      return `<a href="${escapeText(token.toHref('https')).replace(/"/g, '&quot;')}">${shown}</a>`;
+      const address = token.isLink ? token.toHref('https') : '';
+      if (!address || !isLive(address)) return shown;
+      return `<a href="${escapeText(address).replace(/"/g, '&quot;')}">${shown}</a>`;
     })
     .join('');
 

@@ -93,7 +93,7 @@ const classTalk = `
   6 12:20 Nina: Yesss
   6 16:45 Ravi: Everybody who has fewer than 12 points: please see me on Monday, we go through it together.
   5 10:00 Isha: Reminder: the money for the trip is due by the end of the week.
-  5 10:05 Isha: The form is at the office, or print it yourself: https://greenfield.example/trip
+  5 10:05 Isha: The form is at the office, or print it yourself: https://greenfield.example.org/trip
   5 17:40 Meera: Ma'am, can my mother pay at the office?
   5 17:52 Isha>Meera: Of course, between 9 and 1.
   4 08:10 Ravi: Please wear sports shoes tomorrow.

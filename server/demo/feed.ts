@@ -169,7 +169,7 @@ const schoolNews = `
   3 09:15 all | Calendar | {5}: parents' meeting from 10 to 1. Each family finds its time on the list at the gate.
   2 14:00 all | Lost and Found | A red umbrella and a left shoe, size 34, are looking for their owners.
   1 16:15 class | Homework | Mathematics, exercise 5.1\\nQuestions 1 to 5. Bring a ruler tomorrow. | Exercise 5.1.pdf
-  1 17:30 all | Notice | Sports day photos are on the Share page. The full list of winners is here: https://greenfield.example/sports
+  1 17:30 all | Notice | Sports day photos are on the Share page. The full list of winners is here: https://greenfield.example.org/sports
   1 18:00 staff | Notice | Marks of the unit test are due on {4}.`;
 
 const coachingNews = `

@@ -30,6 +30,8 @@ const threadPage = 50;
 const pollPage = 200;
 /** Of a group that was never opened on a device, as many as an unread count can show. */
 const firstPoll = 100;
+/** A person who was told that homework could not be sent tries again within this time. */
+const retryWindow = 10 * 60_000;
 /** A card shows one line. */
 const previewLength = 200;
 /** Below the sixth class a school counts as primary. */
@@ -119,7 +121,10 @@ serve(dwrChatService, {
       const group = groupOf(caller, id);
       const after = Number(seen[at]) || 0;
       if (!group) return [];
-      return after ? messagesAfter(caller, group, after, pollPage) : newestMessages(caller, group, firstPoll);
+      // A coaching institute's page keeps whole threads: it must not miss the first messages of one that was empty.
+      return after || group.type === 'C'
+        ? messagesAfter(caller, group, after, pollPage)
+        : newestMessages(caller, group, firstPoll);
     });
     return { cmntList: found.sort((a, b) => a.id - b.id).map(toWire) };
   },
@@ -151,19 +156,27 @@ serve(dwrChatService, {
     const group = openGroup(caller, key);
     if (!group) return noGroup;
     store.run('delete from chat_message where chat_group = ?', group.id);
+    notifyGroup(group, caller, null);
     return {};
   },
 
   delSMsg(caller, { messages }) {
-    const ids = messages.map(key => Number(reveal('chat message', key)));
-    const inGroup = (id: number) =>
-      store.one<{ id: number }>('select chat_group id from chat_message where id = ?', id)?.id;
-    // One that somebody else deleted meanwhile is no reason to keep the others.
-    const found = ids.map(id => ({ id, group: inGroup(id) })).filter(({ group }) => group !== undefined);
-    if (!found.every(({ group }) => groupOf(caller, group))) return notAllowed;
+    const found = messages
+      .map(key =>
+        store.one<{ id: number; group: number }>(
+          'select id, chat_group "group" from chat_message where id = ?',
+          reveal('chat message', key),
+        ),
+      )
+      // One that somebody else deleted meanwhile is no reason to keep the others.
+      .filter(message => message !== undefined);
+    const groups = [...new Set(found.map(({ group }) => group))].map(id => groupOf(caller, id));
+    if (!groups.every(group => group !== undefined)) return notAllowed;
     store.transaction(() => {
       for (const { id } of found) store.run('delete from chat_message where id = ?', id);
     });
+    // Cards may show what is gone.
+    for (const group of groups) notifyGroup(group, caller, null);
     return {};
   },
 
@@ -278,10 +291,10 @@ serve(dwrChatService, {
     const attached = files.map((id, at) => readNames(id, names[at] ?? ''));
     if (!text.trim() && !attached.length) return { errorCode: 26 };
     const list = toList(attached);
-    // The reply of the first try was lost: the class has this homework already.
+    // The reply of the first try was lost: the class has this homework already. The next day's may have the same text.
     const known = store.one(
       'select 1 from homework where chat_group = ? and time > ? and sender = ? and subject = ? and text = ? and files = ?',
-      ...[group.id, now() - 24 * 60 * 60_000, caller.account, subject.id, text, list],
+      ...[group.id, now() - retryWindow, caller.account, subject.id, text, list],
     );
     if (known) return {};
     const id = store.insert(

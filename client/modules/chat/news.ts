@@ -7,6 +7,7 @@ import { wait } from '../../kit/draw.ts';
 import { hasCache, source } from './kind.ts';
 import { forget } from './outbox.ts';
 import { readsEnd, toEnd } from './scroll.ts';
+import { playIncoming } from './sounds.ts';
 import {
   chat,
   deviceId,
@@ -55,15 +56,18 @@ const inTurn = <T>(work: () => Promise<T>) => {
 };
 
 let waiting = false;
-export async function askForNews(pushed = false) {
+let pushed = false;
+export async function askForNews(push = false) {
+  pushed ||= push;
   if (waiting) return;
   waiting = true;
   await inTurn(async () => {
-    waiting = false;
+    const mayBeNew = pushed;
+    waiting = pushed = false;
     asked = performance.now();
     let count = await poll();
-    // A push message without news: the person may be new to a group.
-    if (pushed && !count) await loadGroups();
+    // A push message without news: the person may be new to a group, or no longer in one.
+    if (mayBeNew && !count && (await loadGroups())) count = await poll();
     while (count >= full) count = await poll();
   });
 }
@@ -91,6 +95,7 @@ async function receive(messages: readonly ChatMessage[]) {
   const here = messages.filter(({ gid }) => gid === open);
   if (here.length) {
     const follows = readsEnd();
+    if (here.some(message => !isMine(message) && fresh.includes(message))) playIncoming();
     thread.messages = merge(thread.messages, here);
     seeThread();
     if (follows) void toEnd();

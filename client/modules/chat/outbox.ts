@@ -12,6 +12,7 @@ import { message, say } from '../../kit/messages.ts';
 import { Refused, withOptions } from '../../remote/client.ts';
 import { CallError } from '../../remote/remote.ts';
 import { source } from './kind.ts';
+import { playSent } from './sounds.ts';
 import { chat, deviceId, merge, type Outgoing, state, thread } from './state.ts';
 
 const own = account.accountid;
@@ -169,7 +170,10 @@ async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
   );
   // The server's own copy may have come first: it knows more.
   const here = stored.filter(({ gid }) => gid === thread.group?.groupId);
-  if (here.length) thread.messages = merge(here, thread.messages);
+  if (here.length) {
+    thread.messages = merge(here, thread.messages);
+    playSent();
+  }
   await Promise.all([source.keep(stored), forget(batch)]);
 }
 

@@ -56,13 +56,15 @@ export const fromServer: Source = {
   accept: async () => {},
 
   async open({ groupId, xg }) {
+    const known = remembered.get(groupId)?.at(-1)?.msgId ?? 0;
     const reply = await ask(chat.getMsg({ group: xg }), { cover: true });
     const before = remembered.get(groupId);
     if (!reply) return before && !connection.online ? { messages: before, more: false } : undefined;
     const fresh = reply.cmntList.toReversed();
-    // What a poll brought while the server was answering is newer than its reply.
+    // What a poll brought while the server was answering is newer than its reply; what was here before and is missing
+    // there was deleted.
     const last = fresh.at(-1)?.msgId ?? 0;
-    const messages = merge(fresh, before?.filter(({ msgId }) => msgId > last) ?? []);
+    const messages = merge(fresh, before?.filter(({ msgId }) => msgId > Math.max(last, known)) ?? []);
     remembered.set(groupId, messages);
     raise(groupId, last);
     return { messages, more: fresh.length >= firstPart };

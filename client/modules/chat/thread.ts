@@ -24,11 +24,19 @@ export async function openThread(group: Group) {
   // The group may be gone: its card goes too.
   if (!part) return void askForNews(true);
   Object.assign(thread, { ...part, group, loading: false, chosen: undefined });
+  showEnd();
   seeThread();
   noteOpen(group);
   go(threadScreen);
   await drawn();
   void showOlder();
+}
+
+/** The card says what the thread ends with, also after somebody deleted messages. */
+function showEnd() {
+  const { group, messages } = thread;
+  const last = state.outgoing.findLast(({ gid }) => gid === group?.groupId) ?? messages.at(-1);
+  if (group) group.msg = last ? last.msg || ' ' : '';
 }
 
 /** Asks for older messages while the person comes near the oldest one that is shown. */
@@ -90,14 +98,14 @@ async function deleteChosen() {
   thread.messages = thread.messages.filter(({ msgId }) => !chosen.has(msgId));
   thread.chosen = undefined;
   await source.erase(group);
-  group.msg = thread.messages.at(-1)?.msg ?? '';
+  showEnd();
 }
 async function eraseAll() {
   const { group } = thread;
   if (!group || !(await showConfirm('Erase all messages ?'))) return;
   if (!(await ask(chat.delMsg({ group: group.xg }), { cover: true }))) return;
   Object.assign(thread, { messages: [], more: false });
-  group.msg = '';
+  showEnd();
   await source.erase(group);
 }
 
