@@ -47,7 +47,8 @@ async function add() {
   const saved = await ask(server.addBranch({ name }), { cover: true, done: 'Added Successfully' });
   if (!saved) return;
   state.branches = [...state.branches, { id: String(saved.lastInsertId), name, active: 'Y' }];
-  state.added = '';
+  // The next name may have been begun meanwhile.
+  if (state.added === name) state.added = '';
 }
 async function edit(branch: Branch) {
   change(branch, { typed: branch.name });

@@ -36,10 +36,11 @@ const composer = createComposer({ module: 'NOTICE', placeholder: 'Type a message
 async function send() {
   if (!composer.isReady()) return;
   const { audience, website } = form.values;
+  const { text } = composer;
   const sent = await ask(
     server.addNotice({
       title: 'Notice',
-      text: composer.text.trim() || ' ',
+      text: text.trim() || ' ',
       audience,
       ids: composer.files.map(({ id }) => id),
       names: composer.files.map(toNames),
@@ -48,7 +49,11 @@ async function send() {
     }),
     { cover: true, done: 'Notice Created Successfully' },
   );
-  if (sent) composer.reset();
+  if (!sent) return;
+  const next = composer.text;
+  composer.reset();
+  // The next notice may have been begun meanwhile.
+  if (next !== text) composer.text = next;
 }
 
 const writing: Screen = {
