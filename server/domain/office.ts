@@ -61,7 +61,7 @@ export function countersOf({ branch, type }: Caller, session: number | null, tod
     sms: count('select sum(used) n from sms where branch = ?', branch),
     logins: count(
       `select count(*) n from account a join visit v on v.account = a.id
-       where a.branch = ? and a.role = 'S' and v.day > ?`,
+       where a.branch = ? and a.role = 'S' and a.active = 1 and v.day > ?`,
       branch,
       wireTime(now() - recent).slice(0, 10),
     ),

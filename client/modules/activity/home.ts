@@ -59,7 +59,7 @@ export const home: Screen = {
   title,
   heading: (): TemplateResult =>
     office.session
-      ? html`<h1><button class="session" @click=${chooseSession}>${title()}${icon('down')}</button></h1>`
+      ? html`<h1><button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button></h1>`
       : html`<h1>${title()}</h1>`,
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && account.otype === 'C' ? undefined : refresh),

@@ -89,7 +89,7 @@ const noticeRow = (notice: Notice) => {
     </div>
     ${
       isSchool
-        ? html`<button class="website" role="switch" aria-label="On the website" aria-checked=${website === 'Y'}
+        ? html`<button class="tool" role="switch" aria-label="On the website" aria-checked=${website === 'Y'}
             @click=${() => switchWebsite(notice)}>${icon('globe')}</button>`
         : ''
     }

@@ -48,8 +48,8 @@ export function createMonths() {
     const month = months[at];
     return month
       ? html`<div class="month">
-          <button aria-label="Previous month" @click=${step(-1)}>${icon('back')}</button><b role="status">${month.title}</b>
-          <button aria-label="Next month" @click=${step(1)}>${icon('next')}</button></div>${month.view()}`
+          <button class="tool" aria-label="Previous month" @click=${step(-1)}>${icon('back')}</button><b role="status">${month.title}</b>
+          <button class="tool" aria-label="Next month" @click=${step(1)}>${icon('next')}</button></div>${month.view()}`
       : html`<p class="none">No records found</p>`;
   };
 }
