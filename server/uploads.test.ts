@@ -15,7 +15,7 @@ import { store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'orvellium-files-'));
-const server = fastify();
+const server = fastify({ forceCloseConnections: true });
 let address = '';
 before(async () => {
   Object.assign(settings, { data });
@@ -83,12 +83,15 @@ test('files are read by their institute and removed by who sent them', async () 
   ];
   const { id } = await upload(ravi, 'a.txt', 'a');
   const { id: post } = await upload(ravi, 'b.txt', 'b', 'POST');
+  const { id: portrait } = await upload(ravi, 'd.txt', 'd', 'EMPDP');
   const { id: website } = await upload(ravi, 'c.txt', 'c', 'WEBSITE');
   for (const [who, file, status] of [
     [nina, id, 200],
     [omar, id, 404],
     ['', id, 404],
-    [omar, post, 200],
+    [nina, post, 200],
+    [omar, post, 404],
+    [omar, portrait, 200],
     ['', post, 404],
     ['', website, 200],
     [nina, '../../orvellium.sqlite', 404],
@@ -113,7 +116,7 @@ test('what is not taken leaves nothing behind', async () => {
     [ravi, 'run.exe. ', 1, 'File type not supported.'],
     [ravi, 'empty.txt', 0, 'This file is empty.'],
     [ravi, 'large.txt', sizeLimit, 'Upload Size Limit - 25MB'],
-    ['', 'a.txt', 1, 'Please open your account again.'],
+    ['', 'a.txt', 5_000_000, 'Please open your account again.'],
   ] as const)
     assert.deepEqual(await upload(cookie, name, new Uint8Array(size)), { id: '', message });
 

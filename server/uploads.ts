@@ -1,6 +1,8 @@
 /** The file server: uploads and downloads stream to and from disk. No file ever acts as a page of ours. */
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import { finished } from 'node:stream/promises';
 import multipart from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
@@ -57,11 +59,11 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
       return { fileIdListBean: [id] };
     } catch (thrown) {
       const error = thrown as Error & { statusCode?: number; code?: string };
+      await readRest(request.raw);
       const full = error.code === 'ENOSPC' || error.code === 'EDQUOT';
-      const status = full ? 507 : request.raw.destroyed ? 400 : (error.statusCode ?? 500);
+      const status = full ? 507 : (error.statusCode ?? (request.raw.complete ? 500 : 400));
       log(status < 500 ? 'refused' : 'failed', { where: 'upload', error: status < 500 ? error.message : error });
       const told = full ? 'The server has no room for this file.' : error.message;
-      // What is still on its way is not wanted.
       return reply
         .code(status)
         .header('Connection', 'close')
@@ -97,6 +99,13 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     const file = readable(request, request.params.id);
     return send(reply, file && (file.preview || picture.test(file.type)) ? file : undefined, !!file?.preview);
   });
+}
+
+/** A sender that is cut off never hears why: what is still on its way is read, but not for long. */
+async function readRest(request: IncomingMessage) {
+  request.unpipe();
+  request.resume();
+  await finished(request, { signal: AbortSignal.timeout(20_000) }).catch(() => {});
 }
 
 async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => Caller | undefined) {

@@ -76,6 +76,27 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(seen).toBeHidden();
 });
 
+test('an open page gets new posts and loses deleted ones', async ({ person }) => {
+  const [omar, lena] = [await person(), await person()];
+  await omar.signIn('9000000009');
+  await omar.open('Omar Khan');
+  const share = await open(lena, '9000000010', 'Lena Voss');
+  await share.getByRole('button', { name: 'Exam Desk' }).first().click();
+  const page = share.locator('.screen:not(.covered)');
+  await page.getByText('Mock test 6').waitFor();
+  const service = omar.service(dwrCommunityGroupService);
+  const { grpList } = await service.pollPost({ newest: '0' });
+  const desk = grpList.find(({ name }) => name === 'Exam Desk')!;
+  const fields = { names: [], files: [], kinds: [], shared: 'N', scope: 'G', everyPage: 'N', owner: '' };
+  const call = { ...fields, pages: [desk.key], text: 'Rooms have changed' };
+  const { xl } = await service.addPost(call);
+  await expect(page.getByRole('listitem').first()).toContainText('Rooms have changed');
+  // An answer that was lost on its way makes no second post.
+  expect((await service.addPost(call)).xl).toBe(xl);
+  await service.deletePost({ post: xl });
+  await expect(page.getByText('Rooms have changed')).toHaveCount(0);
+});
+
 test('older posts come while scrolling, each once and in order', async ({ person }) => {
   const meera = await person();
   const share = await open(meera, '9000000003', 'Meera Das');

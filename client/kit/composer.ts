@@ -91,13 +91,13 @@ export function createComposer(settings: ComposerSettings): Composer {
       else void takeIn(item, picture!, module);
     }
   }
-  async function addDocument() {
-    const [file] = await pickFiles();
-    if (!file) return;
-    if (/^(jpe?g|png)$/.test(extensionOf(file.name))) return say('Please upload image using gallery.');
-    const problem = problemOf(file, file.name);
-    if (problem) return say(problem);
-    await takeIn(add('documents', file.name), file, module);
+  async function addDocuments() {
+    for (const file of await pickFiles({ multiple: true })) {
+      const isPicture = /^(jpe?g|png)$/.test(extensionOf(file.name));
+      const problem = isPicture ? 'Please upload image using gallery.' : problemOf(file, file.name);
+      if (problem) say(problem);
+      else void takeIn(add('documents', file.name), file, module);
+    }
   }
 
   async function recordSound() {
@@ -136,7 +136,7 @@ export function createComposer(settings: ComposerSettings): Composer {
         return say('You can add upto 15 Photos in one post');
       await addPictures(await pickFiles({ accept: 'image/*', multiple: true }), 1200, 0.8);
     },
-    document: addDocument,
+    document: addDocuments,
     recorder: recordSound,
   };
 

@@ -25,9 +25,9 @@ export interface StoredFile {
   size: number;
   preview: number;
 }
-/** The website is for everybody; the community and people's pictures for all who signed in. */
+/** The website is for everybody; people's pictures, which lists of accounts show, for all who signed in. */
 const open = ['WEBSITE'];
-const shared = ['POST', 'PRMTN', 'EMPDP', 'STUDP'];
+const shared = ['EMPDP', 'STUDP'];
 
 const folder = () => join(settings.data, 'files');
 const arriving = () => join(folder(), 'arriving');

@@ -33,6 +33,8 @@ const maxFiles = 15;
 const gone = { errorCode: 27 };
 const recentNews = 50;
 const allNews = 1000;
+/** The same text again within this time is a try whose answer was lost. */
+const tryTime = 5 * 60_000;
 
 const isMail = (text: string) => text.length <= 50 && /^[\w.%+-]+@[\w-]+(\.[\w-]+)*\.[a-z]{2,}$/i.test(text);
 
@@ -112,6 +114,24 @@ serve(dwrCommunityGroupService, {
     const everywhere = owner === String(caller.organisation) && owner !== String(caller.branch);
     const branch = everywhere && isManager(caller) ? null : caller.branch;
     const time = now();
+    const list = files.map(entry => entry.replace(/,$/, '')).join(',') || null;
+    const answer = (id: number, created: number) => ({
+      lastInsertId: String(id),
+      xl: opaque('post', id),
+      dt: timeText(created),
+      byName: opaque('member', caller.account),
+    });
+    const before = store.one<{ id: number; created: number }>(
+      `select id, created from post where page = ? and author = ? and branch is ? and text = ? and files is ?
+       and created > ? order by id desc`,
+      page.id,
+      caller.account,
+      branch,
+      text.trim(),
+      list,
+      time - tryTime,
+    );
+    if (before) return answer(before.id, before.created);
     const id = store.transaction(() => {
       const post = store.insert(
         'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
@@ -120,19 +140,14 @@ serve(dwrCommunityGroupService, {
         branch,
         caller.account,
         text.trim(),
-        files.map(entry => entry.replace(/,$/, '')).join(',') || null,
+        list,
         time,
       );
       recordNews(caller, { kind: 'N', post });
       return post;
     });
     tellBranch(caller, branch);
-    return {
-      lastInsertId: String(id),
-      xl: opaque('post', id),
-      dt: timeText(time),
-      byName: opaque('member', caller.account),
-    };
+    return answer(id, time);
   },
 
   async deletePost(caller, { post: key }) {
@@ -168,6 +183,17 @@ serve(dwrCommunityGroupService, {
     if (!post) return gone;
     if (!text.trim()) return invalid;
     const time = now();
+    const answer = (id: number, created: number) => ({
+      xl: opaque('comment', id),
+      dt: timeText(created),
+      ...countOf('post_comment', post.id),
+    });
+    const newest = store.one<{ id: number; author: number; text: string; created: number }>(
+      'select id, author, text, created from post_comment where post = ? order by id desc',
+      post.id,
+    );
+    if (newest?.author === caller.account && newest.text === text.trim() && newest.created > time - tryTime)
+      return answer(newest.id, newest.created);
     const others = store
       .all<{ author: number }>('select distinct author from post_comment where post = ?', post.id)
       .map(row => row.author)
@@ -185,7 +211,7 @@ serve(dwrCommunityGroupService, {
       return comment;
     });
     tellAccounts(caller, [post.author, ...others]);
-    return { xl: opaque('comment', id), dt: timeText(time), ...countOf('post_comment', post.id) };
+    return answer(id, time);
   },
 
   getComment(caller, { post: key }) {

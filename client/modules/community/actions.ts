@@ -44,7 +44,8 @@ export async function addComment(post: Post, text: string) {
   const reply = await ask(call, ifGone(post));
   if (!reply) return false;
   const comment = { key: reply.xl, text, author: name, authorId: '', authorKey: '', time: reply.dt };
-  const thread = [...(post.thread ?? []), { ...comment, at: serverTime(reply.dt) }];
+  const others = post.thread?.filter(({ key }) => key !== reply.xl) ?? [];
+  const thread = [...others, { ...comment, at: serverTime(reply.dt) }];
   change(post, { thread, comments: reply.count });
   return true;
 }

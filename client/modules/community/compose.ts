@@ -9,7 +9,7 @@ import { avatar } from '../../kit/avatar.ts';
 import { createComposer } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { go, goBack, type Screen } from '../../kit/screens.ts';
-import { addTo, community, home, keepPosts, type Page, turn } from './records.ts';
+import { community, deliver, keepPosts, type Page, turn } from './records.ts';
 import { standing } from './standing.ts';
 
 const composer = createComposer({
@@ -19,12 +19,12 @@ const composer = createComposer({
   tooMany: 29,
   nothing: 26,
 });
-const state = store({ page: undefined as Page | undefined, everywhere: false, posted: (_: string) => {} });
+const state = store({ page: undefined as Page | undefined, everywhere: false });
 
 const kinds: Record<Kind, string> = { image: 'P', audio: 'V', video: 'V', file: 'F' };
 
 async function post() {
-  const { page, everywhere, posted } = state;
+  const { page, everywhere } = state;
   if (!page || !composer.isReady()) return;
   const text = composer.text.replaceAll(videoJoiner, ' ').trim();
   const { files } = composer;
@@ -62,9 +62,7 @@ async function post() {
     website: 'N',
     loved: 'N',
   };
-  const ids = keepPosts([row], asked);
-  addTo(home, ids);
-  for (const id of ids) posted(id);
+  deliver(keepPosts([row], asked));
   composer.reset();
   await goBack(true);
 }
@@ -92,8 +90,7 @@ const screen: Screen = {
     </div>`,
 };
 
-/** `posted` hears the id of what was posted. */
-export function compose(page: Page, posted: (id: string) => void) {
-  Object.assign(state, { page, everywhere: false, posted });
+export function compose(page: Page) {
+  Object.assign(state, { page, everywhere: false });
   go(screen);
 }

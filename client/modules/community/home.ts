@@ -15,8 +15,8 @@ import { openPage } from './page.ts';
 import { openPages } from './pages.ts';
 import { postList, skeleton } from './post.ts';
 import {
-  addTo,
   community,
+  deliver,
   home,
   keepPosts,
   onScroll,
@@ -37,13 +37,13 @@ const view = store({
 });
 
 /** What was on view when the server was asked and lies in the reply's range, but did not come again, is gone. */
-function dropGone(before: ReadonlySet<string>, came: readonly string[]) {
+function dropGone(before: readonly string[], came: readonly string[]) {
   const oldest = came.length < batch ? 0 : Number(came.at(-1));
-  home.ids = home.ids.filter(id => came.includes(id) || !before.has(id) || Number(id) < oldest);
+  for (const id of before) if (!came.includes(id) && Number(id) >= oldest) posts.delete(id);
 }
 
 export const refreshFeed = refresher(async () => {
-  const before = new Set(home.ids);
+  const before = home.ids;
   const asked = turn();
   const newest = postsOf(home)[0]?.key ?? '0';
   const reply = await quietly(() => community.pollPost({ newest }));
@@ -51,7 +51,7 @@ export const refreshFeed = refresher(async () => {
   if (!reply) return undefined;
   const ids = keepPosts(reply.postList, asked);
   dropGone(before, ids);
-  addTo(home, ids);
+  deliver(ids);
   state.pages = reply.grpList;
   view.live = true;
   view.cached = [];

@@ -8,13 +8,25 @@ import { say } from '../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
 import { compose } from './compose.ts';
 import { postList, skeleton } from './post.ts';
-import { addTo, community, createFeed, keepPosts, onScroll, type Page, postsOf, state, turn } from './records.ts';
+import {
+  addTo,
+  community,
+  createFeed,
+  keepPosts,
+  onScroll,
+  type Page,
+  pageFeeds,
+  postsOf,
+  state,
+  turn,
+} from './records.ts';
 import { mayWriteOn } from './standing.ts';
 
 const screens = new Map<string, Screen>();
 
 function screenOf(page: Page): Screen {
   const feed = createFeed(page.key);
+  pageFeeds.add(feed);
   const view = store({ loaded: false, failed: false });
   async function load() {
     view.failed = false;
@@ -42,12 +54,15 @@ function screenOf(page: Page): Screen {
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${
         mayWriteOn(page)
-          ? html`<button class="write" @click=${() => compose(page, id => addTo(feed, [id]))}>${icon('pen')} Write Something</button>`
+          ? html`<button class="write" @click=${() => compose(page)}>${icon('pen')} Write Something</button>`
           : ''
       }
       ${list()}
       ${feed.loading ? skeleton(1) : ''}</div>`,
-    left: () => screens.delete(page.id),
+    left() {
+      screens.delete(page.id);
+      pageFeeds.delete(feed);
+    },
   };
 }
 

@@ -108,11 +108,23 @@ export interface Feed {
 export const createFeed = (...pages: string[]): Feed => store({ ids: [], pages, loading: false, ended: false });
 /** The feed of all pages. */
 export const home = createFeed();
+/** The feeds of the pages that are open. */
+export const pageFeeds = new Set<Feed>();
 export const postsOf = (feed: Feed) => feed.ids.flatMap(id => posts.get(id) ?? []);
 
 /** Each post once, wherever it came from; later posts have higher ids. */
 export function addTo(feed: Feed, ids: readonly string[]) {
   feed.ids = [...new Set([...feed.ids, ...ids])].sort((a, b) => Number(b) - Number(a));
+}
+
+/** Puts new posts into the home feed and, where it is open, on their page. */
+export function deliver(ids: readonly string[]) {
+  addTo(home, ids);
+  for (const feed of pageFeeds)
+    addTo(
+      feed,
+      ids.filter(id => feed.pages.includes(posts.get(id)?.pageKey ?? '')),
+    );
 }
 
 export async function loadOlder(feed: Feed) {
