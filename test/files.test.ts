@@ -67,6 +67,7 @@ const pictures = async ({ page }: Person, ...sizes: [number, number][]) => {
 async function thread(person: Person) {
   const chat = await person.go('Chat');
   const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^(\w+ )?Physics/ });
+  await expect(group.first()).not.toContainText('Syncing');
   await group.first().click();
   return chat;
 }
