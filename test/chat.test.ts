@@ -166,6 +166,17 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await service(ravi).addMsg(messages(group.groupId, ['the newest']));
   await expect(thread(r).getByText('the newest')).toBeAttached();
   expect(await moved()).toBeLessThan(2);
+
+  // What is being written outlives the page.
+  const box = r.getByRole('textbox', { name: 'Type a message' });
+  await r.getByRole('button', { name: 'Attach Files' }).click();
+  await box.fill('half a message');
+  await ravi.page.reload();
+  await ravi.open(/Greenfield/);
+  await ravi.go('Chat');
+  await card(r, 'Staff').click();
+  await r.getByRole('button', { name: 'Attach Files' }).click();
+  await expect(box).toHaveValue('half a message');
 });
 
 test('any text arrives as it was written, and a refused one can go again', async ({ person }) => {

@@ -12,6 +12,7 @@ import { pickFiles, record, takePhoto } from '../device/capture.ts';
 import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
 import { tell } from '../frame/shell.ts';
+import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { forget, type Group, newOutgoing, type Outgoing, problemOf, send, takeIn } from './files/outgoing.ts';
 import { player } from './files/player.ts';
@@ -25,6 +26,8 @@ export interface ComposerSettings {
   /** The upload's module code, as "CHAT", "NOTICE", "POST". */
   module: string;
   placeholder: string;
+  /** The name under which a text that was not sent outlives the page. */
+  draft?: string;
   /** What can be attached; everything when it is left out, nothing but text when it is empty. */
   sources?: readonly Source[];
   /** Codes of the page's texts for too many files and for nothing to send. */
@@ -61,8 +64,12 @@ const sources: Record<Source, { label: string; icon: IconName }> = {
 };
 
 export function createComposer(settings: ComposerSettings): Composer {
-  const { module, placeholder, sources: offered = Object.keys(sources) as Source[] } = settings;
-  const state = store({ text: '', items: [] as Outgoing[] });
+  const { module, placeholder, draft, sources: offered = Object.keys(sources) as Source[] } = settings;
+  const state = store({ text: draft ? readDraft(draft) : '', items: [] as Outgoing[] });
+  function write(text: string) {
+    state.text = text;
+    if (draft) writeDraft(draft, text);
+  }
   const inOrder = () => order.flatMap(group => state.items.filter(item => item.group === group));
   const add = (group: Group, name: string) => {
     const item = newOutgoing(group, name);
@@ -185,7 +192,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       return state.text;
     },
     set text(text) {
-      state.text = text;
+      write(text);
     },
     get busy() {
       return state.items.some(item => item.state !== 'sent');
@@ -195,9 +202,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     view: () => html`<div class="composer">
       <textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder} .value=${live(state.text)}
-        @input=${(event: Event) => {
-          state.text = (event.target as HTMLTextAreaElement).value;
-        }}></textarea>
+        @input=${(event: Event) => write((event.target as HTMLTextAreaElement).value)}></textarea>
       ${lists()}${offered.length ? bar() : ''}</div>`,
     isReady() {
       const { maxFiles = 15, tooMany = 25, nothing = 26, maxText, tooLong = 28 } = settings;
@@ -215,7 +220,8 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     reset() {
       for (const { address } of state.items) URL.revokeObjectURL(address);
-      Object.assign(state, { text: '', items: [] });
+      write('');
+      state.items = [];
     },
   };
 }

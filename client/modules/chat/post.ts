@@ -24,10 +24,11 @@ function composerFor(group: Group, to: string) {
   const key = `${group.groupId} ${to}`;
   let found = composers.get(key);
   if (!found) {
+    const common = { module: 'CHAT', draft: `chat ${key}` };
     found = createComposer(
       to === 'homework'
-        ? { module: 'CHAT', placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, maxText: 5000 }
-        : { module: 'CHAT', placeholder: 'Type a message' },
+        ? { ...common, placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, maxText: 5000 }
+        : { ...common, placeholder: 'Type a message' },
     );
     composers.set(key, found);
   }

@@ -3,12 +3,12 @@ import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { isAdmin, isSchool, isStudent } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
+import { readDraft, writeDraft } from '../../kit/drafts.ts';
 import { drawn } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/screens.ts';
 import { type BubbleActions, bubbles } from './bubbles.ts';
-import { drafts, write } from './drafts.ts';
 import { erasesAll, source } from './kind.ts';
 import { openMembers, openParticipants } from './members.ts';
 import { askForNews } from './news.ts';
@@ -58,10 +58,11 @@ async function showOlder() {
   if (part) void showOlder();
 }
 
+const draftName = () => `thread ${thread.group?.groupId}`;
 function sendText() {
   const { group } = thread;
-  const msg = drafts.text.trim();
-  write('');
+  const msg = readDraft(draftName()).trim();
+  writeDraft(draftName(), '');
   document.querySelector<HTMLElement>('.writing textarea')?.focus();
   if (!group || !msg) return;
   send({ gid: group.groupId, gname: group.name, msg, attch: '', toId: null, toName: null });
@@ -128,6 +129,9 @@ function onKey(event: KeyboardEvent) {
   sendText();
 }
 
+/** A tap on the button leaves the focus, and with it the keyboard, where it is. */
+const keepKeyboard = (event: Event) => event.preventDefault();
+
 const messages = ({ messages, chosen }: typeof thread, group: Group) =>
   bubbles(
     group,
@@ -159,8 +163,8 @@ export const threadScreen: Screen = {
           ? ''
           : html`<button type="button" aria-label="Attach Files" @click=${() => openPost()}>${icon('attach')}</button>`
       }
-      <textarea rows="1" aria-label="Message" placeholder="Message" .value=${live(drafts.text)}
-        @input=${(event: Event) => write((event.target as HTMLTextAreaElement).value)} @keydown=${onKey}></textarea>
-      <button class="send" aria-label="Send">${icon('send')}</button>
+      <textarea rows="1" aria-label="Message" placeholder="Message" .value=${live(readDraft(draftName()))}
+        @input=${(event: Event) => writeDraft(draftName(), (event.target as HTMLTextAreaElement).value)} @keydown=${onKey}></textarea>
+      <button class="send" aria-label="Send" @mousedown=${keepKeyboard}>${icon('send')}</button>
     </form>`,
 };

@@ -1,0 +1,17 @@
+/** Texts that are being written, by name: they are still there when the person, or the page, comes back. */
+import { kept } from '../device/kept.ts';
+import { account } from '../frame/session.ts';
+
+const texts = new Map<string, string>();
+const keyOf = (name: string) => `draft ${account.accountid} ${name}`;
+
+export const readDraft = (name: string) => texts.get(name) ?? kept.get(keyOf(name)) ?? '';
+export function writeDraft(name: string, text: string) {
+  texts.set(name, text);
+  try {
+    if (text) kept.set(keyOf(name), text);
+    else kept.remove(keyOf(name));
+  } catch {
+    // No room on the device: it lasts as long as the page.
+  }
+}
