@@ -1,5 +1,6 @@
 /** Texts of the codes that this page's services answer. */
 export const messages: Record<number, string> = {
+  25: 'At least one course must be selected',
   26: 'Nothing to post',
   27: 'Maximum of 10 files allowed',
   28: 'Cannot be deleted. Dependency exists.',
@@ -8,6 +9,8 @@ export const messages: Record<number, string> = {
   31: 'Session cannot be greater than 366 days',
   32: 'Session cannot have overlapping dates',
   33: 'Admission ID already present',
+  34: 'Active group does not exists',
+  35: 'User not registered',
   104: 'Sent Successfully',
   163: 'You have 0 SMS Left',
   183: 'Leave already added for this date',

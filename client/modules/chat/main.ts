@@ -15,10 +15,12 @@ startPage({
   messages: {
     25: 'Maximum of 15 files are allowed',
     26: 'Nothing to send',
+    27: 'Maximum allowed length is 500',
     28: 'Maximum allowed length is 5000',
     29: 'Please select subject',
-    30: 'This group is no longer there.',
-    31: 'This person is no longer in the group.',
+    30: 'Active group does not exists',
+    31: 'User not registered',
+    12345: 'Valid session does not exists',
   },
 });
 
