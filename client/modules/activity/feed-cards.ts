@@ -24,10 +24,14 @@ function report(text: string) {
     .trim()
     .split('\n')
     .map(line => line.trim().replace(/^,/, '').split(','));
-  return html`<div class="table"><table>
-    <thead><tr>${['Subject', ...heads.split(','), 'Remark'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
-    <tbody>${rows.map(row => html`<tr>${Array.from({ length: 6 }, (_, at) => html`<td>${row[at]}</td>`)}</tr>`)}</tbody>
-  </table></div>`;
+  // The roles stay whatever the style sheet makes of the rows.
+  return html`<table class="report" role="table">
+    <thead role="rowgroup"><tr role="row">${['Subject', ...heads.split(','), 'Remark'].map(
+      head => html`<th scope="col" role="columnheader">${head}</th>`,
+    )}</tr></thead>
+    <tbody role="rowgroup">${rows.map(
+      row => html`<tr role="row">${Array.from({ length: 6 }, (_, at) => html`<td role="cell">${row[at]}</td>`)}</tr>`,
+    )}</tbody></table>`;
 }
 
 function card({ dt, title, fid }: FeedRow, heading: string, content: unknown) {
