@@ -114,6 +114,7 @@ test('what is not taken leaves nothing behind', async () => {
   for (const [cookie, name, size, message] of [
     [ravi, 'RUN.EXE', 1, 'File type not supported.'],
     [ravi, 'run.exe. ', 1, 'File type not supported.'],
+    [ravi, `${'long '.repeat(50)}.exe`, 1, 'File type not supported.'],
     [ravi, 'empty.txt', 0, 'This file is empty.'],
     [ravi, 'large.txt', sizeLimit, 'Upload Size Limit - 25MB'],
     ['', 'a.txt', 5_000_000, 'Please open your account again.'],

@@ -126,8 +126,8 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
         if (part.mimetype === 'image/jpeg') about.preview = preview;
       } else if (arrived) throw new Unfit(400, 'One file at a time.');
       else {
-        // Browsers escape only the quotes of a name.
-        about.name = (part.filename || 'file').replaceAll('%22', '"').slice(0, 250);
+        // Browsers escape only the quotes of a name. Of a long one the ending counts.
+        about.name = (part.filename || 'file').replaceAll('%22', '"').slice(-250);
         about.type = plainType(part.mimetype);
         if (isRefused(about.name)) throw new Unfit(415, 'File type not supported.');
         arrived = await receive(part.file);

@@ -90,7 +90,11 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   const fields = { names: [], files: [], kinds: [], shared: 'N', scope: 'G', everyPage: 'N', owner: '' };
   const call = { ...fields, pages: [desk.key], text: 'Rooms have changed' };
   const { xl } = await service.addPost(call);
-  await expect(page.getByRole('listitem').first()).toContainText('Rooms have changed');
+  const first = page.getByRole('listitem').first();
+  await expect(first).toContainText('Rooms have changed');
+  // Somebody else's love reaches also those whom it does not concern.
+  await service.updLvCnt({ post: xl, action: 'A', author: '' });
+  await expect(first).toContainText('1 love');
   // An answer that was lost on its way makes no second post.
   expect((await service.addPost(call)).xl).toBe(xl);
   await service.deletePost({ post: xl });

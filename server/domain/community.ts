@@ -210,6 +210,22 @@ export function newsOf(caller: Caller, after: string, before: string, most: numb
 /** Has the devices of a branch, or of all branches, look for news. */
 export const tellBranch = ({ type, organisation }: Caller, branch: number | null) =>
   notify([branch === null ? `${type}O${organisation}A` : `${type}B${branch}A`], 'share');
+
+const pause = 5000;
+/** Branches that heard of new counts just now, and whether there are newer ones. */
+const resting = new Map<string, boolean>();
+/** New counts are for everybody who sees the post: told at once, but a popular post must not keep all devices busy. */
+export function tellReaders(caller: Caller, branch: number | null) {
+  const readers = `${caller.organisation} ${branch}`;
+  if (resting.has(readers)) return void resting.set(readers, true);
+  resting.set(readers, false);
+  tellBranch(caller, branch);
+  setTimeout(() => {
+    const more = resting.get(readers);
+    resting.delete(readers);
+    if (more) tellReaders(caller, branch);
+  }, pause).unref();
+}
 /** Has the devices of some accounts look for news. */
 export const tellAccounts = ({ type }: Caller, accounts: Iterable<number>) =>
   notify(

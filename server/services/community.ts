@@ -1,5 +1,6 @@
 /** The community service. Rights follow the session and the page or post that is named. */
 import { readList } from '../../contract/attachments.ts';
+import { isRefused } from '../../contract/files.ts';
 import { batch, dwrCommunityGroupService } from '../../contract/services/community.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
@@ -19,6 +20,7 @@ import {
   runsPost,
   tellAccounts,
   tellBranch,
+  tellReaders,
   timeText,
 } from '../domain/community.ts';
 import { fileOf, removeFile } from '../domain/files.ts';
@@ -108,7 +110,7 @@ serve(dwrCommunityGroupService, {
     if (!page || !mayWriteOn(caller, page)) return notAllowed;
     const attached = readList(files);
     // A post takes its files with it when it goes: it can only have the writer's own.
-    if (attached.some(({ id }) => !isOwnFile(caller, id))) return invalid;
+    if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
     if (pages.length > 1 || attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
     // The ids of branches and organisations may meet: then it is the branch that is meant.
     const everywhere = owner === String(caller.organisation) && owner !== String(caller.branch);
@@ -174,6 +176,7 @@ serve(dwrCommunityGroupService, {
     if (isNew) {
       recordNews(caller, { kind: 'L', post: post.id, recipient: post.author });
       tellAccounts(caller, [post.author]);
+      tellReaders(caller, post.branch);
     }
     return countOf('post_love', post.id);
   },
@@ -211,6 +214,7 @@ serve(dwrCommunityGroupService, {
       return comment;
     });
     tellAccounts(caller, [post.author, ...others]);
+    tellReaders(caller, post.branch);
     return answer(id, time);
   },
 
@@ -241,6 +245,7 @@ serve(dwrCommunityGroupService, {
     const post = comment && findPost(caller, opaque('post', comment.post));
     if (!post || !runsPost(caller, post)) return notAllowed;
     store.run('delete from post_comment where id = ?', id);
+    tellReaders(caller, post.branch);
     return countOf('post_comment', post.id);
   },
 

@@ -39,7 +39,11 @@ const view = store({
 /** What was on view when the server was asked and lies in the reply's range, but did not come again, is gone. */
 function dropGone(before: readonly string[], came: readonly string[]) {
   const oldest = came.length < batch ? 0 : Number(came.at(-1));
-  for (const id of before) if (!came.includes(id) && Number(id) >= oldest) posts.delete(id);
+  const gone = before.filter(id => !came.includes(id) && Number(id) >= oldest);
+  home.ids = home.ids.filter(id => !gone.includes(id));
+  // Posts of a withdrawn page are still on it, for those who run it.
+  const withdrawn = state.pages.filter(page => page.state === 'B').map(({ id }) => id);
+  for (const id of gone) if (!withdrawn.includes(posts.get(id)?.pageId ?? '')) posts.delete(id);
 }
 
 export const refreshFeed = refresher(async () => {
@@ -49,10 +53,10 @@ export const refreshFeed = refresher(async () => {
   const reply = await quietly(() => community.pollPost({ newest }));
   view.failed = !reply;
   if (!reply) return undefined;
+  state.pages = reply.grpList;
   const ids = keepPosts(reply.postList, asked);
   dropGone(before, ids);
   deliver(ids);
-  state.pages = reply.grpList;
   view.live = true;
   view.cached = [];
   void savePages(reply.grpList);

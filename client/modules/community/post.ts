@@ -66,8 +66,10 @@ const videoOf = ({ video }: Post) =>
     <span class="play">${icon('play')}</span></button>`;
 
 function pageOf(post: Post, open: PostPlace['open']) {
-  const page = open && state.pages.find(({ id }) => id === post.pageId);
-  return page ? html`<button class="page" @click=${() => open(page)}>${post.page}</button>` : html`<b>${post.page}</b>`;
+  const page = state.pages.find(({ id }) => id === post.pageId);
+  // A page can get another name after the post came.
+  const name = page?.name ?? post.page;
+  return open && page ? html`<button class="page" @click=${() => open(page)}>${name}</button>` : html`<b>${name}</b>`;
 }
 const headerOf = (post: Post, options: boolean, open: PostPlace['open']) => html`
   <header>
