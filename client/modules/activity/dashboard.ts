@@ -157,12 +157,13 @@ const payableTile = ({ item, name, about, amount }: (typeof office.payable)[numb
 export function dashboardView(): TemplateResult {
   const { attendance, calendar } = state;
   if (!isSchool && !isStudent) return html``;
-  const drawn = (draw: (attendance: AttendanceRow) => unknown) =>
+  /** A tile has its place before the first answer. */
+  const known = (draw: (attendance: AttendanceRow) => unknown) =>
     attendance ? draw(attendance) : tile({ name: '', title: 'Loading...' });
   return html`<div class="tiles">
-    ${isSchool && !isAdmin ? drawn(attendanceTile) : ''}
-    ${isSchool ? drawn(() => calendarTile(calendar)) : ''}
-    ${isStudent ? drawn(({ bal }) => tile({ name: 'Fee', title: `Fee : ${bal || 0}` })) : ''}
+    ${isSchool && !isAdmin ? known(attendanceTile) : ''}
+    ${isSchool ? known(() => calendarTile(calendar)) : ''}
+    ${isStudent ? known(({ bal }) => tile({ name: 'Fee', title: `Fee : ${bal || 0}` })) : ''}
     ${isSchool && isStudent ? office.payable.map(payableTile) : ''}
   </div>`;
 }
