@@ -55,7 +55,9 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   await thread(r).getByRole('button', { name: 'Reply to Meera Das' }).last().click();
   await expect(r.getByRole('heading', { name: 'Reply to Meera Das' })).toBeVisible();
   await r.getByRole('textbox', { name: 'Type a message' }).fill('Only for you');
-  await r.getByRole('button', { name: 'Send', exact: true }).click();
+  // A second tap must not land on what comes into its place.
+  await r.getByRole('button', { name: 'Send', exact: true }).dblclick({ delay: 40 });
+  await expect(r.getByRole('heading', { name: '7 B' })).toBeVisible();
   await expect(thread(m).getByText('Only for you')).toBeInViewport({ timeout: 1500 });
   await say(r, 'For all of you: https://school.example.org/a?b=1, not notes.dev or https://school.dev');
   await expect(thread(m).getByRole('listitem').last().getByRole('link')).toHaveAttribute(

@@ -59,8 +59,19 @@ const stack: Entry[] = [];
 const layers: Layer[] = [];
 const top = () => stack.at(-1)!;
 
+/** When something else came on view. */
+let changed = 0;
+const doubleTap = 300;
+/** The second half of a double tap was meant for what was there before. */
+function dropSecondTap(event: MouseEvent) {
+  if (event.detail < 2 || performance.now() - changed > doubleTap) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
 /** Tells the shell what the top screen and the layers over it leave room for. */
 export function syncShell() {
+  changed = performance.now();
   redraw();
   if (!shell.checkMenu?.(settings.item) || !stack.length) return;
   const { screen } = top();
@@ -245,6 +256,7 @@ export function startScreens(home: Screen) {
       ${repeat(stack, entry => entry.key, screenOf)}
       ${repeat(layers, layer => layer.key, layerOf)}`,
   );
+  window.addEventListener('click', dropSecondTap, { capture: true });
   window.addEventListener('keydown', event => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
