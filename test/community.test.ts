@@ -99,6 +99,7 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   expect((await service.addPost(call)).xl).toBe(xl);
   await service.deletePost({ post: xl });
   await expect(page.getByText('Rooms have changed')).toHaveCount(0);
+  expect(await refusal(service.deletePost({ post: xl }))).toBe(27);
 });
 
 test('older posts come while scrolling, each once and in order', async ({ person }) => {

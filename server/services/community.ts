@@ -33,6 +33,7 @@ const invalid = { errorCode: 1002 };
 const maxFiles = 15;
 /** What was deleted meanwhile. */
 const gone = { errorCode: 27 };
+const pageGone = { errorCode: 30 };
 const recentNews = 50;
 const allNews = 1000;
 /** The same text again within this time is a try whose answer was lost. */
@@ -54,6 +55,14 @@ function isOwnFile(caller: Caller, id: string) {
 }
 async function dropFiles(posts: readonly { files: string | null }[]) {
   for (const { id } of posts.flatMap(post => readList(post.files))) await removeFile(id);
+}
+
+/** Why somebody does not get a post or page: it was deleted, or it is not for them. */
+function absent(kind: 'post' | 'page', key: string) {
+  const id = reveal(kind, key);
+  const table = kind === 'post' ? 'post' : 'community_page';
+  if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return notAllowed;
+  return kind === 'post' ? gone : pageGone;
 }
 
 const countOf = (table: 'post_love' | 'post_comment', post: number) =>
@@ -96,7 +105,7 @@ serve(dwrCommunityGroupService, {
   getPost(caller, { key, flag }) {
     if (flag === 'N') return { postList: onePost(caller, key), orgId: '' };
     const page = findPage(caller, key);
-    if (!page) return notAllowed;
+    if (!page) return absent('page', key);
     return { postList: postsOn(caller, page, batch), orgId: String(page.branch ?? page.organisation) };
   },
 
@@ -107,7 +116,8 @@ serve(dwrCommunityGroupService, {
 
   addPost(caller, { pages, text, files, owner }) {
     const [page] = pages.map(key => findPage(caller, key));
-    if (!page || !mayWriteOn(caller, page)) return notAllowed;
+    if (!page) return absent('page', pages[0] ?? '');
+    if (!mayWriteOn(caller, page)) return notAllowed;
     const attached = readList(files);
     // A post takes its files with it when it goes: it can only have the writer's own.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
@@ -154,7 +164,8 @@ serve(dwrCommunityGroupService, {
 
   async deletePost(caller, { post: key }) {
     const post = findPost(caller, key);
-    if (!post || (post.author !== caller.account && !runsPost(caller, post))) return notAllowed;
+    if (!post) return absent('post', key);
+    if (post.author !== caller.account && !runsPost(caller, post)) return notAllowed;
     store.run('delete from post where id = ?', post.id);
     await dropFiles([post]);
     tellBranch(caller, post.branch);
@@ -277,7 +288,8 @@ serve(dwrCommunityGroupService, {
 
   editGroup(caller, args) {
     const found = findPage(caller, args.page);
-    if (!found || !mayChangePage(caller, found)) return notAllowed;
+    if (!found) return absent('page', args.page);
+    if (!mayChangePage(caller, found)) return notAllowed;
     const page = pageFields(caller, args);
     if (!page) return invalid;
     store.run(
@@ -295,7 +307,8 @@ serve(dwrCommunityGroupService, {
 
   async stopGroup(caller, { page: key, action }) {
     const page = findPage(caller, key);
-    if (!page || !mayChangePage(caller, page)) return notAllowed;
+    if (!page) return absent('page', key);
+    if (!mayChangePage(caller, page)) return notAllowed;
     if (action === 'D') {
       const posts = store.all<{ files: string }>(
         'select files from post where page = ? and files is not null',

@@ -58,7 +58,7 @@ export const showCommentOptions = (post: Post, comment: Comment) =>
   showMenu([{ label: 'Delete', confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
 
 async function deletePost(post: Post) {
-  if (await ask(community.deletePost({ post: post.key }), { cover: true })) forgetPost(post);
+  if (await ask(community.deletePost({ post: post.key }), { cover: true, ...ifGone(post) })) forgetPost(post);
 }
 async function publish(post: Post, website: boolean) {
   const call = community.updWstat({ post: post.key, shown: website ? 'Y' : 'N' });

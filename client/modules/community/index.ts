@@ -23,6 +23,7 @@ startPage({
     27: 'Post no longer available',
     28: 'Please select apllicable for',
     29: 'Maximum 15 attachments allowed',
+    30: 'This page is no longer there.',
     104: 'Error Fetching Details',
   },
   home: homeScreen,

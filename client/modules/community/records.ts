@@ -12,7 +12,7 @@ import {
 import { serviceOf } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
-import { store } from '../../kit/draw.ts';
+import { redraw, store } from '../../kit/draw.ts';
 
 export const community = serviceOf(dwrCommunityGroupService);
 
@@ -94,6 +94,7 @@ export function keepPosts(rows: readonly PostRow[], asked: number) {
 export function forgetPost(post: Post) {
   deleted.add(post.id);
   posts.delete(post.id);
+  redraw();
 }
 
 export interface Feed {
