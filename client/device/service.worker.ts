@@ -14,6 +14,11 @@ async function fromCache(event: FetchEvent, address: string) {
     if (answer.ok) await cache.put(address, answer.clone());
     return answer;
   };
+  // The installer needs the server anyway: an older one would refuse what this server sends.
+  if (address.endsWith('.js')) {
+    const answer = await renew().catch(() => undefined);
+    if (answer?.ok) return answer;
+  }
   const kept = await cache.match(address);
   if (!kept) return renew();
   event.waitUntil(renew().catch(() => {}));
