@@ -92,13 +92,15 @@ test('every kind of file travels through a thread and opens there without a netw
 
   await lena.signIn('9000000010');
   await lena.open('Lena Voss');
+  // A small picture that fails does not hide the whole one.
+  await lena.page.route('**/Upload/thumbnail/**', route => route.abort());
   const look = async () => {
     const message = (await thread(lena))
       .getByRole('list', { name: 'Messages' })
       .getByRole('listitem')
       .filter({ hasText: document.name })
       .first();
-    await expect(message.locator('img[src^=blob]')).toHaveCount(2);
+    await expect(message.locator('img[src^=blob]').filter({ visible: true })).toHaveCount(2);
     await message.getByRole('button', { name: 'Play' }).click();
     await expect(message.getByText(/^-00:0/)).toBeVisible();
     const download = lena.page.waitForEvent('download');

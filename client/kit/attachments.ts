@@ -106,12 +106,17 @@ function grid(pictures: readonly Received[]) {
 const hide = (event: Event) => {
   (event.target as HTMLElement).hidden = true;
 };
+/** The server's small picture until the whole one is here: an element of its own, as a failed one stays hidden. */
+const image = ({ address, file }: Received) =>
+  address
+    ? html`<img src=${address} alt="" decoding="async" @error=${hide}>`
+    : html`<img src=${previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hide}>`;
 function picture(one: Received, all: readonly Received[]) {
   const { state, address, file } = one;
   if (state === 'missing') return html`<span class="lost">File Not Found</span>`;
   if (state === 'looking') return '';
   return html`<button aria-label=${file.name} @click=${() => openPictures(all, one)}>
-    <img src=${address || previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hide}></button>`;
+    ${image(one)}${address ? html`<span class="lost">No picture</span>` : ''}</button>`;
 }
 
 const videoTile = (one: Received) => html`
@@ -137,11 +142,9 @@ async function openFile(one: Received, opens: boolean) {
   if (opens && one.local) show(one);
 }
 /** A picture's row shows it small; people know it by that, not by its name. */
-const mark = ({ file, state, address }: Received) => html`<span class="kind" aria-hidden="true">
-  ${extensionOf(file.name).slice(0, 4)}${
-    kindOf(file.name) === 'image' && state !== 'looking'
-      ? html`<img src=${address || previewAddress(file.id)} alt="" loading="lazy" @error=${hide}>`
-      : ''
+const mark = (one: Received) => html`<span class="kind" aria-hidden="true">
+  ${extensionOf(one.file.name).slice(0, 4)}${
+    kindOf(one.file.name) === 'image' && one.state !== 'looking' ? image(one) : ''
   }</span>`;
 const fileRow = (one: Received, opens: boolean) => html`
   <li class="file" ${opens ? '' : watch(one)}>
