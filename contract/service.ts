@@ -91,6 +91,8 @@ export interface Refusal {
 
 /** Answers a call of a page whose account is no longer the open one; nobody needs to hear of it. */
 export const lateCall = 12_346;
+/** Name of the failure of a call whose account is not open at the server any more. */
+export const notOpen = 'NotOpen';
 
 type Call<P extends string, R> =
   {} extends Sent<P> ? (args?: Sent<P>) => Promise<Reply<R>> : (args: Sent<P>) => Promise<Reply<R>>;

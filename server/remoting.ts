@@ -5,6 +5,7 @@ import {
   type Handlers,
   lateCall,
   type Method,
+  notOpen,
   paramsOf,
   replyToWire,
   type Service,
@@ -24,6 +25,9 @@ export interface Visitor {
 
 /** What a caller should be told; anything else that is thrown stays in the log. */
 export class Refused extends Error {}
+class NotOpen extends Refused {
+  readonly name = notOpen;
+}
 /** The caller's right is missing. */
 export const notAllowed = { errorCode: 1001 };
 
@@ -113,7 +117,7 @@ async function answer(
   const args = readArguments(found, call.args);
   if (found.method.right === 'public') return found.run(visitor as never, args as never);
   const acting = caller();
-  if (!acting) throw new Refused('Please open your account again.');
+  if (!acting) throw new NotOpen('Please open your account again.');
   if (page && page !== String(acting.account)) return { errorCode: lateCall };
   if (!hasRight(acting, found.method.right) || !staysAtHome(found, call.args, acting)) return notAllowed;
   const reply = await found.run(acting as never, args as never);
@@ -141,7 +145,8 @@ export async function answerRequest(body: string, context: string, cookies: Cook
       try {
         answers.push({ id, result: await answer(call, context, visitor, caller, page) });
       } catch (error) {
-        answers.push({ id, error: { message: tell(error, `${call.service}.${call.method}`) } });
+        const message = tell(error, `${call.service}.${call.method}`);
+        answers.push({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
       }
     return encodeReply({ batchId, answers });
   } catch (error) {

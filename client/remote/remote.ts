@@ -3,6 +3,7 @@
  * call, it ends: with its reply, or with a `CallError` that says why.
  */
 import { fromMarkup, toMarkup } from '../../contract/markup.ts';
+import { notOpen } from '../../contract/service.ts';
 import { decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import type { Policy } from './policy.ts';
 
@@ -25,6 +26,8 @@ export interface Surroundings {
   unsetIgnorePrg(): void;
   showNoInternet(): void;
   hideNoInternet(): void;
+  /** The server does not know the page's account any more: it has to be opened anew. */
+  reopen?(): void;
 }
 /** Whether the server can be reached; `check` asks anew. */
 export interface Connection {
@@ -169,8 +172,12 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       for (const answer of answers) {
         const call = calls[answer.id];
         if (!call || !waiting.delete(call)) continue;
-        if ('error' in answer) call.fail(new CallError(answer.error.message ?? '', 'server'));
-        else call.done(answer.result);
+        if ('result' in answer) {
+          call.done(answer.result);
+          continue;
+        }
+        if (answer.error.name === notOpen) around.reopen?.();
+        call.fail(new CallError(answer.error.message ?? '', 'server'));
       }
       if (waiting.size) throw new CallError('Incomplete reply from server', 'broken');
     } catch (thrown) {

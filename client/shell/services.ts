@@ -6,7 +6,7 @@ import * as chrome from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { launchGal } from './gallery.ts';
 import * as menu from './menu.ts';
-import { opened } from './open.ts';
+import { opened, signInAgain } from './open.ts';
 import { openBrowser } from './outside.ts';
 import { connection } from './server.ts';
 
@@ -19,6 +19,16 @@ function routeIframeCall(id: string, success: string, param: unknown[]) {
   (frame?.contentWindow as { callQueue?: CallRecord[] } | null | undefined)?.callQueue?.push({ success, param });
 }
 const nothing = () => {};
+
+let reopening = false;
+/** A page's account is closed at the server. When it can't be opened again, its person may be signed out. */
+async function reopen() {
+  if (reopening) return;
+  reopening = true;
+  await signInAgain();
+  if (!opened.signedIn) await refresh(true);
+  reopening = false;
+}
 
 const services = {
   sqlQueue,
@@ -42,6 +52,7 @@ const services = {
   getWidth: menu.getWidth,
   getHeight: menu.getHeight,
   routeSwitch: menu.routeSwitch,
+  reopen,
   switchMode: menu.switchMode,
   // The menu marks no home screens; pages of their own still say when they show theirs.
   dispHome: nothing,
