@@ -4,7 +4,7 @@ import { extensionOf } from '../../../contract/files.ts';
 import { isFull, readMedia } from '../../device/media.ts';
 import { connection } from '../../frame/server.ts';
 import { tell } from '../../frame/shell.ts';
-import { store } from '../draw.ts';
+import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { addCopy, findCopies, touch } from './register.ts';
 import { download, fileAddress } from './transfers.ts';
@@ -59,10 +59,21 @@ function settle(one: Received, local: File) {
   Object.assign(one, { local, address: URL.createObjectURL(local), state: 'here' });
 }
 
+let hoping = false;
+/** What is in view without a connection is fetched as soon as there is one. */
+async function fetchWhenOnline() {
+  if (hoping) return;
+  hoping = true;
+  while (!connection.online) await wait(2000);
+  hoping = false;
+  for (const one of known.values()) if (one.near) void fetchFile(one, false);
+}
+
 /** Fetches the file. `wanted` means that the person asked for it and waits. */
 export async function fetchFile(one: Received, wanted: boolean) {
   if (one.state !== 'away' && !(wanted && one.state === 'missing')) return;
-  if (!wanted && (one.waits || !connection.online)) return;
+  if (!wanted && one.waits) return;
+  if (!wanted && !connection.online) return void fetchWhenOnline();
   const { file } = one;
   const control = new AbortController();
   Object.assign(one, { state: 'moving', part: 0, control });
