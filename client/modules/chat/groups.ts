@@ -11,9 +11,11 @@ import { openHomework } from './post.ts';
 import { type Group, state } from './state.ts';
 import { openThread } from './thread.ts';
 
+/** One line shows no more, and measuring a long text takes time. */
+const previewLength = 200;
 const preview = ({ msg, syncing }: Group) => {
   if (syncing) return 'Syncing';
-  return msg ? plainText(msg).trim() || 'Media' : source.empty;
+  return msg ? plainText(msg.slice(0, previewLength)).trim() || 'Media' : source.empty;
 };
 const most = 99;
 

@@ -145,6 +145,11 @@ export const threadScreen: Screen = {
   title: () => (thread.chosen ? `${thread.chosen.size} selected` : (thread.group?.name ?? '')),
   full: true,
   actions: headingActions,
+  leave() {
+    const choosing = thread.chosen !== undefined;
+    thread.chosen = undefined;
+    return !choosing;
+  },
   left() {
     if (thread.group) noteLeft(thread.group);
     Object.assign(thread, { group: undefined, messages: [], chosen: undefined });
