@@ -171,7 +171,9 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
     }),
   );
   const held: Route[] = [];
-  await nina.page.route('**/Upload/download/**', route => void held.push(route));
+  // The page below may still fetch pictures of its own.
+  const downloads = (url: URL) => [...ids, 'f0'].some(id => url.pathname === `/Upload/download/${id}`);
+  await nina.page.route(downloads, route => void held.push(route));
   const there = await filesPage(nina, `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`);
   await expect.poll(() => held.length).toBe(3);
   await expect(there.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
@@ -183,7 +185,7 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await expect.poll(() => held.length).toBe(4);
   await held[3]!.continue();
   await expect(there.getByText('File Not Found')).toBeVisible();
-  await nina.page.unroute('**/Upload/download/**');
+  await nina.page.unroute(downloads);
   const one = there.getByRole('button', { name: 'Download one.txt' });
   await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(1);
   const usage = await there.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
@@ -198,7 +200,7 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   // Copies that are gone are offered, not fetched.
   await there.evaluate(async () => (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }));
   held.length = 0;
-  await nina.page.route('**/Upload/download/**', route => void held.push(route));
+  await nina.page.route(downloads, route => void held.push(route));
   const anew = await filesPage(nina, `${ids[0]}@one.txt@2000000,`);
   await expect(anew.getByRole('button', { name: 'Download one.txt' })).toBeVisible();
   await nina.page.waitForTimeout(500);
