@@ -1,5 +1,5 @@
 /** Builds everything into `dist`: the start page, the installed app as signed archives, and the server. */
-import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
 import { modules } from '../client/shell/modules.ts';
@@ -29,11 +29,7 @@ await Promise.all([
   build({
     ...browser,
     outdir: 'dist/start',
-    entryPoints: [
-      entry('start', 'client/start/start.ts'),
-      entry('install', 'client/start/install.ts'),
-      entry('sw', 'client/device/service.worker.ts'),
-    ],
+    entryPoints: [entry('install', 'client/start/install.ts'), entry('sw', 'client/device/service.worker.ts')],
   }),
   build({ ...readable, outdir: 'dist/start', entryPoints: [entry('config', 'client/start/config.ts')] }),
   build({
@@ -62,14 +58,7 @@ await Promise.all([
   }),
 ]);
 cpSync('server/demo/pictures', 'dist/server/pictures', { recursive: true });
-cpSync('client/start/icon.svg', 'dist/start/icon.svg');
-// An installed app takes over without another request.
-const startPage = readFileSync('client/start/index.html', 'utf8');
-const takeOver = readFileSync('dist/start/start.js', 'utf8').trim();
-writeFileSync(
-  'dist/start/index.html',
-  startPage.replace('/* start.js */', () => takeOver),
-);
+for (const name of ['index.html', 'icon.svg']) cpSync(`client/start/${name}`, `dist/start/${name}`);
 for (const page of pages) {
   mkdirSync(dirname(`dist/app/${page.path}`), { recursive: true });
   writeFileSync(`dist/app/${page.path}.html`, pageMarkup(page));

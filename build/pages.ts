@@ -35,7 +35,7 @@ export const pageMarkup = ({ path, title }: Page) => {
   <script src="../app/config.js"></script>
   <script src="../app/properties.js"></script>
   <script src="../app/personal.js"></script>
-  <script src="${name}.js" defer></script>
+  <script src="${name}.js" defer blocking="render"></script>
 </head>
 <body><div id="app"></div></body>
 </html>

@@ -77,7 +77,7 @@ export async function installArchive({ url, publicKey, module, progress = () => 
       fresh[folder] ??= `${folder}-${stamp}`;
       await write(`${versionPath(fresh[folder])}/${module ? name : name.slice(folder.length + 1)}`, data);
     }
-    await setInstalled({ ...before, ...fresh });
+    await setInstalled(publicKey, { ...before, ...fresh });
     // Open pages may still load parts of the version before; older ones are done.
     const keep = new Set([...Object.values(fresh), ...Object.values(before)]);
     for (const version of await names(versionPath('')))

@@ -3,12 +3,12 @@
  * people capture and fetch. Plain functions without state: windows and workers use them alike.
  */
 
-/** A path is its folders and a name, joined by "/". */
-async function folder(parts: readonly string[], create: boolean) {
+export async function folder(parts: readonly string[], create: boolean) {
   let at = await navigator.storage.getDirectory();
   for (const part of parts) at = await at.getDirectoryHandle(part, { create });
   return at;
 }
+/** A path is its folders and a name, joined by "/". */
 const split = (path: string) => {
   const parts = path.split('/').filter(Boolean);
   return { name: parts.pop() ?? '', parts };

@@ -6,18 +6,20 @@ import { read, write } from './files.ts';
 
 /** The data root as addresses name it: the device's folder, then the app's own. */
 export const dataRoot = '/device/Orvellium/Orvellium Documents/';
+/** Where the shell begins. The package that leads there says its versions, as a store would know them. */
+export const shellAddress = `${dataRoot}app/login?android=1.9&ios=1.1`;
 /** Module folder to the folder of its live version. */
 export type Installed = Record<string, string>;
 
 const place = 'data/installed.json';
-export async function installed(): Promise<Installed | undefined> {
-  const file = await read(place);
-  if (!file) return undefined;
+/** The live versions; with a key only when archives signed by it were installed. */
+export async function installed(key?: string): Promise<Installed | undefined> {
   try {
-    return JSON.parse(await file.text());
+    const record = JSON.parse((await (await read(place))?.text()) ?? 'null');
+    return key && record?.key !== key ? undefined : record?.modules;
   } catch {
     return undefined;
   }
 }
-export const setInstalled = (modules: Installed) => write(place, JSON.stringify(modules));
+export const setInstalled = (key: string, modules: Installed) => write(place, JSON.stringify({ key, modules }));
 export const versionPath = (version: string) => `data/versions/${version}`;

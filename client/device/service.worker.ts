@@ -1,8 +1,9 @@
 /** Serves the installed app from the device's data root. It may be stopped at any moment, so it holds nothing that it could miss. */
-import { read } from './files.ts';
-import { dataRoot, installed, versionPath } from './installed.ts';
+import { folder } from './files.ts';
+import { dataRoot, installed, shellAddress, versionPath } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
+declare const UPDATE_KEY: string;
 
 /** The start page opens without a network; what it was served last time is renewed behind its back. */
 const startPage = ['/', '/install.js', '/config.js', '/icon.svg'];
@@ -23,6 +24,11 @@ async function fromCache(event: FetchEvent, address: string) {
   if (!kept) return renew();
   event.waitUntil(renew().catch(() => {}));
   return kept;
+}
+
+/** An installed app opens at once; one that another server signed is installed anew. */
+async function openApp(event: FetchEvent) {
+  return (await installed(UPDATE_KEY)) ? Response.redirect(shellAddress) : fromCache(event, '/');
 }
 
 const types: Record<string, string> = {
@@ -55,13 +61,28 @@ async function liveModules() {
   return found;
 }
 
+/** What was unpacked never changes, so its folder is looked up once. */
+const opened = new Map<string, Promise<FileSystemDirectoryHandle>>();
+async function readVersion(version: string, path: string): Promise<File | undefined> {
+  const [name, ...folders] = path.split('/').reverse();
+  const place = [versionPath(version), ...folders.reverse()].join('/');
+  try {
+    const found = opened.get(place) ?? folder(place.split('/'), false);
+    opened.set(place, found);
+    return await (await (await found).getFileHandle(name!)).getFile();
+  } catch {
+    opened.delete(place);
+    return undefined;
+  }
+}
+
 /** A page is named without its ending. */
 async function fromDevice(event: FetchEvent, path: string) {
   const slash = path.indexOf('/');
-  const folder = (await liveModules())?.[path.slice(0, slash)];
+  const version = (await liveModules())?.[path.slice(0, slash)];
   const rest = path.slice(slash + 1);
   const name = rest.includes('.') ? rest : `${rest}.html`;
-  const file = folder && (await read(`${versionPath(folder)}/${name}`));
+  const file = version && (await readVersion(version, name));
   if (!file) {
     // Nothing installed, or not any more: the start page installs the app again.
     if (event.request.mode === 'navigate' && event.request.destination === 'document') return fromCache(event, '/');
@@ -91,6 +112,7 @@ self.addEventListener('fetch', event => {
   const url = new URL(event.request.url);
   if (url.origin !== location.origin || event.request.method !== 'GET') return;
   const path = decodeURIComponent(url.pathname);
-  if (startPage.includes(path)) event.respondWith(fromCache(event, path));
+  if (path === '/' && !url.search) event.respondWith(openApp(event));
+  else if (startPage.includes(path)) event.respondWith(fromCache(event, path));
   else if (path.startsWith(dataRoot)) event.respondWith(fromDevice(event, path.slice(dataRoot.length)));
 });

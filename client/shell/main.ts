@@ -47,6 +47,11 @@ async function useHere() {
   await signInAgain();
 }
 
+const packaged = new URLSearchParams(location.search);
+for (const store of ['android', 'ios']) if (packaged.has(store)) kept.set(store, packaged.get(store)!);
+// The device's store was emptied, but not its folders: the installer sets things right.
+if (!kept.get('extroot')) location.replace('/?install');
+
 const place = document.getElementById('app')!;
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => {
   const part = Object.assign(document.createElement('div'), { id });

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { appLoginService } from '../../contract/services/login.ts';
 import { ArchiveError, installArchive } from '../device/archive.ts';
-import { dataRoot, installed } from '../device/installed.ts';
+import { dataRoot, installed, shellAddress } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { mount, store } from '../kit/draw.ts';
 import { connect } from '../remote/client.ts';
@@ -45,7 +45,7 @@ async function install() {
   try {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
-    if (!kept.get('extroot') || !(await installed())) {
+    if (!kept.get('extroot') || !(await installed(UPDATE_KEY))) {
       await installArchive({
         url: updates + firstArchive,
         publicKey: UPDATE_KEY,
@@ -61,12 +61,11 @@ async function install() {
       kept.set('timestamp', stamp);
       kept.set('root', '/');
       kept.set('extroot', dataRoot);
-      kept.set('updatekey', UPDATE_KEY);
       kept.remove('setting');
       // The browser should not clear the app away when space runs short.
       void navigator.storage.persist?.();
     }
-    location.replace(`${dataRoot}app/login`);
+    location.replace(shellAddress);
   } catch (error) {
     console.error(error);
     state.problem = explain(error);
@@ -89,4 +88,6 @@ mount(document.getElementById('app')!, () => {
         : ''
     }`;
 });
-void install();
+// The servers are named "localhost", and cookies go only to the name that set them.
+if (location.hostname === '127.0.0.1') location.replace(location.href.replace('127.0.0.1', 'localhost'));
+else void install();
