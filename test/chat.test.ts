@@ -204,19 +204,25 @@ test('any text arrives as it was written, and a refused one can go again', async
   await expect(thread(r).getByRole('img', { name: 'Sending' })).toHaveCount(0);
 
   const refusal = { id: 0, result: { errorCode: 30 } };
-  await ravi.page.route(
-    '**/dwrChatService.addMsg.dwr',
-    route => {
-      const { batchId } = decodeRequest(route.request().postData() ?? '');
-      return route.fulfill({ contentType: 'text/plain', body: encodeReply({ batchId, answers: [refusal] }) });
-    },
-    { times: 1 },
-  );
+  const refuseNext = () =>
+    ravi.page.route(
+      '**/dwrChatService.addMsg.dwr',
+      route => {
+        const { batchId } = decodeRequest(route.request().postData() ?? '');
+        return route.fulfill({ contentType: 'text/plain', body: encodeReply({ batchId, answers: [refusal] }) });
+      },
+      { times: 1 },
+    );
+  await refuseNext();
   await say(r, 'again, please');
   await expect(thread(r).getByText('Not sent')).toBeVisible();
   await thread(r).getByRole('button', { name: 'Send again' }).click();
   await expect(thread(r).getByText('Not sent')).toBeHidden();
   await expect(thread(a).getByText('again, please')).toHaveCount(1);
+  await refuseNext();
+  await say(r, 'never mind');
+  await thread(r).getByRole('button', { name: 'Remove' }).click();
+  await expect(thread(r).getByText('never mind')).toBeHidden();
 });
 
 test('an administrator chooses members and deletes messages; a teacher gives homework', async ({ person }) => {

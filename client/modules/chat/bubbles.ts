@@ -26,6 +26,7 @@ const firstReply = '2019-06-11';
 export interface BubbleActions {
   reply(message: ChatMessage): unknown;
   sendAgain(entry: Outgoing): unknown;
+  drop(entry: Outgoing): unknown;
   choose(message: ChatMessage): unknown;
 }
 
@@ -97,7 +98,13 @@ const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) =>
         }</span>
       </div>
     </div>
-    ${entry.refused ? html`<button class="again" @click=${() => actions.sendAgain(entry)}>Send again</button>` : ''}
+    ${
+      entry.refused
+        ? html`<div class="again">
+            <button @click=${() => actions.drop(entry)}>Remove</button>
+            <button @click=${() => actions.sendAgain(entry)}>Send again</button></div>`
+        : ''
+    }
   </li>`;
 
 function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[]): Row[] {

@@ -177,7 +177,7 @@ async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
   await Promise.all([source.keep(stored), forget(batch)]);
 }
 
-/** The server has these: told by its reply, or by a poll when the reply was lost. */
+/** The server has these, told by its reply or by a poll; or the person wants one no more. */
 export async function forget(messages: readonly { localId: string | null }[]) {
   const ids = new Set(messages.map(({ localId }) => localId));
   const gone = state.outgoing.filter(({ localId }) => ids.has(localId));

@@ -13,7 +13,7 @@ import { erasesAll, source } from './kind.ts';
 import { openMembers, openParticipants } from './members.ts';
 import { askForNews } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
-import { send, sendAgain } from './outbox.ts';
+import { forget, send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
 import { isNearTop, list, toEnd } from './scroll.ts';
 import { chat, type Group, merge, seeThread, showLast, state, thread } from './state.ts';
@@ -75,6 +75,10 @@ const actions: BubbleActions = {
   sendAgain(entry) {
     sendAgain(entry);
     void toEnd();
+  },
+  async drop(entry) {
+    await forget([entry]);
+    showEnd();
   },
   choose({ msgId }) {
     const chosen = new Set(thread.chosen);
