@@ -66,20 +66,25 @@ export async function askForNews(push = false) {
     waiting = pushed = false;
     asked = performance.now();
     let count = await poll();
+    // The server has just come back, say: what it told about must not wait for the next turn.
+    for (let tries = 0; mayBeNew && count === undefined && tries < 3; tries++) {
+      await wait(1000);
+      count = await poll();
+    }
     // A push message without news: the person may be new to a group, or no longer in one.
     if (mayBeNew && !count && (await loadGroups())) count = await poll();
-    while (count >= full) count = await poll();
+    while (count && count >= full) count = await poll();
   });
 }
+/** Answers how many messages came, or nothing when the server could not be asked. */
 async function poll() {
   const groups = state.groups.filter(({ syncing }) => !syncing).map(({ groupId }) => groupId);
   if (!groups.length) return 0;
   const fetched = await source.fetched();
   const seen = groups.map(id => fetched[id] ?? 0);
   const reply = await quietly(() => chat.pollMsg({ groups, seen, device: deviceId }));
-  if (!reply?.cmntList.length) return 0;
-  await receive(reply.cmntList);
-  return reply.cmntList.length;
+  if (reply?.cmntList.length) await receive(reply.cmntList);
+  return reply?.cmntList.length;
 }
 
 async function receive(messages: readonly ChatMessage[]) {

@@ -18,8 +18,9 @@ import { chat, deviceId, merge, type Outgoing, state, thread } from './state.ts'
 const own = account.accountid;
 /** A call takes as many messages, and as many characters unless one message has more. */
 const most = { messages: 50, characters: 100_000 };
-/** An answer that can't be read, as often as this, counts as a refusal. */
+/** A server that stumbles over a message, or answers what can't be read, as often as this in a row, refuses it. */
 const enough = 5;
+let stumbles = 0;
 
 /** The database answers later; a page that is closed meanwhile finds the message here. */
 const journalKey = `chtout${own}`;
@@ -100,7 +101,7 @@ async function flush() {
   sending = true;
   let failures = 0;
   for (let batch = nextBatch(); batch.length; batch = nextBatch())
-    if (await sendBatch(batch, failures + 1 >= enough)) failures = 0;
+    if (await sendBatch(batch)) failures = 0;
     else {
       await wait(Math.min(1000 * 2 ** failures, 10_000));
       failures++;
@@ -123,7 +124,7 @@ function nextBatch() {
 }
 
 /** Answers false when it has to be tried again. */
-async function sendBatch(batch: readonly Outgoing[], lastTry: boolean) {
+async function sendBatch(batch: readonly Outgoing[]) {
   const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
   const call = () =>
     chat.addMsg({
@@ -141,12 +142,15 @@ async function sendBatch(batch: readonly Outgoing[], lastTry: boolean) {
     });
   try {
     const { ret } = await withOptions({ silent: true, keepalive: true }, call);
+    stumbles = 0;
     await sent(batch, ret);
     return true;
   } catch (error) {
     const reason = error instanceof CallError ? error.reason : undefined;
-    const isAnswer = error instanceof Refused || reason === 'server' || (reason === 'broken' && lastTry);
-    if (!isAnswer) return false;
+    // Without a connection nobody has answered, however often it was tried.
+    stumbles = reason === 'server' || reason === 'broken' ? stumbles + 1 : 0;
+    if (!(error instanceof Refused) && stumbles < enough) return false;
+    stumbles = 0;
     if (batch.length > 1) single = true;
     else await refuse(batch[0]!, error instanceof Refused ? message(error.code) : (error as Error).message);
     return true;
