@@ -35,7 +35,7 @@ const groupRow = (group: Group) => html`
     ${
       isStudent || group.appType !== 'S'
         ? ''
-        : html`<button class="tool" aria-label="Homework for ${group.name}" @click=${() => openHomework(group)}>HW</button>`
+        : html`<button class="homework" aria-label="Homework for ${group.name}" @click=${() => openHomework(group)}>HW</button>`
     }
   </li>`;
 

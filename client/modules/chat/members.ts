@@ -37,10 +37,10 @@ function memberRow(member: ChatMember) {
       ${
         member.ovId === account.ovid
           ? ''
-          : html`<button aria-label="Message to ${name}"
+          : html`<button class="tool" aria-label="Message to ${name}"
               @click=${() => openPost({ id: member.ovId, name, title: `Msg to ${name}` })}>${icon('chat')}</button>`
       }
-      ${mayCall ? html`<a href="tel:${member.phone}" aria-label="Call ${name}">${icon('phone')}</a>` : ''}
+      ${mayCall ? html`<a class="tool" href="tel:${member.phone}" aria-label="Call ${name}">${icon('phone')}</a>` : ''}
     </li>`;
 }
 function memberList(title: string, members: readonly ChatMember[]) {
@@ -94,8 +94,8 @@ function participantsView(group: string) {
       ${avatar(person.fname)}<b>${person.fname}</b>
       ${
         person.mapId === null
-          ? html`<button aria-label="Add ${person.fname}" @click=${() => add(person, group)}>${icon('plus')}</button>`
-          : html`<button aria-label="Remove ${person.fname}" @click=${() => remove(person)}>${icon('close')}</button>`
+          ? html`<button class="tool" aria-label="Add ${person.fname}" @click=${() => add(person, group)}>${icon('plus')}</button>`
+          : html`<button class="tool" aria-label="Remove ${person.fname}" @click=${() => remove(person)}>${icon('close')}</button>`
       }
     </li>`;
   const list = (title: string, people: readonly ChatCandidate[]) => html`

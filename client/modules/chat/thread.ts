@@ -170,10 +170,10 @@ export const threadScreen: Screen = {
       ${
         isStudent
           ? ''
-          : html`<button type="button" aria-label="Attach Files" @click=${() => openPost()}>${icon('attach')}</button>`
+          : html`<button type="button" class="tool" aria-label="Attach Files" @click=${() => openPost()}>${icon('attach')}</button>`
       }
       <textarea rows="1" aria-label="Message" placeholder="Message" .value=${live(readDraft(draftName()))}
         @input=${(event: Event) => writeDraft(draftName(), (event.target as HTMLTextAreaElement).value)} @keydown=${onKey}></textarea>
-      <button class="send" aria-label="Send" @mousedown=${keepKeyboard}>${icon('send')}</button>
+      <button class="tool send" aria-label="Send" @mousedown=${keepKeyboard}>${icon('send')}</button>
     </form>`,
 };

@@ -122,13 +122,13 @@ const actionsOf = (post: Post) => html`
     }
     <form class="act" @submit=${send(post)}>
       <input placeholder="Your comments here..." aria-label="Your comments here..." autocomplete="off" enterkeyhint="send">
-      <button class="send" aria-label="Send comment">${icon('send')}</button>
+      <button class="tool send" aria-label="Send comment">${icon('send')}</button>
       ${
         post.files.some(({ name }) => ['image', 'video'].includes(kindOf(name)))
-          ? html`<button type="button" aria-label="Share photos" @click=${() => sharePictures(post.files)}>${icon('handOn')}</button>`
+          ? html`<button type="button" class="tool" aria-label="Share photos" @click=${() => sharePictures(post.files)}>${icon('handOn')}</button>`
           : ''
       }
-      <button type="button" class="love" aria-label="Love" aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>
+      <button type="button" class="tool love" aria-label="Love" aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>
     </form>`;
 
 export interface PostPlace {
