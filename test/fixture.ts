@@ -140,16 +140,16 @@ interface Tools {
   person(): Promise<Person>;
   server: Server;
 }
+/** For tests that need the demo's people as they were: a file that extends `test` with it shares its server with none. */
+// biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+export async function freshServer({}, use: (server: Server) => Promise<void>) {
+  const server = await startServer();
+  await use(server);
+  await server.end();
+}
+
 export const test = base.extend<Omit<Tools, 'server'>, { server: Server }>({
-  server: [
-    // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
-    async ({}, use) => {
-      const server = await startServer();
-      await use(server);
-      await server.end();
-    },
-    { scope: 'worker' },
-  ],
+  server: [freshServer, { scope: 'worker' }],
   person: async ({ browser, server }: { browser: Browser; server: Server }, use) => {
     const contexts: BrowserContext[] = [];
     await use(async () => {
