@@ -7,7 +7,6 @@ export interface Page {
 }
 
 const chat = 'client/modules/chat/main.ts';
-const empty = 'client/modules/empty.ts';
 const community = 'client/modules/community/index.ts';
 const activity = 'client/modules/activity/index.ts';
 export const pages: Page[] = [
@@ -16,7 +15,7 @@ export const pages: Page[] = [
   { path: 'wall/index', entry: community, title: 'Share' },
   { path: 'chat/index', entry: chat, title: 'Chat' },
   { path: 'chat/coaching', entry: chat, title: 'Chat' },
-  { path: 'lms/index', entry: empty, title: 'Learn' },
+  { path: 'lms/index', entry: 'client/modules/learn.ts', title: 'Learn' },
   { path: 'notification/index', entry: activity, title: 'Erp' },
   { path: 'notification/coaching', entry: activity, title: 'Erp' },
 ];

@@ -5,6 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { Attachment } from '../../contract/attachments.ts';
 import { extensionOf, kindOf, sizeText } from '../../contract/files.ts';
 import { shell } from '../frame/shell.ts';
+import { hide } from './avatar.ts';
 import { store } from './draw.ts';
 import { openPictures } from './files/gallery.ts';
 import { groupSizes } from './files/grid.ts';
@@ -103,9 +104,6 @@ function grid(pictures: readonly Received[]) {
       )}</ul>`;
     });
 }
-const hide = (event: Event) => {
-  (event.target as HTMLElement).hidden = true;
-};
 /** The server's small picture until the whole one is here: an element of its own, as a failed one stays hidden. */
 const image = ({ address, file }: Received) =>
   address

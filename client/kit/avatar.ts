@@ -9,7 +9,8 @@ const initials = (name: string) =>
     .map(word => /^\d\d?/.exec(word)?.[0] ?? [...word][0]!.toUpperCase())
     .join('');
 
-const hide = (event: Event) => {
+/** For a picture that can't be had: what lies under it shows. */
+export const hide = (event: Event) => {
   (event.target as HTMLElement).hidden = true;
 };
 export const avatar = (name: string, picture?: string | null) => html`

@@ -50,9 +50,11 @@ export function formatDateForJsp(text: string | null | undefined) {
 
 /** The moment that a server time means: the server speaks India Standard Time. */
 export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replace(' ', 'T')}+05:30`);
-/** "09:05 AM" on the device's clock. */
-export const clockTime = (time: Date) =>
-  `${two(time.getHours() % 12 || 12)}:${two(time.getMinutes())} ${time.getHours() < 12 ? 'AM' : 'PM'}`;
+/** "YYYY-MM-DD HH:mm:ss" of the device's clock, or of one that is some minutes ahead of the world's. */
+export const clockText = (time: number, minutes = -new Date(time).getTimezoneOffset()) =>
+  new Date(time + minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+/** The device's date, "YYYY-MM-DD". */
+export const today = () => clockText(Date.now()).slice(0, 10);
 
 const inWords = new Intl.RelativeTimeFormat('en');
 const steps: [Intl.RelativeTimeFormatUnit, number][] = [

@@ -93,20 +93,12 @@ async function focusHeading() {
   const screen = document.querySelector('.screen:not(.covered)');
   if (document.hasFocus() && !screen?.contains(document.activeElement)) screen?.querySelector('h1')?.focus();
 }
-/** Puts a screen in the place of the one on view. */
-export function replace(screen: Screen) {
-  stack.pop()?.screen.left?.();
-  closeLayers();
-  stack.push({ key: ++keys, screen });
-  syncShell();
-}
 /** Back to the first screen. */
 export function goHome() {
   closeLayers();
   while (stack.length > 1) stack.pop()!.screen.left?.();
   syncShell();
 }
-export const isOpen = (screen: Screen) => stack.some(entry => entry.screen === screen);
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 
 /** One step back; false when there is none. `sure` skips the screen's own question. */

@@ -6,6 +6,7 @@ import { createConnection } from '../device/connection.ts';
 import { createDatabase, type DatabaseError } from '../device/database.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
+import { today } from '../kit/dates.ts';
 import { mount, store } from '../kit/draw.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
@@ -18,11 +19,6 @@ const moduleTables = [
   ...['Elearn', 'ElearnRecent', 'Friends', 'Groups', 'liked_post', 'NotDate', 'notification', 'Post', 'Unbilled'],
 ];
 
-function today() {
-  const now = new Date();
-  const two = (number: number) => String(number).padStart(2, '0');
-  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
-}
 const before = kept.read<{ dt: string; cnt: number }>('errcnt');
 const count = before?.dt === today() ? before.cnt + 1 : 1;
 kept.write('errcnt', { dt: today(), cnt: count });

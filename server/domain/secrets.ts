@@ -8,10 +8,6 @@ const mac = (text: string) => {
   key ||= kept('key', () => randomBytes(32).toString('hex'));
   return createHmac('sha256', key).update(text).digest('base64url').slice(0, 16);
 };
-/** After another database was opened. */
-export const forgetKey = () => {
-  key = '';
-};
 
 /** An id that only this server can issue: its kind and value, signed. */
 export const opaque = (kind: string, id: string | number) => {

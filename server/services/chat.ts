@@ -18,10 +18,9 @@ import { now, wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { notify } from '../domain/push.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { Refused, serve } from '../remoting.ts';
+import { notAllowed, Refused, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const notAllowed = { errorCode: 1001 };
 /** The group is gone, or was never the caller's. */
 const noGroup = { errorCode: 30 };
 

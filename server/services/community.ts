@@ -1,7 +1,7 @@
 /** The community service. Rights follow the session and the page or post that is named. */
 import { readList } from '../../contract/attachments.ts';
 import { isRefused } from '../../contract/files.ts';
-import { batch, dwrCommunityGroupService } from '../../contract/services/community.ts';
+import { batch, dwrCommunityGroupService, isMail } from '../../contract/services/community.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
 import {
@@ -25,10 +25,9 @@ import {
 } from '../domain/community.ts';
 import { fileOf, removeFile } from '../domain/files.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { serve } from '../remoting.ts';
+import { notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const notAllowed = { errorCode: 1001 };
 const invalid = { errorCode: 1002 };
 const maxFiles = 15;
 /** What was deleted meanwhile. */
@@ -38,8 +37,6 @@ const recentNews = 50;
 const allNews = 1000;
 /** The same text again within this time is a try whose answer was lost. */
 const tryTime = 5 * 60_000;
-
-const isMail = (text: string) => text.length <= 50 && /^[\w.%+-]+@[\w-]+(\.[\w-]+)*\.[a-z]{2,}$/i.test(text);
 
 /** A page's fields as a form sends them, or nothing when they are wrong. */
 function pageFields(caller: Caller, { name, text, kind }: { name: string; text: string; kind: string }) {

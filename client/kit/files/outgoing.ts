@@ -5,7 +5,7 @@ import { keepMedia, type MediaFolder, readMedia } from '../../device/media.ts';
 import { previewOf } from '../../device/pictures.ts';
 import { store } from '../draw.ts';
 import { say } from '../messages.ts';
-import { addCopy, removeCopies, setServerId } from './register.ts';
+import { addCopy, removeCopy, setServerId } from './register.ts';
 import { NotTaken, removeUploaded, upload } from './transfers.ts';
 
 /** The three lists of a form. */
@@ -62,7 +62,7 @@ export async function takeIn(one: Outgoing, data: Blob, module: string) {
     // What was picked may change or go before a retry.
     one.data = (await readMedia(path)) ?? data;
     one.copy = await addCopy({ serverId: '', name: one.name, size: data.size, path, duration: one.duration });
-    if (one.removed) return removeCopies({ id: one.copy });
+    if (one.removed) return removeCopy(one.copy);
   } catch {
     // Without room for a copy it is sent all the same.
   }
@@ -98,6 +98,6 @@ export function forget(one: Outgoing) {
   one.removed = true;
   one.control?.abort();
   if (one.address) URL.revokeObjectURL(one.address);
-  if (one.copy) void removeCopies({ id: one.copy });
+  if (one.copy) void removeCopy(one.copy);
   if (one.id) void removeUploaded(one.id);
 }

@@ -49,14 +49,10 @@ export async function findCopies(serverIds: readonly string[]) {
   return new Map(found.map(({ serverid, fileurl }) => [serverid, fileurl]));
 }
 
-/** Removes the local copies and then their rows: a copy that can't be removed stays registered. */
-export async function removeCopies(where: { id: number } | { serverId: string }) {
-  const [column, value] = 'id' in where ? ['id', where.id] : ['serverid', where.serverId];
-  for (const { id, fileurl } of await rows<{ id: number; fileurl: string }>(
-    `SELECT id, fileurl FROM FileSchema WHERE ${column} = ?`,
-    value!,
-  )) {
-    await removeMedia(fileurl);
-    if (!(await readMedia(fileurl))) await sql([{ sql: 'DELETE FROM FileSchema WHERE id = ?', values: [id] }]);
-  }
+/** Removes a local copy and then its row: a copy that can't be removed stays registered. */
+export async function removeCopy(id: number) {
+  const [copy] = await rows<{ fileurl: string }>('SELECT fileurl FROM FileSchema WHERE id = ?', id);
+  if (!copy) return;
+  await removeMedia(copy.fileurl);
+  if (!(await readMedia(copy.fileurl))) await sql([{ sql: 'DELETE FROM FileSchema WHERE id = ?', values: [id] }]);
 }

@@ -9,12 +9,12 @@ import { serviceOf } from '../../frame/server.ts';
 import { account, isAdmin, isSchool, isStudent } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
-import { monthName } from '../../kit/dates.ts';
+import { monthName, today } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { refresher } from '../../kit/refresh.ts';
 import { ownRows, replaceOwn } from './cache.ts';
 import { keepFolders, showDrive } from './drive.ts';
-import { office, today } from './office.ts';
+import { office } from './office.ts';
 import { createMonths, tile } from './tiles.ts';
 
 const server = serviceOf(dwrFCMService);

@@ -9,6 +9,7 @@ import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool } from '../../frame/session.ts';
 import { newest } from '../../kit/ask.ts';
 import { rows, sql } from '../../kit/cache.ts';
+import { today } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { refresher } from '../../kit/refresh.ts';
 
@@ -38,12 +39,6 @@ export function may(right: string) {
   if (right === 'everyone') return true;
   if (right === 'student' || office.role === 'S') return right === 'student' && office.role === 'S';
   return office.role === 'A' || (office.access ?? '').split(/[@,]/).includes(right);
-}
-
-/** The device's date, "YYYY-MM-DD". */
-export function today() {
-  const now = new Date();
-  return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 10);
 }
 
 const school = serviceOf(schoolHome);

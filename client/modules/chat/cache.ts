@@ -4,8 +4,9 @@ import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { replaceRows, rows, sql } from '../../kit/cache.ts';
+import { clockText } from '../../kit/dates.ts';
 import { wait } from '../../kit/draw.ts';
-import { clockText, type Part, type Source } from './source.ts';
+import type { Part, Source } from './source.ts';
 import { chat, type Group, groupOf, readSeen, state } from './state.ts';
 
 const own = account.ovid;
@@ -131,7 +132,7 @@ async function sync() {
 export const fromCache: Source = {
   // Times are shown as they are written.
   timeOf: text => new Date(text.slice(0, 19).replace(' ', 'T')),
-  textOf: time => clockText(time, -new Date(time).getTimezoneOffset()),
+  textOf: time => clockText(time),
   empty: 'No message in this group',
 
   async known() {

@@ -2,7 +2,7 @@
 import { type ChatMessage, moreMessages } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
-import { serverTime } from '../../kit/dates.ts';
+import { clockText, serverTime } from '../../kit/dates.ts';
 import { chat, type Group, merge, readSeen } from './state.ts';
 
 export interface Part {
@@ -33,10 +33,6 @@ export interface Source {
   keep(messages: readonly ChatMessage[]): Promise<void>;
   erase(group: Group): Promise<void>;
 }
-
-/** "YYYY-MM-DD HH:mm:ss" of a clock that is some minutes ahead of the world's. */
-export const clockText = (time: number, minutes: number) =>
-  new Date(time + minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
 
 /** A thread that opens with fewer messages is whole. */
 const firstPart = 30;

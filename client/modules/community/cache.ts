@@ -2,6 +2,7 @@
 import type { PageRow, PostRow } from '../../../contract/services/community.ts';
 import { account } from '../../frame/session.ts';
 import { replaceRows, rows, sql } from '../../kit/cache.ts';
+import { clockText } from '../../kit/dates.ts';
 
 const uid = account.ovid;
 const own = { sql: 'uid = ?', values: [uid] };
@@ -82,13 +83,8 @@ export const saveLove = (post: string) =>
 export const savedLoves = async () =>
   (await rows<{ pid: string }>('SELECT pid FROM liked_post WHERE uid = ?', uid)).map(row => row.pid);
 
-const two = (number: number) => String(number).padStart(2, '0');
-/** "YYYY-MM-DD HH:mm:ss" on the device's clock. */
-const localTime = (time: Date) =>
-  `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())} ` +
-  [time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':');
-
-export const saveSeen = (time: Date) => sql(replaceRows('NotDate', ['dt', 'uid'], [[localTime(time), uid]], own));
+export const saveSeen = (time: Date) =>
+  sql(replaceRows('NotDate', ['dt', 'uid'], [[clockText(time.getTime()), uid]], own));
 /** When the notifications were opened last. */
 export async function savedSeen() {
   const [row] = await rows<{ dt: string }>('SELECT dt FROM NotDate WHERE uid = ?', uid);

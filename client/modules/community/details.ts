@@ -1,5 +1,6 @@
 /** Asks a person once to confirm the e-mail address that the institute writes to. */
 import { html } from 'lit-html';
+import { isMail } from '../../../contract/services/community.ts';
 import { ask } from '../../kit/ask.ts';
 import { createForm } from '../../kit/form.ts';
 import { say } from '../../kit/messages.ts';
@@ -12,13 +13,12 @@ const form = createForm([
   { name: 'none', label: 'I do not have an Email Id', kind: 'check' },
 ]);
 
-const isMail = (text: string) => /^[\w.%+-]+@[\w-]+(\.[\w-]+)*\.[a-z]{2,}$/i.test(text);
 /** Names at this provider have at least four signs: a shorter one is a slip. */
 const isShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
 
 function problemOf(email: string) {
   if (!email) return form.values.none === 'Y' ? undefined : 22;
-  if (email.length > 50 || !isMail(email)) return 9;
+  if (!isMail(email)) return 9;
   return isShort(email) ? 'Enter valid Email ID' : undefined;
 }
 const save = (details: Details) => async (event: Event) => {

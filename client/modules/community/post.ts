@@ -7,7 +7,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { kindOf } from '../../../contract/files.ts';
 import { tell } from '../../frame/shell.ts';
 import { showAttachments } from '../../kit/attachments.ts';
-import { avatar } from '../../kit/avatar.ts';
+import { avatar, hide } from '../../kit/avatar.ts';
 import { sharePictures } from '../../kit/files/gallery.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
@@ -56,9 +56,6 @@ const textOf = (post: Post) => html`
       : ''
   }`;
 
-const hide = (event: Event) => {
-  (event.target as HTMLElement).hidden = true;
-};
 const videoOf = ({ video }: Post) =>
   video &&
   html`<button class="film" aria-label="Play video" @click=${() => tell('openBrowser', video.link)}>
