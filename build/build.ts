@@ -41,11 +41,23 @@ await Promise.all([
     ...browser,
     outdir: 'dist/app',
     entryPoints: [
-      ...pages.map(page => entry(page.path, page.entry)),
+      ...pages.filter(p => p.path.startsWith('app/')).map(page => entry(page.path, page.entry)),
       entry('app/gallery', 'client/shell/gallery-page.ts'),
       entry('app/database', 'client/device/database.worker.ts'),
     ],
   }),
+  ...['wall', 'chat', 'lms', 'notification'].map(folder =>
+    build({
+      ...browser,
+      format: 'esm',
+      splitting: true,
+      outdir: `dist/app/${folder}`,
+      chunkNames: 'part-[hash]',
+      entryPoints: pages
+        .filter(p => p.path.startsWith(folder))
+        .map(p => entry(p.path.slice(folder.length + 1), p.entry)),
+    }),
+  ),
   build({
     bundle: true,
     format: 'esm',

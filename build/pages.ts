@@ -34,7 +34,7 @@ export const pageMarkup = ({ path, title }: Page) => {
   <script src="../app/config.js"></script>
   <script src="../app/properties.js"></script>
   <script src="../app/personal.js"></script>
-  <script src="${name}.js" defer blocking="render"></script>
+  ${path.startsWith('app/') ? `<script src="${name}.js" defer blocking="render"></script>` : `<script type="module" src="${name}.js" blocking="render"></script>`}
 </head>
 <body><div id="app"></div></body>
 </html>

@@ -9,10 +9,13 @@ type Words<S extends string, Out extends string = never> = S extends `${infer W}
   ? Words<Rest, Out | W>
   : Out | S;
 
-/* Parameters: `name` text, `name#` number, `name[]` list of texts, `name?` may be left out, `$name` page context. */
+/*
+ * Parameters: `name` text, `name#` number, `name[]` list of texts, `name?` may be left out, `$name` page context,
+ * `name:kind` the id of a record, which the server finds for the caller before the handler runs.
+ */
 type ParamName<W> = W extends `$${string}` | ''
   ? never
-  : W extends `${infer N}[]` | `${infer N}#` | `${infer N}?`
+  : W extends `${infer N}:${string}` | `${infer N}[]` | `${infer N}#` | `${infer N}?`
     ? N
     : W;
 type Sent<P extends string> = {
@@ -22,8 +25,16 @@ type Sent<P extends string> = {
       ? number
       : Text;
 } & { [W in Words<P> as W extends `${string}?` ? ParamName<W> : never]?: Text };
-type Received<P extends string> = {
-  [W in Words<P> as ParamName<W>]: W extends `${string}[]` ? string[] : W extends `${string}#` ? number : string;
+type Received<P extends string, Kinds> = {
+  [W in Words<P> as ParamName<W>]: W extends `${string}:${infer K}`
+    ? K extends `${infer One}[]`
+      ? Kinds[One & keyof Kinds][]
+      : Kinds[K & keyof Kinds]
+    : W extends `${string}[]`
+      ? string[]
+      : W extends `${string}#`
+        ? number
+        : string;
 };
 
 /* Columns: `name` is the next dataN, `_` skips one, `name=xd` is the wire field xd, `name?` may be null. */
@@ -100,11 +111,12 @@ export type Client<S> =
   S extends Service<infer M>
     ? { readonly [K in keyof M]: M[K] extends Method<infer P, infer R> ? Call<P, R> : never }
     : never;
-export type Handlers<S, Caller> =
+/** `Kinds` names the records that ids stand for. */
+export type Handlers<S, Caller, Kinds = {}> =
   S extends Service<infer M>
     ? {
         [K in keyof M]: M[K] extends Method<infer P, infer R>
-          ? (caller: Caller, args: Received<P>) => Reply<R> | Refusal | Promise<Reply<R> | Refusal>
+          ? (caller: Caller, args: Received<P, Kinds>) => Reply<R> | Refusal | Promise<Reply<R> | Refusal>
           : never;
       }
     : never;
@@ -115,6 +127,8 @@ export interface Param {
   context: boolean;
   list: boolean;
   number: boolean;
+  /** The kind of record that an id stands for. */
+  kind: string | undefined;
 }
 const parsed = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
@@ -124,7 +138,8 @@ export function paramsOf(text: string): Param[] {
       .split(' ')
       .filter(Boolean)
       .map(word => ({
-        name: word.replace(/^\$|\[\]$|[#?]$/g, ''),
+        name: word.replace(/^\$|\[\]$|[#?]$|:.*$/g, ''),
+        kind: /:(\w+)/.exec(word)?.[1],
         context: word.startsWith('$'),
         list: word.endsWith('[]'),
         number: word.endsWith('#'),

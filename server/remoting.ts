@@ -13,6 +13,7 @@ import {
 } from '../contract/service.ts';
 import { type Answer, decodeRequest, encodeReply, type WireCall, WireError } from '../contract/wire.ts';
 import { type Caller, callerOf, hasRight } from './domain/accounts.ts';
+import { findRecord, type Kinds } from './domain/records.ts';
 import { randomKey } from './domain/secrets.ts';
 import { type Session, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
@@ -47,7 +48,8 @@ function register(service: Service<unknown>, handlers: unknown) {
     });
 }
 /** A service for people with an open account. */
-export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Caller>) => register(service, handlers);
+export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Caller, Kinds>) =>
+  register(service, handlers);
 /** A service that is open to the public: its handlers get the visitor. */
 export const servePublic = <M>(service: Service<M>, handlers: Handlers<Service<M>, Visitor>) =>
   register(service, handlers);
@@ -90,12 +92,22 @@ const staysAtHome = ({ method }: Served, args: readonly unknown[], { branch, org
   );
 };
 
+/** Puts records in the place of their ids. False when one of them isn't there for this caller. */
+const findRecords = ({ method }: Served, args: Record<string, unknown>, caller: Caller) =>
+  paramsOf(method.params).every(({ name, kind, list }) => {
+    if (!kind) return true;
+    const found = [args[name]].flat().map(id => findRecord(kind, caller, String(id)));
+    args[name] = list ? found : found[0];
+    return found.every(Boolean);
+  });
+
 const asMarkup = (value: unknown): unknown => {
-  if (typeof value === 'string') return toMarkup(value);
+  if (typeof value === 'string') return /[<>&]/.test(value) ? toMarkup(value) : value;
   if (Array.isArray(value)) return value.map(asMarkup);
-  if (value && typeof value === 'object' && !(value instanceof Date))
-    return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, asMarkup(field)]));
-  return value;
+  if (!value || typeof value !== 'object' || value instanceof Date) return value;
+  const record: Record<string, unknown> = {};
+  for (const name of Object.keys(value)) record[name] = asMarkup((value as typeof record)[name]);
+  return record;
 };
 
 export interface Cookies {
@@ -120,6 +132,7 @@ async function answer(
   if (!acting) throw new NotOpen('Please open your account again.');
   if (page && page !== String(acting.account)) return { errorCode: lateCall };
   if (!hasRight(acting, found.method.right) || !staysAtHome(found, call.args, acting)) return notAllowed;
+  if (!findRecords(found, args, acting)) return notAllowed;
   const reply = await found.run(acting as never, args as never);
   const wire = replyToWire(found.method.reply, reply);
   return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;

@@ -1,5 +1,4 @@
 /** Signed archives: download, verify, unpack aside, switch in one step. Nothing of a refused archive ever runs. */
-import { unzip } from 'fflate';
 import { names, remove, write } from './files.ts';
 import { type Installed, installed, setInstalled, versionPath } from './installed.ts';
 
@@ -44,6 +43,8 @@ const isSafe = (name: string) =>
   !name.includes('\\') && name.split('/').every(part => part !== '' && part !== '.' && part !== '..');
 
 async function unpack(zip: Uint8Array) {
+  // Its tables take time to build: the first screen does not wait for them.
+  const { unzip } = await import('fflate');
   const files = await new Promise<Record<string, Uint8Array>>((done, fail) =>
     unzip(zip, (error, found) => (error ? fail(new ArchiveError('The download is damaged.')) : done(found))),
   );

@@ -28,7 +28,10 @@ async function fromCache(event: FetchEvent, address: string) {
 
 /** An installed app opens at once; one that another server signed is installed anew. */
 async function openApp(event: FetchEvent) {
-  return (await installed(UPDATE_KEY)) ? Response.redirect(shellAddress) : fromCache(event, '/');
+  const found = installed(UPDATE_KEY);
+  if (!(await found)) return fromCache(event, '/');
+  recent = { time: Date.now(), found };
+  return Response.redirect(shellAddress);
 }
 
 const types: Record<string, string> = {
@@ -55,7 +58,7 @@ const policy = [
 /** A page asks for its files at once: they share one look at the record. */
 let recent: { time: number; found: ReturnType<typeof installed> } | undefined;
 async function liveModules() {
-  if (!recent || Date.now() - recent.time > 1000) recent = { time: Date.now(), found: installed() };
+  if (!recent || Date.now() - recent.time > 50) recent = { time: Date.now(), found: installed() };
   const found = await recent.found;
   if (!found) recent = undefined;
   return found;

@@ -28,7 +28,7 @@ export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promis
   if (options.cover) busy.calls++;
   try {
     const reply = await call;
-    if (options.done) say(options.done);
+    if (options.done) say(options.done, 'good');
     return reply;
   } catch (error) {
     explain(error, options);

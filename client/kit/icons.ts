@@ -6,6 +6,8 @@ const paths = {
   next: 'M9 5l7 7-7 7',
   down: 'M5 9l7 7 7-7',
   close: 'M6 6l12 12M18 6L6 18',
+  alert: 'M12 7v6M12 17v.1',
+  info: 'M12 11v6M12 7v.1',
   erase: 'M9 5h11v14H9l-6-7zM12.500 9.500l5 5M17.500 9.500l-5 5',
   refresh: 'M20 11a8 8 0 1 0-2 6M20 5v6h-6',
   logout: 'M10 4H5v16h5M15 8l4 4-4 4M9 12h10',

@@ -39,5 +39,8 @@ const common: Record<number, string> = {
 export const message = (code: number) =>
   settings.messages[code] ?? common[code] ?? `Something went wrong (${code}). Please try again.`;
 
-/** Shows a text, or the text of a code, in the shell's toast. */
-export const say = (text: string | number) => tell('showError', typeof text === 'number' ? message(text) : text);
+/** Shows a text, or the text of a code, in the shell's toast: as a failure unless it is told to be something else. */
+export const say = (text: string | number, kind: 'good' | 'note' | 'bad' = isDone(text) ? 'good' : 'bad') =>
+  tell('showError', typeof text === 'number' ? message(text) : text, kind);
+/** The codes of what went well */
+const isDone = (text: string | number) => typeof text === 'number' && text >= 100 && text < 104;

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { ask } from './ask.ts';
 import { store } from './draw.ts';
+import { icon } from './icons.ts';
 import { say } from './messages.ts';
 
 const size = 10;
@@ -23,9 +24,9 @@ interface Bar {
 }
 export const pageBar = ({ first, last, total, newer, older }: Bar) => html`
   <nav class="pager" aria-label="Pages">
-    <button class="quiet" ?disabled=${first <= 1} @click=${newer}>Newer</button>
+    <button class="quiet" ?disabled=${first <= 1} @click=${newer}>${icon('back')}Newer</button>
     <span role="status">Showing ${first}-${last} of ${total}</span>
-    <button class="quiet" ?disabled=${!older || last >= total} @click=${older}>Older</button>
+    <button class="quiet" ?disabled=${!older || last >= total} @click=${older}>Older${icon('next')}</button>
   </nav>`;
 
 export function createPages<Row extends { id: string }>(source: Source<Row>) {
@@ -50,7 +51,7 @@ export function createPages<Row extends { id: string }>(source: Source<Row>) {
       if (!reply || reply.result < 0) return false;
       Object.assign(state, { rows: [], first: 0, total: reply.result });
       if (!reply.result) {
-        say('No Records Found');
+        say('No Records Found', 'note');
         return false;
       }
       await load('0');

@@ -25,8 +25,10 @@ const isLive = (address: string) =>
   !/^https?:/i.test(address) || endings.has(address.split('/')[2]!.split('.').at(-1)!);
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
+/** Most texts have none; the first look for one builds large tables. */
+const mayHaveLinks = (text: string) => /[.:]\S/.test(text);
 const withLinks = (text: string) =>
-  tokenize(text)
+  (mayHaveLinks(text) ? tokenize(text) : [{ isLink: false, toString: () => text, toHref: () => '' }])
     .map(token => {
       const shown = escapeText(token.toString());
       const address = token.isLink ? token.toHref('https') : '';

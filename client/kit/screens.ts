@@ -20,11 +20,16 @@ export interface HeadingAction {
 export interface Screen {
   title: string | (() => string);
   view(): TemplateResult;
+  /** The class of its section: the screen's own styles are nested under it. */
+  look?: string;
   /** Takes the whole window: the shell's bottom menu goes while it is on top. */
   full?: boolean;
   /** Stays until it has what it asks for: no back control, and the back key leads to the account list. */
   firm?: boolean;
-  /** Right of the title; while there are any, the shell's menu icon makes room. */
+  /**
+   * Right of the title; while there are any, the shell's menu icon makes room. On a full screen those without an icon
+   * are what it is there for: they lie at its foot.
+   */
   actions?(): HeadingAction[];
   /** Left of the title of a page's first screen, where the others have their way back. */
   corner?(): HeadingAction | undefined;
@@ -157,7 +162,7 @@ export function showOverlay(
 }
 
 /** Asks a Yes/No question. Yes counts once; back, Escape and No answer false. */
-export function showConfirm(question = 'Are you sure ?'): Promise<boolean> {
+export function showConfirm(question = 'Are you sure ?', danger = false): Promise<boolean> {
   return new Promise(answer => {
     const end = (yes: boolean) => () => {
       close();
@@ -169,7 +174,8 @@ export function showConfirm(question = 'Are you sure ?'): Promise<boolean> {
       firm: true,
       dismiss: end(false),
       view: () => html`<p class="ask">${question}</p>
-        <div class="answers"><button data-first @click=${end(true)}>Yes</button><button @click=${end(false)}>No</button></div>`,
+        <div class="answers"><button class="main soft" @click=${end(false)}>No</button>
+          <button class="main ${danger ? 'danger' : ''}" data-first @click=${end(true)}>Yes</button></div>`,
     });
   });
 }
@@ -179,20 +185,22 @@ export interface MenuItem {
   run(): unknown;
   /** Asked first. */
   confirm?: string;
+  /** It takes something away for good: shown in red. */
+  danger?: boolean;
 }
 /** Opens the options of a row; items that don't apply are left out by the caller. */
 export function showMenu(items: readonly (MenuItem | false | undefined)[], label = 'Options') {
   closeLayers();
   const choose = (item: MenuItem) => async () => {
     close();
-    if (!item.confirm || (await showConfirm(item.confirm))) await item.run();
+    if (!item.confirm || (await showConfirm(item.confirm, item.danger))) await item.run();
   };
   const close = openLayer({
     label,
     kind: 'sheet',
     dismiss: () => close(),
     view: () => html`<ul class="options">
-      ${items.map(item => item && html`<li><button data-first @click=${choose(item)}>${item.label}</button></li>`)}
+      ${items.map(item => item && html`<li><button class=${item.danger ? 'danger' : ''} data-first @click=${choose(item)}>${item.label}</button></li>`)}
       <li><button class="cancel" @click=${() => close()}>Cancel</button></li></ul>`,
   });
 }
@@ -210,8 +218,15 @@ const actionButton = ({ label, icon: drawing, marked, run }: HeadingAction) =>
         ${icon(drawing)}${marked ? html`<span class="mark"></span>` : ''}</button>`
     : html`<button class="word" @click=${run}>${label}</button>`;
 
+const isMain = (screen: Screen) => (action: HeadingAction) => !!screen.full && !action.icon;
+function foot(screen: Screen) {
+  const actions = screen.actions?.().filter(isMain(screen)) ?? [];
+  return actions.length
+    ? html`<div class="do">${actions.map(({ label, run }) => html`<button class="main" @click=${run}>${label}</button>`)}</div>`
+    : '';
+}
 function heading(screen: Screen, first: boolean) {
-  const actions = screen.actions?.() ?? [];
+  const actions = screen.actions?.().filter(action => !isMain(screen)(action)) ?? [];
   const back: HeadingAction | undefined = screen.firm
     ? undefined
     : { label: 'Back', icon: 'back', run: () => goBack() };
@@ -228,8 +243,8 @@ function heading(screen: Screen, first: boolean) {
 /** Covered screens keep their place and cost nothing: only the top one is drawn anew. */
 const screenOf = ({ key, screen }: Entry) => {
   const open = key === top().key;
-  return html`<section class="screen ${open ? '' : 'covered'}" ?inert=${!open || layers.length > 0}>
-    ${open ? html`${heading(screen, stack[0]!.key === key)}<div class="body">${screen.view()}</div>` : noChange}
+  return html`<section class="screen ${screen.look ?? ''} ${open ? '' : 'covered'}" ?inert=${!open || layers.length > 0}>
+    ${open ? html`${heading(screen, stack[0]!.key === key)}<div class="body">${screen.view()}</div>${foot(screen)}` : noChange}
   </section>`;
 };
 const layerOf = (layer: Layer) => html`

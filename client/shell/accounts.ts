@@ -5,7 +5,7 @@ import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
-import { avatar } from '../kit/avatar.ts';
+import { avatar, hueOf } from '../kit/avatar.ts';
 import { wait } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { endOperation, showError, startOperation } from './chrome.ts';
@@ -41,12 +41,11 @@ function accountRow(account: Account) {
   const isOpen = opened.account?.accountid === account.accountid;
   return html`
     <li>
-      <button class="account ${account.otype}-role${account.role}" aria-current=${isOpen ? 'true' : 'false'}
+      <button class="row ${account.otype}-role${account.role}" aria-current=${isOpen ? 'true' : 'false'}
         @click=${() => openAccount(account)}>
         ${avatar(name, picture)}
-        <span class="who"><b>${name || 'New account'}</b><span>${institute(account)} ${place(account)}</span></span>
-        <span class="role ${role}">${role}</span>
-        ${icon('next')}
+        <span class="text"><b>${name || 'New account'}</b><small>${institute(account)} <span class="place">${place(account)}</span></small></span>
+        <span class="tag tone" style=${hueOf(role)}>${role}</span>
       </button>
     </li>`;
 }
@@ -71,7 +70,7 @@ export async function logOut() {
   view.leaving = true;
   forgetTopics();
   startOperation();
-  showError('Please wait....');
+  showError('Please wait....', 'note');
   endSession();
   for (const key of ['iswrksht', 'autouser', 'afname', 'alname']) kept.set(key, '');
   for (const key of ['user', 'account', 'aobj']) kept.remove(key);
@@ -86,12 +85,13 @@ export const accountList = () => {
   return html`
     <section class="screen" aria-label="Users">
       <header class="heading">
-        <button class="word" @click=${() => refresh()}>Refresh</button>
+        <span class="side"></span>
         <h1 tabindex="-1">Users</h1>
+        <button class="word" @click=${() => refresh()}>Refresh</button>
         <button class="word" @click=${logOut}>Log Out</button>
       </header>
       <div class="scroll accounts">
-        <ul>${repeat(accounts, account => account.accountid, accountRow)}</ul>
+        <ul class="list">${repeat(accounts, account => account.accountid, accountRow)}</ul>
         ${
           accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`
         }

@@ -36,9 +36,10 @@ function stay() {
 }
 
 export const exitQuestion = () => html`
-  <div class="shade" ?hidden=${!view.askExit}>
-    <div class="question" role="dialog" aria-modal="true" aria-label="Exit">
-      <p>Do you want to exit ?</p>
-      <button @click=${device.exit}>Yes</button><button @click=${stay}>No</button>
+  <div class="layer box" ?hidden=${!view.askExit}>
+    <div class="panel" role="dialog" aria-modal="true" aria-label="Exit">
+      <p class="ask">Do you want to exit ?</p>
+      <div class="answers"><button class="main soft" @click=${stay}>No</button>
+        <button class="main" @click=${device.exit}>Yes</button></div>
     </div>
   </div>`;

@@ -2,12 +2,17 @@
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { store, wait } from '../kit/draw.ts';
+import { icon } from '../kit/icons.ts';
 
 const slide = 200;
 const shown = 1500;
 
+type Kind = 'good' | 'note' | 'bad';
+const drawings = { good: 'check', note: 'info', bad: 'alert' } as const;
+
 const state = store({
   message: '',
+  kind: 'bad' as Kind,
   messageDown: false,
   offlineDown: false,
   bar: 'idle' as 'idle' | 'running' | 'ending',
@@ -16,22 +21,23 @@ const state = store({
   cover: '',
 });
 
-const messages: string[] = [];
+const messages: { text: string; kind: Kind }[] = [];
 let showing = false;
 /** The message on view was asked for again: it stays for another while. */
 let renewed = false;
-/** Shows a message at the top. Each gets its full time: one that comes while another shows waits for its turn. */
-export function showError(text: unknown) {
+/** Shows a message above the bottom menu. Each gets its full time: one that comes while another shows waits for its turn. */
+export function showError(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
-  if (!message || messages.includes(message)) return;
+  if (!message || messages.some(one => one.text === message)) return;
   if (state.messageDown && state.message === message && !messages.length) renewed = true;
-  else messages.push(message);
+  else messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad' });
   if (!showing) void showMessages();
 }
 async function showMessages() {
   showing = true;
   for (let message = messages.shift(); message; message = messages.shift()) {
-    state.message = message;
+    state.message = message.text;
+    state.kind = message.kind;
     state.messageDown = true;
     do {
       renewed = false;
@@ -118,11 +124,12 @@ function coverGround(cover: string) {
   return coverColours.includes(colour) ? `#${colour}` : 'transparent';
 }
 
+const toast = (shown: boolean, text: string, kind: Kind) =>
+  html`<div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(drawings[kind])}<span role="status">${text}</span></div>`;
+
 export const chrome = () => html`
-  <div class="topbar ${state.messageDown ? 'down' : ''}" role="status">${state.message}</div>
-  <div class="topbar ${state.offlineDown ? 'down' : ''}" role="status">${
-    state.offlineDown ? 'No internet connection.' : ''
-  }</div>
+  ${toast(state.messageDown, state.message, state.kind)}
+  ${toast(state.offlineDown, state.offlineDown ? 'No internet connection.' : '', 'bad')}
   <div class="progress ${state.bar}" style="top:${state.barOnTop ? 0 : 46}px;width:${state.barWidth}%"
     role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
   ${

@@ -36,9 +36,9 @@ const updatePrompt = () => html`
     <button class="main" @click=${() => device.openOutside(storeListing)}>Update Now</button>
   </section>`;
 const elsewhere = () => html`
-  <div class="shade"><div class="question" role="dialog" aria-modal="true" aria-label="Open in another window">
-    <p>Orvellium is open in another window.</p>
-    <button class="wide" @click=${useHere}>Use it here</button></div></div>`;
+  <div class="layer box"><div class="panel" role="dialog" aria-modal="true" aria-label="Open in another window">
+    <p class="ask">Orvellium is open in another window.</p>
+    <div class="answers"><button class="main" @click=${useHere}>Use it here</button></div></div></div>`;
 
 async function useHere() {
   // The other window may have signed in another person, or opened another account.
@@ -98,7 +98,7 @@ function wakeDevice() {
 }
 // A hidden window paints nothing: there the timer goes first.
 const painted = new Promise(done => {
-  requestAnimationFrame(() => setTimeout(done));
+  new PerformanceObserver(done).observe({ type: 'paint', buffered: true });
   setTimeout(done, 500);
 });
 void painted.then(wakeDevice);

@@ -212,9 +212,9 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       'Sign in',
       undefined,
       html`<p>Get OTP on</p>
-        <ul class="targets">${state.targets.map(
-          target => html`<li><button type="button" @click=${() => once(() => sendOtp(target))}>
-            ${icon(target.text.includes('@') ? 'mail' : 'phone')}<span>${target.text}</span>${icon('next')}</button></li>`,
+        <ul class="list">${state.targets.map(
+          target => html`<li><button type="button" class="row" @click=${() => once(() => sendOtp(target))}>
+            ${icon(target.text.includes('@') ? 'mail' : 'phone')}<span class="text">${target.text}</span>${icon('next')}</button></li>`,
         )}</ul>`,
     ),
   otp: () =>

@@ -55,6 +55,6 @@ export async function updateModules() {
     const stamp = archive.slice(archive.lastIndexOf('-') + 1, archive.lastIndexOf('.'));
     for (const other of settings) if (other.name === row.name) other.timestamp = stamp;
     save();
-    showError(`Updated ${row.name}. Please restart if needed.`);
+    showError(`Updated ${row.name}. Please restart if needed.`, 'note');
   }
 }

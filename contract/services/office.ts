@@ -57,12 +57,12 @@ export const noticeService = service(name, {
   addNotice: method('mnMnu_17', 'title text audience $bid $eovid $bid ids[] names[] files website $otype'),
   getNoticeCount: method('mnMnu_21', '$bid $otype', { result: as<number>() }),
   getNoticeList: method('mnMnu_21', '$bid direction anchor $otype', { schRes: 'id text author date website files?' }),
-  updNotWstat: method('mnMnu_21', 'website id $otype'),
+  updNotWstat: method('mnMnu_21', 'website id:notice $otype'),
 });
 
 export const branchService = service(name, {
   getBranchLst: method('mnMnu_19', '$oid $otype', { schRes: 'id name active' }),
   addBranch: method('mnMnu_19', '$oid name $eovid $otype', { lastInsertId: as<number>() }),
-  updBranch: method('mnMnu_19', 'name id $otype'),
-  updBranchStat: method('mnMnu_19', 'id active $otype'),
+  updBranch: method('mnMnu_19', 'name id:branch $otype'),
+  updBranchStat: method('mnMnu_19', 'id:branch active $otype'),
 });

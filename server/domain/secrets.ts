@@ -11,9 +11,18 @@ const mac = (text: string) => {
 
 /** An id that only this server can issue: its kind and value, signed. */
 export const opaque = (kind: string, id: string | number) => {
-  const text = Buffer.from(`${kind}:${id}`).toString('base64url');
-  return `${text}${mac(text)}`;
+  const name = `${kind}:${id}`;
+  let found = issued.get(name);
+  if (!found) {
+    const text = Buffer.from(name).toString('base64url');
+    found = `${text}${mac(text)}`;
+    if (issued.size > 50_000) issued.clear();
+    issued.set(name, found);
+  }
+  return found;
 };
+/** A reply names the same group and people again and again. */
+const issued = new Map<string, string>();
 /** What an opaque id of this kind stands for, or nothing. */
 export function reveal(kind: string, id: string): string | undefined {
   const text = id.slice(0, -16);

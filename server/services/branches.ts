@@ -33,22 +33,16 @@ serve(branchService, {
     });
   },
 
-  updBranch({ organisation }, { name: typed, id }) {
+  updBranch({ organisation }, { name: typed, id: branch }) {
     const name = typed.trim();
     if (!isName(name)) return { errorCode: 1002 };
-    if (isTaken(organisation, name, Number(id))) return duplicate;
-    return store.run('update branch set name = ? where id = ? and organisation = ?', name, id, organisation)
-      ? {}
-      : { errorCode: 1001 };
+    if (isTaken(organisation, name, branch.id)) return duplicate;
+    store.run('update branch set name = ? where id = ?', name, branch.id);
+    return {};
   },
 
-  updBranchStat: ({ organisation }, { id, active }) =>
-    store.run(
-      'update branch set active = ? where id = ? and organisation = ?',
-      active === 'N' ? 0 : 1,
-      id,
-      organisation,
-    )
-      ? {}
-      : { errorCode: 1001 },
+  updBranchStat(_, { id: branch, active }) {
+    store.run('update branch set active = ? where id = ?', active === 'N' ? 0 : 1, branch.id);
+    return {};
+  },
 });

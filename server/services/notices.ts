@@ -63,8 +63,8 @@ serve(noticeService, {
     })),
   }),
 
-  updNotWstat: ({ branch }, { website, id }) =>
-    store.run('update notice set website = ? where id = ? and branch = ?', website === 'Y' ? 1 : 0, id, branch)
-      ? {}
-      : { errorCode: 1001 },
+  updNotWstat(_, { website, id: notice }) {
+    store.run('update notice set website = ? where id = ?', website === 'Y' ? 1 : 0, notice.id);
+    return {};
+  },
 });

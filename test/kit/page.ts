@@ -1,9 +1,10 @@
 /** Every piece of the kit on one page: find it here, try it, copy the way it is used. `npm run kit` opens it. */
 import '../../client/kit/page.css';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { startPage } from '../../client/frame/page.ts';
 import { ask } from '../../client/kit/ask.ts';
-import { avatar } from '../../client/kit/avatar.ts';
+import { avatar, hueOf } from '../../client/kit/avatar.ts';
+import { blankRows } from '../../client/kit/blank.ts';
 import { store, wait } from '../../client/kit/draw.ts';
 import { createForm } from '../../client/kit/form.ts';
 import { icon } from '../../client/kit/icons.ts';
@@ -70,13 +71,55 @@ const detailScreen = (title: string): Screen => ({
     <button class="main" @click=${() => goBack()}>Go back</button></div>`,
 });
 
+/** Looks that need no code of their own: the classes are all there is to it. */
+const figures = { Students: '412', Dues: '25 K', Present: '96 %', Enquiries: '7' };
+const columns = ['Name', 'Due', 'Paid', 'Balance'];
+const dues = [
+  ['Meera Das', '12,500', '12,500', '0'],
+  ['Kiran Das', '14,000', '9,500', '4,500'],
+];
+const piecesScreen: Screen = {
+  title: 'Pieces',
+  view: () => html`
+    <ul class="figures">${Object.entries(figures).map(
+      ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,
+    )}</ul>
+    <div class="tabs" role="tablist"><button role="tab" aria-selected="true">Today</button>
+      <button role="tab" aria-selected="false">Month</button><button role="tab" aria-selected="false">Year</button></div>
+    <ul class="list">
+      <li class="row">${avatar('7 B')}<span class="text"><b>7 B</b><small>A state is a tag</small></span><span class="tag good">Paid</span></li>
+      <li class="row">${avatar('8 A')}<span class="text"><b>8 A</b><small>Soon or partly</small></span><span class="tag warn">Due</span></li>
+      <li class="row">${avatar('10')}<span class="text"><b>10</b><small>Wrong or late</small></span><span class="tag bad">Overdue</span></li>
+      <li class="row">${avatar('Science')}<span class="text"><b>Science</b><small>A name of its own colour</small></span><span
+        class="tag tone" style=${hueOf('Science')}>Science</span></li>
+    </ul>
+    <h2 class="section">A table as records</h2>
+    <table class="records">
+      <thead><tr>${columns.map(column => html`<th scope="col">${column}</th>`)}</tr></thead>
+      <tbody>${dues.map(
+        row =>
+          html`<tr>${row.map(
+            (cell, at) =>
+              html`<td data-label=${at ? columns[at] : nothing} class=${at === 3 ? (cell === '0' ? 'is-good' : 'is-bad') : ''}>${cell}</td>`,
+          )}</tr>`,
+      )}</tbody>
+    </table>
+    <h2 class="section">A card</h2>
+    <div class="form"><div class="card">One thing and what belongs to it.</div>
+      <div class="choices"><button class="chip" aria-pressed="true">On</button><button class="chip" aria-pressed="false">Off</button></div>
+      <button class="main">Main</button><button class="main soft">Soft</button><button class="main danger">Danger</button>
+      <button class="quiet">Quiet</button></div>
+    <h2 class="section">Rows on their way</h2>
+    ${blankRows('Loading', 3)}`,
+};
+
 async function question() {
   state.answer = (await showConfirm()) ? 'yes' : 'no';
 }
 const options = () =>
   showMenu([
     { label: 'Edit', run: () => go(formScreen) },
-    { label: 'Delete', confirm: 'Delete this row ?', run: () => (state.answer = 'deleted') },
+    { label: 'Delete', danger: true, confirm: 'Delete this row ?', run: () => (state.answer = 'deleted') },
     false,
   ]);
 function overlay() {
@@ -96,6 +139,16 @@ const calls: [string, () => Promise<unknown>][] = [
   ['Call with an unknown code', () => ask(refused(777))],
 ];
 
+const entries: [string, () => unknown][] = [
+  ['Form', () => go(formScreen)],
+  ['List', () => go(listScreen)],
+  ['Pieces', () => go(piecesScreen)],
+  ['Question', question],
+  ['Options', options],
+  ['Overlay', overlay],
+  ...calls,
+];
+
 const text = 'See www.example.org, <b>bold</b>, <script>alert(1)</script> and a < b & c';
 
 startPage({
@@ -111,16 +164,14 @@ startPage({
   },
   home: {
     title: 'Kit',
-    view: () => html`<div class="form">
-      <button class="main" @click=${() => go(formScreen)}>Form</button>
-      <button class="main" @click=${() => go(listScreen)}>List</button>
-      <button class="main" @click=${question}>Question</button>
-      <button class="main" @click=${options}>Options</button>
-      <button class="main" @click=${overlay}>Overlay</button>
-      ${calls.map(([label, run]) => html`<button class="main" @click=${run}>${label}</button>`)}
+    view: () => html`<ul class="list">${entries.map(
+      ([label, run]) =>
+        html`<li><button class="row" @click=${run}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+    )}</ul>
+    <div class="form">
       <p>${richText(text)}</p>
       <p>Answer: <output>${state.answer}</output> Refreshed: ${state.calls}</p>
-      <p class="nothing">${icon('chat')}<b>Nothing here yet</b>An empty state says what to do.</p>
+      <div class="nothing">${icon('chat')}<b>Nothing here yet</b><p>An empty state says what to do.</p></div>
     </div>`,
   },
 });

@@ -63,9 +63,9 @@ const onEnter = (run: () => unknown) => (event: KeyboardEvent) => event.key === 
 const branchRow = (branch: Branch) => html`
   <li class="row">${
     branch.typed === undefined
-      ? html`<b class="text">${branch.name}</b>
+      ? html`<span class="text"><b>${branch.name}</b></span>
         <button class="tool" aria-label="Rename ${branch.name}" @click=${() => edit(branch)}>${icon('edit')}</button>`
-      : html`<input id="branch-${branch.id}" aria-label="Branch Name" placeholder="Branch Name" .value=${branch.typed}
+      : html`<input class="input" id="branch-${branch.id}" aria-label="Branch Name" placeholder="Branch Name" .value=${branch.typed}
           @input=${(event: Event) => change(branch, { typed: value(event) })} @keydown=${onEnter(() => rename(branch))}>
         <button class="tool" aria-label="Save" @click=${() => rename(branch)}>${icon('check')}</button>`
   }
@@ -76,11 +76,12 @@ const branchRow = (branch: Branch) => html`
 
 const branches: Screen = {
   title: 'Branch',
+  look: 'branches',
   full: true,
   view: () => html`
-    <ul class="list scroll" aria-label="Branches">${state.branches.map(branchRow)}</ul>
+    <div class="scroll"><ul class="list" aria-label="Branches">${state.branches.map(branchRow)}</ul></div>
     <div class="add-line">
-      <input aria-label="Add Branch" placeholder="Add Branch" .value=${state.added} @keydown=${onEnter(add)}
+      <input class="input" aria-label="Add Branch" placeholder="Add Branch" .value=${state.added} @keydown=${onEnter(add)}
         @input=${(event: Event) => {
           state.added = value(event);
         }}>

@@ -112,6 +112,7 @@ function attendanceTile({ att, sdt, edt }: AttendanceRow) {
   const months = monthsBetween(sdt, edt).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
   return tile({
     name: 'Attendance',
+    icon: 'present',
     title: last ? `Last Absent on ${dayAndMonth(last)}` : 'No absents',
     note: share && `${share} %`,
     details: () => attendanceMonths(months, today().slice(0, 7)),
@@ -134,6 +135,7 @@ function calendarTile(entries: readonly CalendarRow[]) {
       )}</tbody></table>`;
   return tile({
     name: 'Calendar',
+    icon: 'calendar',
     title: next ? `${next.name} on ${day(next.sdt)}` : 'No upcoming event',
     note: next && entryTypes[next.type],
     details: () =>
@@ -148,6 +150,7 @@ function calendarTile(entries: readonly CalendarRow[]) {
 const payableTile = ({ item, name, about, amount }: (typeof office.payable)[number]) =>
   tile({
     name: 'To pay',
+    icon: 'ticket',
     key: item,
     title: name,
     note: `Rs. ${amount}`,
@@ -163,7 +166,7 @@ export function dashboardView(): TemplateResult {
   return html`<div class="tiles">
     ${isSchool && !isAdmin ? known(attendanceTile) : ''}
     ${isSchool ? known(() => calendarTile(calendar)) : ''}
-    ${isStudent ? known(({ bal }) => tile({ name: 'Fee', title: `Fee : ${bal || 0}` })) : ''}
+    ${isStudent ? known(({ bal }) => tile({ name: 'Fee', icon: 'money', title: `Fee : ${bal || 0}` })) : ''}
     ${isSchool && isStudent ? office.payable.map(payableTile) : ''}
   </div>`;
 }

@@ -5,6 +5,7 @@ import { type DriveFolder, dwrFCMService } from '../../../contract/services/feed
 import { serviceOf } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
 import { showAttachments } from '../../kit/attachments.ts';
+import { hueOf } from '../../kit/avatar.ts';
 import { sql } from '../../kit/cache.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
@@ -81,7 +82,7 @@ async function open(path: Folder[]) {
 }
 
 const folderRow = (folder: DriveRow) => html`<li><button class="row" @click=${() => open([...state.path, folder])}>
-  <span class="feed-icon">${icon('folder')}</span>
+  <span class="kind tone" style=${hueOf(folder.name)}>${icon('folder')}</span>
   <span class="text"><b>${folder.name}</b></span>
   ${icon('next')}</button></li>`;
 

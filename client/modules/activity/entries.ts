@@ -5,12 +5,9 @@
 import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
 import { account } from '../../frame/session.ts';
-import { showBranches } from './branches.ts';
 import { driveView } from './drive.ts';
 import { feedView, homeworkView } from './feed.ts';
-import { showNotices, writeNotice } from './notices.ts';
 import { type Counter, may } from './office.ts';
-import { showSlots } from './slots.ts';
 
 interface Common {
   label: string;
@@ -51,15 +48,27 @@ const entries: Entry[] = [
   { place: 'counter', label: 'SMS', right: 'mnMnu_8', figure: 'sms' },
   { place: 'counter', label: 'Logins', right: 'mnMnu_37', figure: 'logins', only: 'S' },
 
-  { place: 'add', label: 'Notice', right: 'mnMnu_17', open: writeNotice },
+  { place: 'add', label: 'Notice', right: 'mnMnu_17', open: async () => (await import('./notices.ts')).writeNotice() },
 
   { place: 'tab', label: 'Activity', right: 'everyone', view: feedView },
   { place: 'tab', label: 'Homework', right: 'student', only: 'S', view: homeworkView },
   { place: 'tab', label: 'Drive', right: 'everyone', only: 'S', view: driveView },
-  { place: 'tab', label: 'Slots', right: 'everyone', only: 'C', open: showSlots },
+  {
+    place: 'tab',
+    label: 'Slots',
+    right: 'everyone',
+    only: 'C',
+    open: async () => (await import('./slots.ts')).showSlots(),
+  },
 
-  { place: 'more', label: 'Branch', right: 'mnMnu_19', only: 'C', open: showBranches },
-  { place: 'more', label: 'Notice', right: 'mnMnu_21', open: showNotices },
+  {
+    place: 'more',
+    label: 'Branch',
+    right: 'mnMnu_19',
+    only: 'C',
+    open: async () => (await import('./branches.ts')).showBranches(),
+  },
+  { place: 'more', label: 'Notice', right: 'mnMnu_21', open: async () => (await import('./notices.ts')).showNotices() },
 ];
 
 /** What this account finds in one place of its home. */

@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { readFeedList } from '../../../contract/attachments.ts';
 import { showAttachments } from '../../kit/attachments.ts';
+import { hueOf } from '../../kit/avatar.ts';
 import { serverTime, timeAgo } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
@@ -37,8 +38,8 @@ function report(text: string) {
 function card({ dt, title, fid }: FeedRow, heading: string, content: unknown) {
   const files = readFeedList(fid);
   const time = serverTime(dt);
-  return html`<li class="feed-card">
-    <span class="feed-icon">${icon(iconOf(title))}</span>
+  return html`<li class="card">
+    <span class="kind tone" style=${hueOf(kindOf(title))}>${icon(iconOf(title))}</span>
     <div>
       <header><h2>${heading}</h2>
         <time datetime=${dt.slice(0, 16)} title=${time.toLocaleString()}>${timeAgo(time)}</time></header>

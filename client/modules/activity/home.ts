@@ -20,7 +20,7 @@ function counter({ label, figure, money, open }: CounterEntry) {
 function counters() {
   const entries = shown('counter');
   if (!entries.length) return '';
-  return html`<ul class="counters" aria-label="Figures">${entries.map(counter)}</ul>
+  return html`<ul class="figures" aria-label="Figures">${entries.map(counter)}</ul>
     ${office.loading && !office.counters ? html`<p class="none" role="status">Loading please wait ... </p>` : ''}`;
 }
 function quickAdd() {
@@ -34,7 +34,7 @@ function quickAdd() {
 const moreView = () =>
   html`<ul class="list">${shown('more').map(
     ({ label, open }) =>
-      html`<li><button class="row" @click=${open}><b class="text">${label}</b>${icon('next')}</button></li>`,
+      html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
   )}</ul>`;
 function tabs(): TabEntry[] {
   const more: TabEntry = { place: 'tab', label: 'More', right: 'everyone', view: moreView };
@@ -57,6 +57,7 @@ const title = () => office.session?.name ?? 'ERP';
 
 export const home: Screen = {
   title,
+  look: 'home',
   heading: (): TemplateResult =>
     office.session
       ? html`<h1><button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button></h1>`

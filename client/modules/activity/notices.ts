@@ -95,7 +95,7 @@ const noticeRow = (notice: Notice) => {
     }
   </li>`;
 };
-const list: Screen = { title: 'Notice', view: () => sent.view(noticeRow) };
+const list: Screen = { title: 'Notice', look: 'notices', view: () => sent.view(noticeRow) };
 export async function showNotices() {
   if (await sent.open()) go(list);
 }

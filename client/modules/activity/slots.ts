@@ -38,6 +38,7 @@ function teacherChoice() {
 
 const slots: Screen = {
   title: 'Slots',
+  look: 'slots',
   view() {
     const choice = choosesTeacher() ? teacherChoice() : undefined;
     const shown = choice ? office.slots.filter(({ teacherId }) => teacherId === choice.chosen) : office.slots;

@@ -1,7 +1,8 @@
 /** The dashboard's tiles: a title line that opens details, at most one at a time, and the months inside. */
 import { html, type TemplateResult } from 'lit-html';
+import { hueOf } from '../../kit/avatar.ts';
 import { store } from '../../kit/draw.ts';
-import { icon } from '../../kit/icons.ts';
+import { type IconName, icon } from '../../kit/icons.ts';
 
 const state = store({ open: '' });
 
@@ -11,13 +12,14 @@ interface Tile {
   /** Its own, where several have the same name. */
   key?: string;
   title: string;
+  icon?: IconName;
   /** Right of the title. */
   note?: string;
   /** Without any the tile is a line. */
   details?(): TemplateResult;
 }
-export const tile = ({ name, key = name, title, note, details }: Tile) => {
-  const line = html`<b>${title}</b>${note ? html`<span>${note}</span>` : ''}`;
+export const tile = ({ name, key = name, title, icon: drawing, note, details }: Tile) => {
+  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title}</b>${note ? html`<span>${note}</span>` : ''}`;
   if (!details) return html`<section class="tile"><p>${line}</p></section>`;
   const open = state.open === key;
   return html`<section class="tile ${open ? 'open' : ''}">

@@ -6,6 +6,7 @@ import { readList } from '../../../contract/attachments.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { account, isStudent } from '../../frame/session.ts';
 import { showAttachments } from '../../kit/attachments.ts';
+import { hueOf } from '../../kit/avatar.ts';
 import { fullMonthName } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
@@ -63,7 +64,7 @@ function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolea
       ${dayLine(place.day)}
       <div class="line">
         <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''}">
-          ${mine || place.goesOn ? '' : html`<b class="from">${message.byName}</b>`}
+          ${mine || place.goesOn ? '' : html`<b class="from tone-text" style=${hueOf(message.byName)}>${message.byName}</b>`}
           ${mine || !isStudent ? addressee(message.toId, message.toName) : ''}
           ${files(message.attch)}${text(message.msg)}
           <span class="state"><time>${hourText(source.timeOf(message.dt))}</time>${
@@ -144,7 +145,13 @@ export function bubbles(
     drawn.outgoing.length === outgoing.length &&
     drawn.outgoing.every((entry, at) => entry === outgoing[at]);
   if (!same) {
-    const rows = rowsOf(messages, outgoing);
+    const before = new Map(drawn?.rows.map(row => [row.key, row]));
+    // A row that is the same stays the same object: it is not drawn again.
+    const rows = rowsOf(messages, outgoing).map(row => {
+      const known = before.get(row.key);
+      const same = known?.message === row.message && known?.entry === row.entry;
+      return known && same && known.day === row.day && known.goesOn === row.goesOn ? known : row;
+    });
     drawn = { messages, outgoing, rows, files: rows.some(hasFiles) };
   }
   const { rows, files } = drawn!;

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isStudent } from '../../frame/session.ts';
 import { avatar } from '../../kit/avatar.ts';
+import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
 import { plainText } from '../../kit/richtext.ts';
 import type { Screen } from '../../kit/screens.ts';
@@ -41,11 +42,10 @@ const groupRow = (group: Group) => html`
 
 function view() {
   if (!state.loaded)
-    return html`<p class="nothing" role="status">${
-      state.offline
-        ? 'No internet connection. Your groups appear as soon as it is back.'
-        : 'Your groups are on their way'
-    }</p>`;
+    return state.offline
+      ? html`<div class="nothing" role="status">${icon('refresh')}<b>No internet connection.</b>
+          <p>Your groups appear as soon as it is back.</p></div>`
+      : blankRows('Your groups are on their way', 6);
   if (!state.groups.length)
     return html`<div class="nothing">${icon('chat')}<b>No groups yet</b>
       <p>Your institute adds you to the groups of your classes.</p></div>`;
@@ -53,4 +53,4 @@ function view() {
   const groups = ['B', 'S'].flatMap(kind => state.groups.filter(({ appType }) => appType === kind));
   return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.groupId, groupRow)}</ul>`;
 }
-export const groupScreen: Screen = { title: 'Chat', view };
+export const groupScreen: Screen = { title: 'Chat', look: 'groups', view };

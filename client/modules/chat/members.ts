@@ -22,7 +22,7 @@ export async function openMembers() {
   });
   if (!reply) return;
   state.members = reply.friendList;
-  go({ title: 'Members', full: true, view: () => membersView(appType === 'S') });
+  go({ title: 'Members', look: 'members', full: true, view: () => membersView(appType === 'S') });
 }
 
 const nameOf = ({ fname, lname }: ChatMember) => [fname, lname === 'null' ? '' : lname].filter(Boolean).join(' ');
@@ -71,7 +71,7 @@ export async function openParticipants() {
   });
   if (!reply) return;
   state.staff = reply.friendList;
-  go({ title: 'Add Participant', full: true, view: () => participantsView(group.xg) });
+  go({ title: 'Add Participant', look: 'members', full: true, view: () => participantsView(group.xg) });
 }
 /** A person who was added or removed goes to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {

@@ -19,7 +19,7 @@ import { isNearTop, list, toEnd } from './scroll.ts';
 import { chat, type Group, merge, seeThread, showLast, state, thread } from './state.ts';
 
 export async function openThread(group: Group) {
-  if (group.syncing) return say('Please Wait');
+  if (group.syncing) return say('Please Wait', 'note');
   const part = await source.open(group);
   // The group may be gone: its card goes too.
   if (!part) return void askForNews(true);
@@ -97,7 +97,7 @@ async function deleteChosen() {
     thread.chosen = undefined;
     return;
   }
-  if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`))) return;
+  if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, true))) return;
   const keys = thread.messages.filter(({ msgId }) => chosen.has(msgId)).map(({ xm }) => xm);
   if (!(await ask(chat.delSMsg({ messages: keys }), { done: 103, cover: true }))) return;
   thread.messages = thread.messages.filter(({ msgId }) => !chosen.has(msgId));
@@ -107,7 +107,7 @@ async function deleteChosen() {
 }
 async function eraseAll() {
   const { group } = thread;
-  if (!group || !(await showConfirm('Erase all messages ?'))) return;
+  if (!group || !(await showConfirm('Erase all messages ?', true))) return;
   if (!(await ask(chat.delMsg({ group: group.xg }), { cover: true }))) return;
   Object.assign(thread, { messages: [], more: false });
   showEnd();
@@ -146,6 +146,7 @@ const messages = ({ messages, chosen }: typeof thread, group: Group) =>
   );
 
 export const threadScreen: Screen = {
+  look: 'talk',
   title: () => (thread.chosen ? `${thread.chosen.size} selected` : (thread.group?.name ?? '')),
   full: true,
   actions: headingActions,

@@ -55,7 +55,7 @@ async function deleteComment(post: Post, comment: Comment) {
 }
 export const mayDeleteComment = (post: Post) => standing.manages && runsPageOf(post);
 export const showCommentOptions = (post: Post, comment: Comment) =>
-  showMenu([{ label: 'Delete', confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
+  showMenu([{ label: 'Delete', danger: true, confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
 
 async function deletePost(post: Post) {
   if (await ask(community.deletePost({ post: post.key }), { cover: true, ...ifGone(post) })) forgetPost(post);
@@ -72,5 +72,5 @@ export const showPostOptions = (post: Post) =>
       label: post.website ? 'Withdraw' : 'Publish',
       run: () => publish(post, !post.website),
     },
-    { label: 'Delete', confirm: 'Are you sure ?', run: () => deletePost(post) },
+    { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => deletePost(post) },
   ]);

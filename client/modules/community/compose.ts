@@ -74,10 +74,11 @@ const reach = (everywhere: boolean, label: string) =>
 
 const screen: Screen = {
   title: 'Add Post',
+  look: 'composing',
   full: true,
   actions: () => [{ label: 'Post', run: post }],
   view: () => html`
-    <div class="composing">
+    <div class="form">
       <div class="writer">${avatar(name)}<div><b>${name}</b><small>${state.page?.name}</small></div></div>
       ${
         standing.manages

@@ -77,7 +77,7 @@ const open = (one: News) => () => {
   one.unseen = false;
   return openPost(one.postKey);
 };
-const row = (one: News) => html`<li><button class="row news ${one.unseen ? 'unseen' : ''}" @click=${open(one)}>
+const row = (one: News) => html`<li><button class="row" @click=${open(one)}>
   ${avatar(one.who)}
   <span class="text"><span><b>${one.who}</b> ${did[one.kind] ?? 'commented on your post'}</span><small>${age(one.at)}</small></span>
   ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}</button></li>`;
@@ -87,6 +87,7 @@ export function openNews() {
   news.fresh = false;
   go({
     title: 'Notifications',
+    look: 'news',
     view: () =>
       news.list.length
         ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, one => one.key, row)}</ul></div>`

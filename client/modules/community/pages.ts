@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
+import { hueOf } from '../../kit/avatar.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { icon } from '../../kit/icons.ts';
@@ -92,12 +93,12 @@ const options = (page: Page) => () =>
   showMenu([
     page.state === 'A' ? { label: 'Withdraw', run: stop(page, 'S') } : { label: 'Publish', run: stop(page, 'R') },
     { label: 'Edit', run: () => openForm(page) },
-    { label: 'Delete', confirm: 'Are you sure ?', run: stop(page, 'D') },
+    { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: stop(page, 'D') },
   ]);
 
 export const pageRow = (page: Page, options = false) => html`
   <button class="row ${page.state === 'A' ? '' : 'withdrawn'}" @click=${() => openPage(page)}>
-    <span class="avatar" aria-hidden="true">${[...page.name][0]?.toUpperCase()}</span>
+    <span class="avatar tone" style=${hueOf(page.name)} aria-hidden="true">${[...page.name][0]?.toUpperCase()}</span>
     <span class="text"><b>${page.name}</b><small>${
       page.state !== 'A' ? 'Withdrawn' : page.kind === 'O' ? 'All branches' : account.bname
     }</small></span>
@@ -109,7 +110,7 @@ const list = () => {
   const pages = state.pages.filter(matches);
   if (!pages.length)
     return html`<div class="nothing">${icon('people')}<b>${view.filter ? 'No records found' : 'No pages yet'}</b></div>`;
-  return html`<ul class="list pages">${repeat(
+  return html`<ul class="list">${repeat(
     pages,
     page => page.id,
     page =>
@@ -125,6 +126,7 @@ export function openPages() {
   view.filter = '';
   go({
     title: 'Pages',
+    look: 'pages',
     actions: () => (standing.manages ? [{ label: 'Add Page', run: () => openForm() }] : []),
     view: () => html`
       <div class="filter">${icon('search')}<input type="search" aria-label="Search pages" placeholder="Search pages"

@@ -15,13 +15,14 @@ const results = () => {
   const pages = found();
   if (!pages) return html`<p class="hint">Type a part of a page’s name.</p>`;
   if (!pages.length) return html`<p class="hint">No records found</p>`;
-  return html`<h2 class="group">GROUPS</h2><ul class="list">${pages.map(page => html`<li>${pageRow(page)}</li>`)}</ul>`;
+  return html`<h2 class="section">GROUPS</h2><ul class="list">${pages.map(page => html`<li>${pageRow(page)}</li>`)}</ul>`;
 };
 
 export function openSearch() {
   search.text = '';
   go({
     title: 'Search',
+    look: 'finding',
     heading:
       () => html`<input class="search" type="search" aria-label="Search" placeholder="Search" .value=${search.text}
       @input=${(event: Event) => {

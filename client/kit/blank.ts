@@ -1,0 +1,8 @@
+/** The outlines of rows that are on their way. */
+import { html } from 'lit-html';
+
+export const blankRows = (label: string, count = 4) =>
+  html`<ul class="list" role="status" aria-label=${label}>${Array.from(
+    { length: count },
+    () => html`<li class="blank"><i></i><i></i></li>`,
+  )}</ul>`;
