@@ -5,6 +5,7 @@ import { type BuildOptions, build } from 'esbuild';
 import { modules } from '../client/shell/modules.ts';
 import { publicKey, writeArchives } from './archives.ts';
 import { pageMarkup, pages } from './pages.ts';
+import { screenStyles } from './styles.ts';
 
 const define = { UPDATE_KEY: JSON.stringify(publicKey()), 'import.meta.url': 'self.location.href' };
 const browser: BuildOptions = {
@@ -51,6 +52,7 @@ await Promise.all([
       ...browser,
       format: 'esm',
       splitting: true,
+      plugins: [screenStyles(pages.map(page => page.entry))],
       outdir: `dist/app/${folder}`,
       chunkNames: 'part-[hash]',
       entryPoints: pages

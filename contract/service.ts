@@ -1,5 +1,6 @@
 /** One line for each server method: who may call it, its wire order, its types on both ends, its reply columns. */
 import type { OrgType } from './records.ts';
+import type { Right } from './rights.ts';
 
 /** What a caller may give where the wire wants text. */
 export type Text = string | number | null | undefined;
@@ -10,14 +11,18 @@ type Words<S extends string, Out extends string = never> = S extends `${infer W}
   : Out | S;
 
 /*
- * Parameters: `name` text, `name#` number, `name[]` list of texts, `name?` may be left out, `$name` page context,
- * `name:kind` the id of a record, which the server finds for the caller before the handler runs.
+ * Parameters: `name` text, `name#` number, `name[]` list of texts, `name?` may be left out, `$name` page context, which
+ * the caller never gives and no handler gets, except `$session`: the academic session that the page works in.
+ * `name:kind` is the id of a record and `name:kind[]` a list of them: the server finds them for the caller before the
+ * handler runs.
  */
 type ParamName<W> = W extends `$${string}` | ''
   ? never
-  : W extends `${infer N}:${string}` | `${infer N}[]` | `${infer N}#` | `${infer N}?`
+  : W extends `${infer N}:${string}`
     ? N
-    : W;
+    : W extends `${infer N}[]` | `${infer N}#` | `${infer N}?`
+      ? N
+      : W;
 type Sent<P extends string> = {
   [W in Words<P> as W extends `${string}?` ? never : ParamName<W>]: W extends `${string}[]`
     ? readonly Text[]
@@ -25,7 +30,9 @@ type Sent<P extends string> = {
       ? number
       : Text;
 } & { [W in Words<P> as W extends `${string}?` ? ParamName<W> : never]?: Text };
-type Received<P extends string, Kinds> = {
+type Session<P extends string, Kinds> =
+  '$session' extends Words<P> ? { session: Kinds['session' & keyof Kinds] | undefined } : {};
+type Received<P extends string, Kinds> = Session<P, Kinds> & {
   [W in Words<P> as ParamName<W>]: W extends `${string}:${infer K}`
     ? K extends `${infer One}[]`
       ? Kinds[One & keyof Kinds][]
@@ -61,15 +68,17 @@ export type Reply<R> =
     ? T
     : { [L in keyof R]: R[L] extends string ? Row<R[L]>[] : R[L] extends As<infer T> ? T : never };
 
-/** Who may call a method: the public, anyone with an open account, anyone with a role, or who holds an access token. */
-export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | (string & {});
-
 export interface Method<P extends string = string, R = unknown> {
-  readonly right: Right;
+  /** Who may call it: any of several rights is enough. */
+  readonly right: Right | readonly Right[];
   readonly params: P;
   readonly reply: R;
 }
-export const method = <const P extends string, const R = {}>(right: Right, params: P, reply?: R): Method<P, R> => ({
+export const method = <const P extends string, const R = {}>(
+  right: Method['right'],
+  params: P,
+  reply?: R,
+): Method<P, R> => ({
   right,
   params,
   reply: reply ?? ({} as R),
@@ -92,7 +101,7 @@ export const service = <M>(name: string, methods: M, context: Context = 'Orvell'
   only,
 });
 
-/** Texts of the module services travel as safe markup; see `text.ts`. */
+/** Texts of the module services travel as safe markup; see `markup.ts`. */
 export const travelsAsMarkup = (context: Context) => context === 'Orvell';
 
 export interface Refusal {

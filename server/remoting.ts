@@ -1,5 +1,6 @@
 /** Decodes a call, finds session and rights, runs the handler, encodes the reply. */
 import { fromMarkup, toMarkup } from '../contract/markup.ts';
+import { holds } from '../contract/rights.ts';
 import {
   type Context,
   type Handlers,
@@ -7,12 +8,13 @@ import {
   type Method,
   notOpen,
   paramsOf,
+  type Refusal,
   replyToWire,
   type Service,
   travelsAsMarkup,
 } from '../contract/service.ts';
 import { type Answer, decodeRequest, encodeReply, type WireCall, WireError } from '../contract/wire.ts';
-import { type Caller, callerOf, hasRight } from './domain/accounts.ts';
+import { type Caller, callerOf } from './domain/accounts.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { randomKey } from './domain/secrets.ts';
 import { type Session, sessionOf } from './domain/signin.ts';
@@ -31,6 +33,10 @@ class NotOpen extends Refused {
 }
 /** The caller's right is missing. */
 export const notAllowed = { errorCode: 1001 };
+/** A value that no page of ours sends. */
+export const invalid = { errorCode: 1002 };
+/** Yes and no, as the wire has them. */
+export const flag = (value: unknown) => (value ? 'Y' : 'N');
 
 interface Served {
   method: Method;
@@ -40,13 +46,19 @@ interface Served {
 const served = new Map<string, Served>();
 
 function register(service: Service<unknown>, handlers: unknown) {
-  for (const [name, method] of Object.entries(service.methods as Record<string, Method>))
-    served.set(`${service.context} ${service.name}.${name}${service.only ?? ''}`, {
+  for (const [name, method] of Object.entries(service.methods as Record<string, Method>)) {
+    const address = `${service.context} ${service.name}.${name}`;
+    const taken = service.only ? [address, address + service.only] : ['', 'S', 'C'].map(kind => address + kind);
+    if (taken.some(one => served.has(one))) throw new Error(`Two methods are called ${address}.`);
+    served.set(address + (service.only ?? ''), {
       method,
       context: service.context,
       run: (handlers as Record<string, Served['run']>)[name]!,
     });
+  }
 }
+/** Every method that is served, for tests that try them all. */
+export const servedMethods = () => [...served].map(([address, { method }]) => ({ address, method }));
 /** A service for people with an open account. */
 export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Caller, Kinds>) =>
   register(service, handlers);
@@ -84,22 +96,32 @@ function readArguments({ method, context }: Served, args: readonly unknown[]) {
 }
 
 /** A page names its own branch and institute; a call that names others asks for what is not the caller's. */
-const staysAtHome = ({ method }: Served, args: readonly unknown[], { branch, organisation }: Caller) => {
-  const own: Record<string, number> = { bid: branch, oid: organisation };
+const staysAtHome = ({ method }: Served, args: readonly unknown[], { branch, head, organisation }: Caller) => {
+  const own: Record<string, number[]> = { bid: [branch, head], hbid: [head], oid: [organisation] };
   return paramsOf(method.params).every(
     ({ name, context, list }, index) =>
-      !context || list || !(name in own) || !args[index] || String(args[index]) === String(own[name]),
+      !context || list || !(name in own) || !args[index] || own[name]!.includes(Number(args[index])),
   );
 };
 
-/** Puts records in the place of their ids. False when one of them isn't there for this caller. */
-const findRecords = ({ method }: Served, args: Record<string, unknown>, caller: Caller) =>
-  paramsOf(method.params).every(({ name, kind, list }) => {
-    if (!kind) return true;
-    const found = [args[name]].flat().map(id => findRecord(kind, caller, String(id)));
+/**
+ * Puts records in the place of their ids. Answers why the call is refused when one of them isn't there for this caller.
+ * Pages that know of no academic session yet mean the one that runs.
+ */
+function findRecords({ method }: Served, sent: readonly unknown[], args: Record<string, unknown>, caller: Caller) {
+  for (const [index, { name, context, kind, list }] of paramsOf(method.params).entries()) {
+    const isSession = context && name === 'session';
+    if (!kind && !isSession) continue;
+    const ids = isSession ? [sent[index]].map(id => (Number(id) ? id : caller.session)) : [args[name]].flat();
+    if (isSession && ids[0] === null) continue;
+    const found = ids.map(id => findRecord(kind ?? 'session', caller, String(id)) ?? notAllowed);
+    const refusal = found.find(isRefusal);
+    if (refusal) return refusal;
     args[name] = list ? found : found[0];
-    return found.every(Boolean);
-  });
+  }
+  return undefined;
+}
+const isRefusal = (found: object): found is Refusal => 'errorCode' in found;
 
 const asMarkup = (value: unknown): unknown => {
   if (typeof value === 'string') return /[<>&]/.test(value) ? toMarkup(value) : value;
@@ -131,8 +153,9 @@ async function answer(
   const acting = caller();
   if (!acting) throw new NotOpen('Please open your account again.');
   if (page && page !== String(acting.account)) return { errorCode: lateCall };
-  if (!hasRight(acting, found.method.right) || !staysAtHome(found, call.args, acting)) return notAllowed;
-  if (!findRecords(found, args, acting)) return notAllowed;
+  if (!holds(acting, found.method.right) || !staysAtHome(found, call.args, acting)) return notAllowed;
+  const refusal = findRecords(found, call.args, args, acting);
+  if (refusal) return refusal;
   const reply = await found.run(acting as never, args as never);
   const wire = replyToWire(found.method.reply, reply);
   return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;

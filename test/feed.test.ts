@@ -1,4 +1,4 @@
-import { noticeService } from '../contract/services/office.ts';
+import { noticeService } from '../contract/services/notices.ts';
 import { expect, test } from './fixture.ts';
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ person }) => {

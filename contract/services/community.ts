@@ -42,22 +42,22 @@ export const dwrCommunityGroupService = service('dwrCommunityGroupService', {
   loadMorePost: method('anyone', 'anchor pages[] flag flags[] $bid', { postList: posts, cmntList: news }),
   addPost: method(
     'staff',
-    'pages[] names[] text files[] kinds[] shared $otype[] $eovid $name scope everyPage $bid $hbid owner',
+    'pages:page[] names[] text files[] kinds[] shared $otype[] $eovid $name scope everyPage $bid $hbid owner',
     { lastInsertId: as<string>(), ...made, byName: as<string>() },
   ),
-  deletePost: method('anyone', 'post'),
-  updWstat: method('mShare', 'post shown'),
+  deletePost: method('anyone', 'post:post'),
+  updWstat: method('mShare', 'post:post shown'),
 
-  updLvCnt: method('anyone', 'post action author $eovid $name $bid $otype', count),
-  addCmnt: method('anyone', 'post text action author counted $eovid $name $bid $otype', { ...made, ...count }),
-  getComment: method('anyone', 'post', { cmntList: comments }),
-  delCmnt: method('mShare', 'comment $eovid', count),
+  updLvCnt: method('anyone', 'post:post action author $eovid $name $bid $otype', count),
+  addCmnt: method('anyone', 'post:post text action author counted $eovid $name $bid $otype', { ...made, ...count }),
+  getComment: method('anyone', 'post:post', { cmntList: comments }),
+  delCmnt: method('mShare', 'comment:comment $eovid', count),
   getNotFirst: method('anyone', 'newest $eovid $bid', { cmntList: news }),
 
   addGroup: method('mShare', 'name text kind audience[] replies owner $eovid $otype $name', {
     lastInsertId: as<string>(),
     ...made,
   }),
-  editGroup: method('mShare', 'name text kind audience[] replies page state $otype owner $eovid $name'),
-  stopGroup: method('mShare', 'page action type'),
+  editGroup: method('mShare', 'name text kind audience[] replies page:page state $otype owner $eovid $name'),
+  stopGroup: method('mShare', 'page:page action type'),
 });

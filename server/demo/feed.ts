@@ -45,7 +45,8 @@ function tell(type: OrgType, author: number, groups: Record<string, Group>, line
 
 export function fillFeed({ main, summit }: { main: number; summit: number }) {
   const section = store.one<{ id: number; class: number }>(
-    "select s.id, s.class from section s join class c on c.id = s.class where c.branch = ? and c.name = '7' and s.name = 'B'",
+    `select s.id, s.class from running_session y join class c on c.academic_session = y.id
+     join section s on s.class = c.id and s.branch = y.branch where y.branch = ? and c.name = '7' and s.name = 'B'`,
     main,
   )!;
   const teacher = accountOf(main, 'Ravi');
@@ -96,7 +97,7 @@ function fillCalendar(branch: number, lines: string) {
 /** Present on every day of the session so far but Sundays; absent or half a day as listed, in days before today. */
 function fillAttendance(branch: number) {
   const { id, starts } = store.one<{ id: number; starts: string }>(
-    'select id, starts from academic_session where branch = ? and current = 1',
+    'select id, starts from running_session where branch = ?',
     branch,
   )!;
   const missed: Record<string, Record<number, string>> = {

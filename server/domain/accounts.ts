@@ -29,16 +29,20 @@ interface AccountRow {
   section_name: string | null;
   session: number | null;
 }
-/** An account with its branch, its institute and, for a student, class and section of the current session. */
+/**
+ * An account with its branch, its institute and, for a student, class and section of the running session; in a coaching
+ * institute the newest batch.
+ */
 const accountQuery = `
   select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.member, a.photo, a.since,
-    b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type,
-    coalesce((select h.id from branch h where h.organisation = o.id and h.head = 1), b.id) head,
+    b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type, coalesce(h.id, b.id) head,
     c.id class, c.name class_name, s.id section, s.name section_name, y.id session
   from account a join person p on p.id = a.person join branch b on b.id = a.branch
-    join organisation o on o.id = b.organisation
-    left join academic_session y on y.branch = b.id and y.current = 1
-    left join enrolment e on e.account = a.id and e.academic_session = y.id
+    join organisation o on o.id = b.organisation left join branch h on h.organisation = o.id and h.head = 1
+    left join running_session y on y.branch = b.id
+    left join enrolment e on e.id = (
+      select id from enrolment where account = a.id and ended = 0 and (academic_session = y.id or academic_session is null)
+      order by id desc limit 1)
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
 const loginKey = (account: number) => opaque('login', account);
@@ -124,6 +128,7 @@ export interface Caller {
   head: number;
   class: number | null;
   section: number | null;
+  /** The academic session that runs today. */
   session: number | null;
 }
 
@@ -174,12 +179,4 @@ export function callerOf(session: Session | undefined, key: string | undefined):
     section: row.section,
     session: row.session,
   };
-}
-
-/** Whether a caller has the right that a method asks for: a role, or a token of the access string. */
-export function hasRight(caller: Caller, right: string) {
-  if (right === 'public' || right === 'anyone' || caller.admin) return right !== 'student' || caller.student;
-  if (right === 'student') return caller.student;
-  if (caller.student) return false;
-  return right === 'staff' || (right !== 'admin' && caller.access.split(/[@,]/).includes(right));
 }

@@ -3,6 +3,7 @@ import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { notify } from './push.ts';
+import { reveal } from './secrets.ts';
 
 export interface Group {
   id: number;
@@ -35,10 +36,15 @@ const valuesOf = ({ account, branch, class: own, section }: Caller) => ({ accoun
 export function addMissingGroups(branch: number) {
   store.run(
     `insert into chat_group(branch, kind, class, section)
-     select c.branch, 'S', c.id, s.id from class c left join section s on s.class = c.id where c.branch = ?
-       and not exists (select 1 from chat_group g where g.class = c.id and g.section is s.id)
+     select :branch, 'S', c.id, s.id from branch b
+       left join branch h on h.organisation = b.organisation and h.head = 1
+       join class c on c.branch = coalesce(h.id, b.id)
+       left join section s on s.class = c.id and s.branch = b.id
+     where b.id = :branch
+       and (c.academic_session is null or c.academic_session = (select id from running_session where branch = b.id))
+       and not exists (select 1 from chat_group g where g.branch = :branch and g.class = c.id and g.section is s.id)
      order by c.position, c.id, s.name`,
-    branch,
+    { branch },
   );
   store.run(
     `insert into chat_group(branch, kind) select :branch, 'B'
@@ -61,6 +67,10 @@ export const groupOf = (caller: Caller, id: string | number | undefined): Group 
   id
     ? store.one<Group>(`${groupQuery} where g.id = :id and ${belongs(caller)}`, { ...valuesOf(caller), id: Number(id) })
     : undefined;
+
+/** The group is gone, or was never the caller's. */
+export const noGroup = { errorCode: 30 };
+export const groupByKey = (caller: Caller, key: string) => groupOf(caller, reveal('chat group', key)) ?? noGroup;
 
 export interface Message {
   id: number;
@@ -122,11 +132,11 @@ export const membersOf = ({ id, kind, branch, class: own, section }: Group, acco
     `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, coalesce(a.photo, p.photo) photo,
        y.id session, y.starts, y.ends, e.class, e.section
      from account a join person p on p.id = a.person
-       left join academic_session y on y.branch = a.branch and y.current = 1
-       left join enrolment e on e.account = a.id and e.academic_session = y.id
+       left join enrolment e on e.account = a.id and e.class = :class and e.section is :section and e.ended = 0
+       left join running_session y on y.branch = a.branch
      where a.branch = :branch and a.active = 1 and a.member = 1 and a.role <> 'I' and (
        a.role = 'A' or exists (select 1 from chat_member where chat_group = :id and account = a.id)
-       or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.class = :class and e.section is :section))
+       or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.id is not null))
        ${account === undefined ? '' : 'and a.id = :account'}
      order by a.role = 'S', p.first_name, p.last_name, a.id`,
     { branch, id, kind, class: own, section, ...(account === undefined ? {} : { account: Number(account) }) },

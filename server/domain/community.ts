@@ -1,7 +1,8 @@
 /** Who sees, writes and manages what in the community, and who is told. */
+import { holds } from '../../contract/rights.ts';
 import type { NewsRow, PageRow, PostRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
-import { type Caller, hasRight } from './accounts.ts';
+import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { notify } from './push.ts';
 import { opaque, reveal } from './secrets.ts';
@@ -23,7 +24,7 @@ export interface Page {
 }
 
 /** Runs the community: an administrator, or staff with the right to. */
-export const isManager = (caller: Caller) => hasRight(caller, 'mShare');
+export const isManager = (caller: Caller) => holds(caller, 'mShare');
 const runs = (caller: Caller, place: { branch: number | null }) =>
   isManager(caller) && (place.branch === null || place.branch === caller.branch);
 /** The organisation's own page is there for good. */
@@ -67,8 +68,18 @@ export function pagesOf(caller: Caller): PageRow[] {
     ownerType: `${caller.type}@${row.main ? 'Y' : 'N'}`,
   }));
 }
-export const findPage = (caller: Caller, key: string) =>
+const findPage = (caller: Caller, key: string) =>
   store.one<Page>(`${pageQuery} and g.id = @id`, { ...scope(caller), id: reveal('page', key) ?? null });
+
+/** Why somebody does not get a post or page: it was deleted, or it is not for them. */
+function absent(kind: 'post' | 'page', key: string) {
+  const id = reveal(kind, key);
+  const table = kind === 'post' ? 'post' : 'community_page';
+  return !id || store.one(`select 1 from ${table} where id = ?`, id)
+    ? undefined
+    : { errorCode: kind === 'post' ? 27 : 30 };
+}
+export const pageByKey = (caller: Caller, key: string) => findPage(caller, key) ?? absent('page', key);
 
 interface StoredPost {
   id: number;
@@ -153,11 +164,19 @@ export const postsOn = (caller: Caller, page: Page, most: number) =>
     .map(postRow);
 
 /** A post that the caller may see. */
-export const findPost = (caller: Caller, key: string) =>
+const findPost = (caller: Caller, key: string) =>
   store.one<StoredPost>(`${postQuery} and p.id = @id and (g.active = 1 or @manager)`, {
     ...scope(caller),
     id: postId(key),
   });
+export const postByKey = (caller: Caller, key: string) => findPost(caller, key) ?? absent('post', key);
+/** A comment with its post. */
+export function commentByKey(caller: Caller, key: string) {
+  const id = Number(reveal('comment', key) ?? 0);
+  const comment = store.one<{ post: number }>('select post from post_comment where id = ?', id);
+  const post = comment && findPost(caller, opaque('post', comment.post));
+  return post && { id, post };
+}
 export const onePost = (caller: Caller, key: string) =>
   [findPost(caller, key)].flatMap(row => (row ? postRow(row) : []));
 export const runsPost = (caller: Caller, post: StoredPost) => runs(caller, { branch: post.page_branch });

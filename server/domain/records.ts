@@ -1,9 +1,14 @@
 /**
  * What the ids in a call stand for. A record is found for its caller: whoever may not see it gets none, and the call is
- * refused before its handler runs.
+ * refused before its handler runs. A finder that knows a better reason answers that.
  */
+import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { groupByKey } from './chat.ts';
+import { sessionOf } from './classes.ts';
+import { commentByKey, pageByKey, postByKey } from './community.ts';
+import { bookingOf } from './ledger.ts';
 
 interface Branch {
   id: number;
@@ -11,11 +16,18 @@ interface Branch {
 }
 
 const finders = {
-  notice: ({ branch }: Caller, id: string) =>
-    store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch),
+  booking: bookingOf,
   branch: ({ organisation }: Caller, id: string) =>
     store.one<Branch>('select id, name from branch where id = ? and organisation = ?', id, organisation),
+  comment: commentByKey,
+  group: groupByKey,
+  notice: ({ branch }: Caller, id: string) =>
+    store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch),
+  page: pageByKey,
+  post: postByKey,
+  session: sessionOf,
 };
-export type Kinds = { [K in keyof typeof finders]: NonNullable<ReturnType<(typeof finders)[K]>> };
+type Finders = typeof finders;
+export type Kinds = { [K in keyof Finders]: Exclude<NonNullable<ReturnType<Finders[K]>>, Refusal> };
 export const findRecord = (kind: string, caller: Caller, id: string): unknown =>
-  finders[kind as keyof typeof finders](caller, id);
+  finders[kind as keyof Finders](caller, id);

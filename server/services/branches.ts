@@ -1,6 +1,6 @@
 /** The branches of an institute. */
-import { branchService } from '../../contract/services/office.ts';
-import { serve } from '../remoting.ts';
+import { branchService } from '../../contract/services/branches.ts';
+import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const duplicate = { errorCode: 6001 };
@@ -16,26 +16,16 @@ serve(branchService, {
     ),
   }),
 
-  addBranch({ organisation, head }, { name: typed }) {
+  addBranch({ organisation }, { name: typed }) {
     const name = typed.trim();
-    if (!isName(name)) return { errorCode: 1002 };
+    if (!isName(name)) return invalid;
     if (isTaken(organisation, name)) return duplicate;
-    return store.transaction(() => {
-      const id = store.insert('insert into branch(organisation, name) values (?, ?)', organisation, name);
-      // It works in the academic sessions of the head branch.
-      store.run(
-        `insert into academic_session(branch, name, starts, ends, current)
-         select ?, name, starts, ends, current from academic_session where branch = ?`,
-        id,
-        head,
-      );
-      return { lastInsertId: id };
-    });
+    return { lastInsertId: store.insert('insert into branch(organisation, name) values (?, ?)', organisation, name) };
   },
 
   updBranch({ organisation }, { name: typed, id: branch }) {
     const name = typed.trim();
-    if (!isName(name)) return { errorCode: 1002 };
+    if (!isName(name)) return invalid;
     if (isTaken(organisation, name, branch.id)) return duplicate;
     store.run('update branch set name = ? where id = ?', name, branch.id);
     return {};

@@ -1,5 +1,6 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
 import { readList, readNames, toList } from '../../contract/attachments.ts';
+import { tokensOf } from '../../contract/rights.ts';
 import { type ChatMessage, dwrChatService, moreMessages } from '../../contract/services/chat.ts';
 import { topicOf } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -12,6 +13,7 @@ import {
   membersOf,
   messagesAfter,
   newestMessages,
+  noGroup,
   notifyGroup,
 } from '../domain/chat.ts';
 import { now, wireTime } from '../domain/clock.ts';
@@ -20,9 +22,6 @@ import { notify } from '../domain/push.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { notAllowed, Refused, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
-
-/** The group is gone, or was never the caller's. */
-const noGroup = { errorCode: 30 };
 
 const threadPage = 50;
 /** A poll brings this many; the page asks again for the rest. */
@@ -39,7 +38,6 @@ const primaryLevel = 5;
 const nameOf = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
 const text = (value: number | null) => (value === null ? null : String(value));
 const groupKey = (id: number) => opaque('chat group', id);
-const openGroup = (caller: Caller, key: string) => groupOf(caller, reveal('chat group', key));
 const given = (value: string | undefined) => (value && value !== 'null' ? value : null);
 
 const toWire = (message: Message): ChatMessage => ({
@@ -98,20 +96,16 @@ serve(dwrChatService, {
         mclsId: group.level !== null && group.level <= primaryLevel ? '1' : null,
       })),
       erole: caller.admin ? 'ADMIN' : null,
-      access: caller.access.split(/[@,]/).includes('mChat') ? '1' : '0',
+      access: tokensOf(caller.access).includes('mChat') ? '1' : '0',
       sctc: 'Y',
     };
   },
 
-  getMsg(caller, { group: key }) {
-    const group = openGroup(caller, key);
-    return group ? { cmntList: newestMessages(caller, group, threadPage).map(toWire) } : noGroup;
-  },
+  getMsg: (caller, { group }) => ({ cmntList: newestMessages(caller, group, threadPage).map(toWire) }),
 
-  loadMoreMsg(caller, { group: key, oldest }) {
-    const group = openGroup(caller, key);
+  loadMoreMsg(caller, { group, oldest }) {
     const before = reveal('chat message', oldest);
-    if (!group || !before) return noGroup;
+    if (!before) return noGroup;
     return { cmntList: newestMessages(caller, group, Math.max(threadPage, moreMessages), Number(before)).map(toWire) };
   },
 
@@ -151,9 +145,7 @@ serve(dwrChatService, {
     return { ret, lastInsertId: ret.at(-1)! };
   },
 
-  delMsg(caller, { group: key }) {
-    const group = openGroup(caller, key);
-    if (!group) return noGroup;
+  delMsg(caller, { group }) {
     store.run('delete from chat_message where chat_group = ?', group.id);
     notifyGroup(group, caller, null);
     return {};
@@ -179,9 +171,7 @@ serve(dwrChatService, {
     return {};
   },
 
-  getGrpMembers(caller, { group: key }) {
-    const group = openGroup(caller, key);
-    if (!group) return noGroup;
+  getGrpMembers(_, { group }) {
     return {
       friendList: membersOf(group).map(member => ({
         uid: String(member.person),
@@ -202,9 +192,7 @@ serve(dwrChatService, {
     };
   },
 
-  getEmpList(caller, { group: key }) {
-    const group = openGroup(caller, key);
-    if (!group) return noGroup;
+  getEmpList(_, { group }) {
     // Administrators belong to every group: they are neither added nor removed.
     const staff = store.all<{
       person: number;
@@ -230,9 +218,7 @@ serve(dwrChatService, {
     };
   },
 
-  addGrpMap(caller, { person, group: key }) {
-    const group = openGroup(caller, key);
-    if (!group) return noGroup;
+  addGrpMap(_, { person, group }) {
     const found = store.one<{ id: number }>(
       `select id from account where person = ? and branch = ? and active = 1 and member = 1 and role not in ('S', 'A', 'I')`,
       reveal('user', person),
@@ -265,25 +251,23 @@ serve(dwrChatService, {
     return {};
   },
 
-  getClassSub(caller, { group: key }) {
-    const group = openGroup(caller, key);
-    if (group?.kind !== 'S') return { cmntList: [] };
+  getClassSub(_, { group }) {
+    if (group.kind !== 'S') return { cmntList: [] };
     const subjects = store.all<{ id: number; name: string }>(
-      'select id, name from subject where branch = ? order by name',
-      group.branch,
+      'select id, name from subject where class = ? order by name',
+      group.class,
     );
     return {
       cmntList: subjects.map(({ id, name }) => ({ xb: opaque('subject', id), byId: String(id), byName: name })),
     };
   },
 
-  insertHomework(caller, { subjectKey, text, group: key, files, names }) {
-    const group = openGroup(caller, key);
-    if (group?.kind !== 'S') return notAllowed;
+  insertHomework(caller, { subjectKey, text, group, files, names }) {
+    if (group.kind !== 'S') return notAllowed;
     const subject = store.one<{ id: number; name: string }>(
-      'select id, name from subject where id = ? and branch = ?',
+      'select id, name from subject where id = ? and class = ?',
       reveal('subject', subjectKey),
-      group.branch,
+      group.class,
     );
     if (!subject) return { errorCode: 29 };
     if (text.length > 5000) return { errorCode: 28 };

@@ -5,8 +5,6 @@ import { batch, dwrCommunityGroupService, isMail } from '../../contract/services
 import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
 import {
-  findPage,
-  findPost,
   isManager,
   mayChangePage,
   mayWriteOn,
@@ -14,6 +12,7 @@ import {
   newsOf,
   olderPosts,
   onePost,
+  pageByKey,
   pagesOf,
   postsOn,
   recordNews,
@@ -25,14 +24,10 @@ import {
 } from '../domain/community.ts';
 import { fileOf, removeFile } from '../domain/files.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { notAllowed, serve } from '../remoting.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const invalid = { errorCode: 1002 };
 const maxFiles = 15;
-/** What was deleted meanwhile. */
-const gone = { errorCode: 27 };
-const pageGone = { errorCode: 30 };
 const recentNews = 50;
 const allNews = 1000;
 /** The same text again within this time is a try whose answer was lost. */
@@ -52,14 +47,6 @@ function isOwnFile(caller: Caller, id: string) {
 }
 async function dropFiles(posts: readonly { files: string | null }[]) {
   for (const { id } of posts.flatMap(post => readList(post.files))) await removeFile(id);
-}
-
-/** Why somebody does not get a post or page: it was deleted, or it is not for them. */
-function absent(kind: 'post' | 'page', key: string) {
-  const id = reveal(kind, key);
-  const table = kind === 'post' ? 'post' : 'community_page';
-  if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return notAllowed;
-  return kind === 'post' ? gone : pageGone;
 }
 
 const countOf = (table: 'post_love' | 'post_comment', post: number) =>
@@ -101,8 +88,8 @@ serve(dwrCommunityGroupService, {
 
   getPost(caller, { key, flag }) {
     if (flag === 'N') return { postList: onePost(caller, key), orgId: '' };
-    const page = findPage(caller, key);
-    if (!page) return absent('page', key);
+    const page = pageByKey(caller, key) ?? notAllowed;
+    if ('errorCode' in page) return page;
     return { postList: postsOn(caller, page, batch), orgId: String(page.branch ?? page.organisation) };
   },
 
@@ -112,13 +99,13 @@ serve(dwrCommunityGroupService, {
       : { postList: olderPosts(caller, anchor, pages, batch), cmntList: [] },
 
   addPost(caller, { pages, text, files, owner }) {
-    const [page] = pages.map(key => findPage(caller, key));
-    if (!page) return absent('page', pages[0] ?? '');
+    const [page] = pages;
+    if (!page || pages.length > 1) return invalid;
     if (!mayWriteOn(caller, page)) return notAllowed;
     const attached = readList(files);
     // A post takes its files with it when it goes: it can only have the writer's own.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
-    if (pages.length > 1 || attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
+    if (attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
     // The ids of branches and organisations may meet: then it is the branch that is meant.
     const everywhere = owner === String(caller.organisation) && owner !== String(caller.branch);
     const branch = everywhere && isManager(caller) ? null : caller.branch;
@@ -159,9 +146,7 @@ serve(dwrCommunityGroupService, {
     return answer(id, time);
   },
 
-  async deletePost(caller, { post: key }) {
-    const post = findPost(caller, key);
-    if (!post) return absent('post', key);
+  async deletePost(caller, { post }) {
     if (post.author !== caller.account && !runsPost(caller, post)) return notAllowed;
     store.run('delete from post where id = ?', post.id);
     await dropFiles([post]);
@@ -169,16 +154,13 @@ serve(dwrCommunityGroupService, {
     return {};
   },
 
-  updWstat(caller, { post: key, shown }) {
-    const post = findPost(caller, key);
-    if (!post || !runsPost(caller, post)) return notAllowed;
+  updWstat(caller, { post, shown }) {
+    if (!runsPost(caller, post)) return notAllowed;
     store.run('update post set website = ? where id = ?', Number(shown === 'Y'), post.id);
     return {};
   },
 
-  updLvCnt(caller, { post: key }) {
-    const post = findPost(caller, key);
-    if (!post) return gone;
+  updLvCnt(caller, { post }) {
     // One love of each person, however often it is sent.
     const isNew = store.run('insert or ignore into post_love(post, account) values (?, ?)', post.id, caller.account);
     if (isNew) {
@@ -189,9 +171,7 @@ serve(dwrCommunityGroupService, {
     return countOf('post_love', post.id);
   },
 
-  addCmnt(caller, { post: key, text }) {
-    const post = findPost(caller, key);
-    if (!post) return gone;
+  addCmnt(caller, { post, text }) {
     if (!text.trim()) return invalid;
     const time = now();
     const answer = (id: number, created: number) => ({
@@ -226,9 +206,7 @@ serve(dwrCommunityGroupService, {
     return answer(id, time);
   },
 
-  getComment(caller, { post: key }) {
-    const post = findPost(caller, key);
-    if (!post) return gone;
+  getComment(_, { post }) {
     const rows = store.all<{ id: number; author: number; name: string; text: string; created: number }>(
       `select c.id, c.author, trim(coalesce(n.first_name, '') || ' ' || coalesce(n.last_name, '')) name, c.text, c.created
        from post_comment c join account a on a.id = c.author join person n on n.id = a.person
@@ -247,11 +225,8 @@ serve(dwrCommunityGroupService, {
     };
   },
 
-  delCmnt(caller, { comment: key }) {
-    const id = Number(reveal('comment', key) ?? 0);
-    const comment = store.one<{ post: number }>('select post from post_comment where id = ?', id);
-    const post = comment && findPost(caller, opaque('post', comment.post));
-    if (!post || !runsPost(caller, post)) return notAllowed;
+  delCmnt(caller, { comment: { id, post } }) {
+    if (!runsPost(caller, post)) return notAllowed;
     store.run('delete from post_comment where id = ?', id);
     tellReaders(caller, post.branch);
     return countOf('post_comment', post.id);
@@ -284,8 +259,7 @@ serve(dwrCommunityGroupService, {
   },
 
   editGroup(caller, args) {
-    const found = findPage(caller, args.page);
-    if (!found) return absent('page', args.page);
+    const { page: found } = args;
     if (!mayChangePage(caller, found)) return notAllowed;
     const page = pageFields(caller, args);
     if (!page) return invalid;
@@ -302,9 +276,7 @@ serve(dwrCommunityGroupService, {
     return {};
   },
 
-  async stopGroup(caller, { page: key, action }) {
-    const page = findPage(caller, key);
-    if (!page) return absent('page', key);
+  async stopGroup(caller, { page, action }) {
     if (!mayChangePage(caller, page)) return notAllowed;
     if (action === 'D') {
       const posts = store.all<{ files: string }>(

@@ -1,22 +1,17 @@
 /** Feed and dashboard. Whose they are the session says; ids in a call never widen what is shown. */
+import { rupees } from '../../contract/money.ts';
 import { type CalendarEntry, type DashboardState, dwrFCMService } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { type AcademicSession, sessionOf } from '../domain/classes.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
 import { feedAfter } from '../domain/feed.ts';
-import { balanceOf, rupees } from '../domain/money.ts';
+import { balanceOf } from '../domain/fees.ts';
 import { opaque } from '../domain/secrets.ts';
 import { notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-interface Session {
-  starts: string;
-  ends: string;
-}
-const sessionOf = ({ session }: Caller) =>
-  store.one<Session>('select starts, ends from academic_session where id = ?', session);
-
 /** The entries of the running session, in the order of their days. */
-const calendarOf = (caller: Caller, session: Session) =>
+const calendarOf = (caller: Caller, session: AcademicSession) =>
   store.all<CalendarEntry>(
     `select id holId, name, starts startDt, ends endDt, type from calendar_entry
      where organisation = ? and starts between ? and ? and (branch is null or branch = ?)
@@ -29,7 +24,7 @@ const calendarOf = (caller: Caller, session: Session) =>
     caller.student ? 'S' : 'T',
   );
 
-function stateOf(caller: Caller, session: Session | undefined): DashboardState {
+function stateOf(caller: Caller, session: AcademicSession | undefined): DashboardState {
   const attendance = store.one<{ days: string }>(
     'select days from attendance where account = ? and academic_session = ?',
     caller.account,
@@ -51,7 +46,7 @@ serve(dwrFCMService, {
   getFirstNotificationS: (caller, { mark }) => ({ fcmBeanList: feedAfter(caller, mark) }),
 
   getUsrDashData(caller, { part }) {
-    const session = sessionOf(caller);
+    const session = sessionOf(caller, caller.session);
     return {
       cal: part === 'P' ? null : session ? calendarOf(caller, session) : [],
       drive: part === 'D' ? topFolders(caller) : null,

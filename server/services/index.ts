@@ -4,5 +4,6 @@ import './feed.ts';
 import './community.ts';
 import './login.ts';
 import './branches.ts';
+import './ledger.ts';
 import './notices.ts';
-import './office.ts';
+import './home.ts';

@@ -1,16 +1,15 @@
 /** Notices: written for all of a branch, its staff or its students, and told in their feeds. */
 import { readList, toList, toRowList } from '../../contract/attachments.ts';
-import { noticeService } from '../../contract/services/office.ts';
+import { noticeService } from '../../contract/services/notices.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { pageOf } from '../domain/pages.ts';
-import { serve } from '../remoting.ts';
+import { flag, invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const readers = { A: 'everybody', E: 'staff', S: 'students' } as const;
 const isAudience = (text: string): text is keyof typeof readers => text in readers;
 const most = 10;
-const flag = (value: number) => (value ? 'Y' : 'N');
 
 interface Notice {
   id: number;
@@ -24,7 +23,7 @@ interface Notice {
 serve(noticeService, {
   addNotice({ account, branch, type }, { text, audience, files: list, website }) {
     const files = readList(list);
-    if (!isAudience(audience)) return { errorCode: 1002 };
+    if (!isAudience(audience)) return invalid;
     if (!text.trim() && !files.length) return { errorCode: 26 };
     if (files.length > most) return { errorCode: 27 };
     const id = store.insert(
@@ -50,8 +49,8 @@ serve(noticeService, {
       `select n.id, n.text, n.time, n.website, n.files,
          trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) author
        from notice n join account a on a.id = n.author join person p on p.id = a.person where n.branch = ?`,
-      'n.id',
       [branch],
+      { of: 'notice n', by: 'n.id' },
       page,
     ).map(({ id, text, author, time, website, files }) => ({
       id: String(id),

@@ -1,12 +1,38 @@
 /**
- * The database, as steps that each ran once on every server. A module keeps its tables in a file of its own and adds
- * its step at the end; a step that has landed is never changed. Times are milliseconds, days are texts "YYYY-MM-DD".
+ * The database, as steps that each run once on every server, in this order. A subject keeps its tables in a file of its
+ * own and adds its step at the end; a step that has landed is never changed. Times are milliseconds, days are texts
+ * "YYYY-MM-DD", money is whole paise.
  */
 import { chat, homework } from './chat.ts';
+import { classes } from './classes.ts';
 import { community } from './community.ts';
+import { enquiries } from './enquiries.ts';
 import { feed } from './feed.ts';
+import { fees } from './fees.ts';
 import { files } from './files.ts';
 import { ground } from './ground.ts';
-import { office } from './office.ts';
+import { ledger } from './ledger.ts';
+import { logins } from './logins.ts';
+import { messages } from './messages.ts';
+import { notices } from './notices.ts';
+import { timetable } from './timetable.ts';
 
-export const steps: string[] = [ground, chat, feed, community, files, office, homework];
+export const steps = {
+  ground,
+  chat,
+  feed,
+  community,
+  files,
+  notices,
+  fees,
+  ledger,
+  enquiries,
+  messages,
+  timetable,
+  logins,
+  homework,
+  classes,
+};
+
+/** Databases of the time when steps were only counted: how many of these each count stands for. */
+export const counted = [0, 1, 2, 3, 4, 5, 12, 13];

@@ -2,7 +2,8 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { steps } from './schema.ts';
+import { today } from '../domain/clock.ts';
+import { counted, steps } from './schema.ts';
 
 type Value = string | number | bigint | null | undefined | Uint8Array;
 type Values = Value[] | [Record<string, Value>];
@@ -19,13 +20,21 @@ class Store {
     this.#database.pragma('journal_mode = wal');
     this.#database.pragma('synchronous = normal');
     this.#database.pragma('foreign_keys = on');
-    const done = this.#database.pragma('user_version', { simple: true }) as number;
-    steps.slice(done).forEach((step, index) => {
-      this.transaction(() => {
-        this.#database.exec(step);
-        this.#database.pragma(`user_version = ${done + index + 1}`);
-      });
-    });
+    this.#database.function('today', today);
+    this.#bringUpToDate();
+  }
+  #bringUpToDate() {
+    this.#database.exec('create table if not exists step(name text primary key) without rowid');
+    const names = Object.keys(steps) as (keyof typeof steps)[];
+    const done = new Set(this.all<{ name: string }>('select name from step').map(({ name }) => name));
+    const before = counted[this.#database.pragma('user_version', { simple: true }) as number];
+    for (const [index, name] of names.entries())
+      if (!done.has(name))
+        this.transaction(() => {
+          if (index >= before!) this.#database.exec(steps[name]);
+          this.run('insert into step(name) values (?)', name);
+        });
+    this.#database.pragma('user_version = 0');
   }
   close() {
     this.#database.close();

@@ -17,6 +17,11 @@ function fillBranch(data: string) {
   const numbers = (count: number) =>
     `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
   const first = database.prepare('select max(id) + 1 id from account').get() as { id: number };
+  const own = database
+    .prepare(
+      'select section from enrolment e join academic_session y on y.id = e.academic_session where section > 0 and ? between starts and ends',
+    )
+    .get(new Date().toISOString().slice(0, 10)) as { section: number };
   database.transaction(() => {
     database.exec(`
       insert into phone(number) ${numbers(students)} select cast(8000000000 + i as text) from n;
@@ -25,8 +30,8 @@ function fillBranch(data: string) {
       insert into account(id, person, branch, role) ${numbers(students)}
         select ${first.id} + i, 100000 + i, 1, 'S' from n;
       insert into enrolment(account, academic_session, class, section)
-        select a.id, y.id, s.class, s.id from account a join academic_session y on y.branch = 1 and y.current = 1
-        join section s on s.id = (select min(id) from section) where a.id > ${first.id};
+        select a.id, c.academic_session, c.id, s.id from account a join section s on s.id = ${own.section}
+        join class c on c.id = s.class where a.id > ${first.id};
       insert into visit(account, day) select id, date('now') from account where id > ${first.id};
       insert into charge(account, name, day, amount) ${numbers(12)}
         select a.id, 'Fee', date('now', -i || ' months'), 250000 from account a, n where a.id > ${first.id};

@@ -4,22 +4,22 @@
  */
 import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
+import type { Right } from '../../../contract/rights.ts';
 import { account } from '../../frame/session.ts';
-import { driveView } from './drive.ts';
-import { feedView, homeworkView } from './feed.ts';
-import { type Counter, may } from './office.ts';
+import { driveView } from './drive/drive.ts';
+import { feedView, homeworkView } from './feed/feed.ts';
+import { type Figure, may } from './institute.ts';
 
 interface Common {
   label: string;
-  /** "everyone", "student", or a token of the access string; administrators hold every token. */
-  right: string;
+  right: Right;
   /** Shown in this kind of institute alone. */
   only?: OrgType;
 }
 /** A number over its label; it can lead to what it counts. */
 export interface CounterEntry extends Common {
   place: 'counter';
-  figure: Counter;
+  figure: Figure;
   /** An amount, which schools see shortened. */
   money?: boolean;
   open?(): unknown;
@@ -46,19 +46,24 @@ const entries: Entry[] = [
   { place: 'counter', label: 'Earning', right: 'mnMnu_6', figure: 'earning', money: true },
   { place: 'counter', label: 'Expense', right: 'mnMnu_7', figure: 'expense', money: true },
   { place: 'counter', label: 'SMS', right: 'mnMnu_8', figure: 'sms' },
-  { place: 'counter', label: 'Logins', right: 'mnMnu_37', figure: 'logins', only: 'S' },
+  { place: 'counter', label: 'Logins', right: 'admin', figure: 'logins', only: 'S' },
 
-  { place: 'add', label: 'Notice', right: 'mnMnu_17', open: async () => (await import('./notices.ts')).writeNotice() },
+  {
+    place: 'add',
+    label: 'Notice',
+    right: 'mnMnu_17',
+    open: async () => (await import('./notices/notices.ts')).writeNotice(),
+  },
 
-  { place: 'tab', label: 'Activity', right: 'everyone', view: feedView },
+  { place: 'tab', label: 'Activity', right: 'anyone', view: feedView },
   { place: 'tab', label: 'Homework', right: 'student', only: 'S', view: homeworkView },
-  { place: 'tab', label: 'Drive', right: 'everyone', only: 'S', view: driveView },
+  { place: 'tab', label: 'Drive', right: 'anyone', only: 'S', view: driveView },
   {
     place: 'tab',
     label: 'Slots',
-    right: 'everyone',
+    right: 'anyone',
     only: 'C',
-    open: async () => (await import('./slots.ts')).showSlots(),
+    open: async () => (await import('./timetable/slots.ts')).showSlots(),
   },
 
   {
@@ -66,9 +71,14 @@ const entries: Entry[] = [
     label: 'Branch',
     right: 'mnMnu_19',
     only: 'C',
-    open: async () => (await import('./branches.ts')).showBranches(),
+    open: async () => (await import('./branches/branches.ts')).showBranches(),
   },
-  { place: 'more', label: 'Notice', right: 'mnMnu_21', open: async () => (await import('./notices.ts')).showNotices() },
+  {
+    place: 'more',
+    label: 'Notice',
+    right: 'mnMnu_21',
+    open: async () => (await import('./notices/notices.ts')).showNotices(),
+  },
 ];
 
 /** What this account finds in one place of its home. */

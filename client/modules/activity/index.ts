@@ -1,11 +1,11 @@
 /** The Activity page: the home of a school and of a coaching institute. */
 import './activity.css';
 import { startPage } from '../../frame/page.ts';
-import { refreshDashboard } from './dashboard.ts';
-import { refreshFeed } from './feed.ts';
-import { home } from './home.ts';
+import { refreshDashboard } from './dashboard/dashboard.ts';
+import { refreshFeed } from './feed/feed.ts';
+import { home } from './home/home.ts';
+import { startInstitute } from './institute.ts';
 import { messages } from './messages.ts';
-import { startOffice } from './office.ts';
 
 const refresh = () => {
   void refreshDashboard();
@@ -19,4 +19,4 @@ startPage({
   callbacks: { rfshSumClick: refresh },
 });
 refresh();
-void startOffice();
+void startInstitute();

@@ -1,0 +1,172 @@
+/**
+ * What an account sees of itself at the top of its home: absences, the institute's calendar, the fee. The server's
+ * answer replaces what the device keeps, and the tiles are drawn from there, with or without a connection.
+ */
+import { html, type TemplateResult } from 'lit-html';
+import { absencesIn, lastAbsence, presence } from '../../../../contract/days.ts';
+import { dwrFCMService } from '../../../../contract/services/feed.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
+import { quietly } from '../../../kit/ask.ts';
+import { sql } from '../../../kit/cache.ts';
+import { monthName, today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { refresher } from '../../../kit/refresh.ts';
+import { ownRows, replaceOwn } from '../cache.ts';
+import { keepFolders, showDrive } from '../drive/drive.ts';
+import { institute } from '../institute.ts';
+import { createMonths, tile } from './tiles.ts';
+
+const server = serviceOf(dwrFCMService);
+
+interface AttendanceRow {
+  att: string | null;
+  sdt: string | null;
+  edt: string | null;
+  bal: string | null;
+}
+interface CalendarRow {
+  name: string;
+  sdt: string;
+  edt: string;
+  type: string;
+}
+const state = store({
+  attendance: undefined as AttendanceRow | undefined,
+  calendar: [] as CalendarRow[],
+});
+
+async function show(answered: boolean) {
+  const [[attendance], calendar] = await Promise.all([
+    ownRows<AttendanceRow>('Attendance'),
+    ownRows<CalendarRow>('Calendar', { sql: 'ORDER BY id' }),
+    showDrive(answered),
+  ]);
+  Object.assign(state, { attendance, calendar });
+}
+
+async function load() {
+  const reply = await quietly(() => server.getUsrDashData({ part: 'D' }));
+  if (!reply) return undefined;
+  const { cal, drive, unbldTrns, usrDtls } = reply;
+  const { att, sdt, edt, astat, out, xo } = usrDtls;
+  await sql([
+    ...(cal
+      ? replaceOwn(
+          'Calendar',
+          cal.map(({ holId, name, startDt, endDt, type }) => ({ holid: holId, name, sdt: startDt, edt: endDt, type })),
+        )
+      : []),
+    ...(drive ? keepFolders(drive) : []),
+    ...replaceOwn(
+      'Unbilled',
+      (unbldTrns ?? []).map(({ componentName, fromDate, amount, ttype }) => ({
+        name: componentName,
+        dt: fromDate,
+        amt: amount,
+        ttype,
+        bal: out ?? '0',
+      })),
+    ),
+    ...replaceOwn('Attendance', [{ att, sdt, edt, astat, bal: out, xbal: xo }]),
+  ]);
+  await show(true);
+  return false;
+}
+const refresh = refresher(load, { always: true });
+
+/** Shows what the device has, then what the server says. */
+export async function refreshDashboard() {
+  if (!state.attendance) await show(false);
+  await refresh();
+}
+
+const two = (number: number) => String(number).padStart(2, '0');
+/** "05 Mar" of a text that ends in "MM-DD". */
+const dayAndMonth = (date: string) => `${date.slice(-2)} ${monthName(Number(date.slice(-5, -3)))}`;
+const monthTitle = (key: string) => `${monthName(Number(key.slice(5)))} - ${key.slice(0, 4)}`;
+
+function monthsBetween(start: string, end: string) {
+  const keys: string[] = [];
+  let [year, month] = [Number(start.slice(0, 4)), Number(start.slice(5, 7))];
+  for (let key = start.slice(0, 7); key <= end.slice(0, 7); key = `${year}-${two(month)}`) {
+    keys.push(key);
+    month++;
+    if (month > 12) [year, month] = [year + 1, 1];
+  }
+  return keys;
+}
+
+const attendanceMonths = createMonths();
+function attendanceTile({ att, sdt, edt }: AttendanceRow) {
+  if (!sdt || !edt) return undefined;
+  const days = att ?? '';
+  const last = lastAbsence(days, sdt, today());
+  const share = presence(days, account.role);
+  const absences = (key: string) => {
+    const found = absencesIn(days, sdt, Number(key.slice(5)));
+    return found.length
+      ? html`<ul class="days" aria-label="Absent on">${found.map(day => html`<li>${day}</li>`)}</ul>`
+      : html`<p class="none">No Absent</p>`;
+  };
+  const months = monthsBetween(sdt, edt).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
+  return tile({
+    name: 'Attendance',
+    icon: 'present',
+    title: last ? `Last Absent on ${dayAndMonth(last)}` : 'No absents',
+    note: share && `${share} %`,
+    details: () => attendanceMonths(months, today().slice(0, 7)),
+  });
+}
+
+const entryTypes: Record<string, string> = { H: 'Holiday', W: 'Working', E: 'Event' };
+const calendarMonths = createMonths();
+function calendarTile(entries: readonly CalendarRow[]) {
+  const next = entries.find(({ sdt }) => sdt.slice(0, 10) >= today());
+  const day = (date: string) => dayAndMonth(date.slice(0, 10));
+  const keys = [...new Set(entries.map(({ sdt }) => sdt.slice(0, 7)))];
+  const table = (key: string) => html`<table>
+    <thead><tr>${['Name', 'From', 'To', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
+    <tbody>${entries
+      .filter(({ sdt }) => sdt.startsWith(key))
+      .map(
+        ({ name, sdt, edt, type }) =>
+          html`<tr><td>${name}</td><td>${day(sdt)}</td><td>${day(edt)}</td><td>${entryTypes[type]}</td></tr>`,
+      )}</tbody></table>`;
+  return tile({
+    name: 'Calendar',
+    icon: 'calendar',
+    title: next ? `${next.name} on ${day(next.sdt)}` : 'No upcoming event',
+    note: next && entryTypes[next.type],
+    details: () =>
+      calendarMonths(
+        keys.map(key => ({ key, title: monthTitle(key), view: () => table(key) })),
+        today().slice(0, 7),
+      ),
+  });
+}
+
+/** What a student can pay for beside the fee. */
+const payableTile = ({ item, name, about, amount }: (typeof institute.payable)[number]) =>
+  tile({
+    name: 'To pay',
+    icon: 'ticket',
+    key: item,
+    title: name,
+    note: `Rs. ${amount}`,
+    details: about ? () => html`<p class="about">${about}</p>` : undefined,
+  });
+
+export function dashboardView(): TemplateResult {
+  const { attendance, calendar } = state;
+  if (!isSchool && !isStudent) return html``;
+  /** A tile has its place before the first answer. */
+  const known = (draw: (attendance: AttendanceRow) => unknown) =>
+    attendance ? draw(attendance) : tile({ name: '', title: 'Loading...' });
+  return html`<div class="tiles">
+    ${isSchool && !isAdmin ? known(attendanceTile) : ''}
+    ${isSchool ? known(() => calendarTile(calendar)) : ''}
+    ${isStudent ? known(({ bal }) => tile({ name: 'Fee', icon: 'money', title: `Fee : ${bal || 0}` })) : ''}
+    ${isSchool && isStudent ? institute.payable.map(payableTile) : ''}
+  </div>`;
+}

@@ -1,0 +1,57 @@
+/** The dashboard's tiles: a title line that opens details, at most one at a time, and the months inside. */
+import { html, type TemplateResult } from 'lit-html';
+import { hueOf } from '../../../kit/avatar.ts';
+import { store } from '../../../kit/draw.ts';
+import { type IconName, icon } from '../../../kit/icons.ts';
+
+const state = store({ open: '' });
+
+interface Tile {
+  /** What it tells of. */
+  name: string;
+  /** Its own, where several have the same name. */
+  key?: string;
+  title: string;
+  icon?: IconName;
+  /** Right of the title. */
+  note?: string;
+  /** Without any the tile is a line. */
+  details?(): TemplateResult;
+}
+export const tile = ({ name, key = name, title, icon: drawing, note, details }: Tile) => {
+  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title}</b>${note ? html`<span>${note}</span>` : ''}`;
+  if (!details) return html`<section class="tile"><p>${line}</p></section>`;
+  const open = state.open === key;
+  return html`<section class="tile ${open ? 'open' : ''}">
+    <button aria-expanded=${open} aria-label="${name}: ${title} ${note ?? ''}" @click=${() => {
+      state.open = open ? '' : key;
+    }}>${line}${icon('down')}</button>
+    ${open ? html`<div class="details">${details()}</div>` : ''}
+  </section>`;
+};
+
+export interface Month {
+  /** "YYYY-MM" */
+  key: string;
+  title: string;
+  view(): TemplateResult;
+}
+/** One month at a time; after the last comes the first. */
+export function createMonths() {
+  const shown = store({ key: '' });
+  return (months: readonly Month[], start: string) => {
+    const at = Math.max(
+      0,
+      months.findIndex(({ key }) => key === (shown.key || start)),
+    );
+    const step = (by: number) => () => {
+      shown.key = months[(at + by + months.length) % months.length]!.key;
+    };
+    const month = months[at];
+    return month
+      ? html`<div class="month">
+          <button class="tool" aria-label="Previous month" @click=${step(-1)}>${icon('back')}</button><b role="status">${month.title}</b>
+          <button class="tool" aria-label="Next month" @click=${step(1)}>${icon('next')}</button></div>${month.view()}`
+      : html`<p class="none">No records found</p>`;
+  };
+}

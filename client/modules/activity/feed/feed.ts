@@ -1,0 +1,129 @@
+/**
+ * The feed of the open account: notices, homework, fees and all else that its institute tells it. It is always drawn
+ * from the device's copy, ten items at a time; what the server has beyond that is fetched and kept, newest on top.
+ */
+import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { dwrFCMService, type FeedItem } from '../../../../contract/services/feed.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { isSchool, isStudent } from '../../../frame/session.ts';
+import { quietly } from '../../../kit/ask.ts';
+import { sql } from '../../../kit/cache.ts';
+import { drawn, redraw, store } from '../../../kit/draw.ts';
+import { pageBar } from '../../../kit/pages.ts';
+import { refresher } from '../../../kit/refresh.ts';
+import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
+import { noRows } from '../no-rows.ts';
+import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
+
+const server = serviceOf(dwrFCMService);
+const page = 10;
+
+const state = store({
+  /** The page on view, and the place of its first item. */
+  rows: [] as FeedRow[],
+  first: 1,
+  total: 0,
+  homework: [] as FeedRow[],
+  /** The server has answered, so that an empty feed is known to be empty. */
+  asked: false,
+});
+
+async function showPage(first = 1) {
+  const [counted, rows] = await Promise.all([
+    ownRows<{ cnt: number }>('notification', {}, 'count(1) AS cnt'),
+    ownRows<FeedRow>('notification', { sql: 'ORDER BY notid DESC LIMIT ? OFFSET ?', values: [page, first - 1] }),
+  ]);
+  Object.assign(state, { rows, first, total: counted[0]?.cnt ?? 0 });
+  if (isStudent)
+    state.homework = await ownRows<FeedRow>('notification', { sql: "AND title LIKE 'Homework%' ORDER BY notid DESC" });
+}
+
+/** Another page is read from its top. */
+async function turnTo(first: number) {
+  await showPage(first);
+  await drawn();
+  const list = document.querySelector('.feed');
+  if (list && list.getBoundingClientRect().top < 0) list.scrollIntoView();
+}
+
+/** Of a notice or homework that was issued again only the newest copy stays. */
+async function keep(items: readonly FeedItem[]) {
+  const replaces = ({ title }: FeedItem) => /^(Notice|Homework)@/.test(title);
+  const newest = [...items].sort((a, b) => b.notId - a.notId);
+  const kept = newest.filter(
+    (item, at) => !replaces(item) || newest.findIndex(({ title }) => title === item.title) === at,
+  );
+  await sql([
+    ...kept.map(({ notId }) => deleteOwn('notification', { sql: 'AND notid=?', values: [notId] })),
+    ...kept.filter(replaces).map(({ title }) => deleteOwn('notification', { sql: 'AND title=?', values: [title] })),
+    ...insertOwn(
+      'notification',
+      kept.reverse().map(({ notId, notDt, title, fmsg, fid }) => ({ notid: notId, dt: notDt, title, fmsg, fid })),
+    ),
+  ]);
+}
+
+/**
+ * The item after which to ask, where that is not the newest one kept. A student of a school gets the newest items anew
+ * with each start of the page: class and section may have changed.
+ */
+let from = isSchool && isStudent ? 0 : undefined;
+
+async function fetchNew() {
+  const [highest] = await ownRows<{ maxid: number | null }>('notification', {}, 'max(notid) AS maxid');
+  const known = highest?.maxid ?? 0;
+  const mark = from ?? known;
+  const reply = await quietly(() =>
+    isStudent ? server.getFirstNotificationS({ mark }) : server.getFirstNotificationE({ mark }),
+  );
+  if (!reply) return undefined;
+  const items = reply.fcmBeanList;
+  const [newest, oldest] = [items[0]?.notId ?? 0, items.at(-1)?.notId ?? 0];
+  // Between the newest items and those kept before there can be more: they follow, a part at a time.
+  if (from === 0) from = known && oldest > known ? known : undefined;
+  else if (from) from = newest || undefined;
+  // Who reads an older page stays there until there is something new.
+  if (items.length) {
+    await keep(items);
+    await showPage(newest > known ? 1 : state.first);
+  }
+  state.asked = true;
+  return items.length > 0;
+}
+const lookForNew = refresher(fetchNew);
+
+/** Shows what the device has, then what is new. */
+export async function refreshFeed() {
+  if (!state.rows.length) await showPage();
+  await lookForNew();
+}
+
+// "5 minutes ago" grows older while somebody looks.
+setInterval(redraw, 60_000);
+
+/** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
+const isShown = ({ title }: FeedRow) => !isSchool || title !== 'Failed Login Attempt';
+
+const pager = () =>
+  pageBar({
+    first: state.first,
+    last: state.first + state.rows.length - 1,
+    total: state.total,
+    newer: () => turnTo(state.first - page),
+    older: () => turnTo(state.first + page),
+  });
+
+export const feedView = (): TemplateResult =>
+  state.rows.length
+    ? html`${pager()}<ul class="feed" aria-label="Activity">${repeat(
+        state.rows.filter(isShown),
+        row => row.notid,
+        feedCard,
+      )}</ul>`
+    : noRows('bell', state.asked);
+
+export const homeworkView = (): TemplateResult =>
+  state.homework.length
+    ? html`<ul class="feed" aria-label="Homework">${repeat(state.homework, row => row.notid, homeworkCard)}</ul>`
+    : noRows('pen', state.asked);

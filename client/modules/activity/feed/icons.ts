@@ -1,0 +1,30 @@
+/** The icon of a feed item tells its kind; kinds that nobody knows yet get the bell. */
+import type { IconName } from '../../../kit/icons.ts';
+
+const icons: Record<string, IconName> = {
+  Drive: 'folder',
+  Document: 'worksheet',
+  Enquiry: 'question',
+  SMS: 'mail',
+  Payroll: 'money',
+  Library: 'book',
+  Leave: 'logout',
+  'Unbilled Transaction': 'money',
+  'Fee Receipt Generated': 'money',
+  'Service Withdrawn': 'money',
+  'New Product Registered': 'money',
+  'New Service Registration': 'money',
+  'Outstanding Fees': 'money',
+  Notice: 'notice',
+  Homework: 'pen',
+  Ledger: 'ledger',
+  Appointment: 'clock',
+  Attendance: 'present',
+  'PTM Report': 'people',
+  Calendar: 'calendar',
+  'Failed Login Attempt': 'lock',
+  Ticket: 'ticket',
+  Examination: 'learn',
+};
+export const kindOf = (title: string) => title.split('@')[0]!;
+export const iconOf = (title: string): IconName => icons[kindOf(title)] ?? 'bell';

@@ -1,0 +1,75 @@
+/** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
+import { html, type TemplateResult } from 'lit-html';
+import { account, isSchool, isStudent } from '../../../frame/session.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import type { Screen } from '../../../kit/screens.ts';
+import { amount } from '../amounts.ts';
+import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
+import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
+import { institute, loadInstitute } from '../institute.ts';
+import { chooseSession } from './sessions.ts';
+
+const state = store({ tab: 'Activity' });
+
+function counter({ label, figure, money, open }: CounterEntry) {
+  const value = institute.figures?.[figure] ?? undefined;
+  const text = html`<b>${(money && isSchool ? amount(value) : value) ?? '–'}</b>${label}`;
+  return html`<li>${open ? html`<button @click=${open}>${text}</button>` : html`<span>${text}</span>`}</li>`;
+}
+function counters() {
+  const entries = shown('counter');
+  if (!entries.length) return '';
+  return html`<ul class="figures" aria-label="Figures">${entries.map(counter)}</ul>
+    ${institute.loading && !institute.figures ? html`<p class="none" role="status">Loading please wait ... </p>` : ''}`;
+}
+function quickAdd() {
+  const entries = shown('add');
+  if (!entries.length) return '';
+  return html`<div class="quick-add" role="group" aria-label="Add">${entries.map(
+    ({ label, open }) => html`<button @click=${open}>${icon('plus')}${label}</button>`,
+  )}</div>`;
+}
+
+const moreView = () =>
+  html`<ul class="list">${shown('more').map(
+    ({ label, open }) =>
+      html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+  )}</ul>`;
+function tabs(): TabEntry[] {
+  const more: TabEntry = { place: 'tab', label: 'More', right: 'anyone', view: moreView };
+  return [...shown('tab'), ...(shown('more').length ? [more] : [])];
+}
+const tabButton = ({ label, open }: TabEntry) =>
+  open
+    ? html`<button role="tab" aria-selected="false" @click=${open}>${label}</button>`
+    : html`<button role="tab" aria-selected=${label === state.tab} @click=${() => {
+        state.tab = label;
+      }}>${label}</button>`;
+
+/** A student finds the fee among the tiles, staff the figures. */
+const refresh = {
+  label: 'Refresh',
+  icon: 'refresh' as const,
+  run: () => Promise.all([loadInstitute(), isStudent && refreshDashboard()]),
+};
+const title = () => institute.session?.name ?? 'ERP';
+
+export const home: Screen = {
+  title,
+  look: 'home',
+  heading: (): TemplateResult =>
+    institute.session
+      ? html`<h1><button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button></h1>`
+      : html`<h1>${title()}</h1>`,
+  // A coaching student has no figures that could be refreshed.
+  corner: () => (isStudent && account.otype === 'C' ? undefined : refresh),
+  view() {
+    const all = tabs();
+    const open = all.find(({ label }) => label === state.tab) ?? all[0]!;
+    return html`
+      ${counters()}${quickAdd()}${dashboardView()}
+      <div class="tabs" role="tablist">${all.map(tabButton)}</div>
+      <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;
+  },
+};

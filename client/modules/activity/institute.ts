@@ -1,0 +1,117 @@
+/**
+ * What the server knows of this account's institute: rights, figures, academic sessions, dues and timetable. The last
+ * answer is kept on the device, so that the home is complete at once and without a connection.
+ */
+import { holds, type Right } from '../../../contract/rights.ts';
+import type { Reply } from '../../../contract/service.ts';
+import { coachingHome, schoolHome } from '../../../contract/services/home.ts';
+import { kept } from '../../device/kept.ts';
+import { serviceOf } from '../../frame/server.ts';
+import { account, isSchool, supply } from '../../frame/session.ts';
+import { newest } from '../../kit/ask.ts';
+import { rows, sql } from '../../kit/cache.ts';
+import { today } from '../../kit/dates.ts';
+import { store } from '../../kit/draw.ts';
+import { refresher } from '../../kit/refresh.ts';
+
+type SchoolReply = Reply<(typeof schoolHome)['methods']['getSlots']['reply']>;
+type CoachingReply = Reply<(typeof coachingHome)['methods']['getSlots']['reply']>;
+type HomeReply = SchoolReply | CoachingReply;
+export type Figure = keyof SchoolReply['maxList'][number];
+
+export const institute = store({
+  loading: false,
+  role: account.role,
+  access: account.accesslist,
+  figures: undefined as SchoolReply['maxList'][number] | undefined,
+  sessions: [] as SchoolReply['subLst'],
+  /** The academic session that the administration works in, and whose figures these are. */
+  session: undefined as SchoolReply['subLst'][number] | undefined,
+  /** What a student can pay for beside the fee. */
+  payable: [] as SchoolReply['schRes'],
+  /** The day of the timetable on view and its lessons; the week of its day buttons begins on `from`. */
+  day: '',
+  slots: [] as CoachingReply['schRes'],
+  week: { from: '', weekday: 0 },
+});
+
+/** Whether this account has a right, or one of several. */
+export const may = (right: Right | readonly Right[]) => holds(institute, right);
+// Before the first answer the server takes the session that runs.
+supply({ session: () => institute.session?.id ?? (isSchool ? 'null' : 'X') });
+
+const school = serviceOf(schoolHome);
+const coaching = serviceOf(coachingHome);
+
+const runningSession = ({ subLst }: SchoolReply) => subLst.find(({ current }) => current === '1') ?? subLst[0];
+function takeSchool(reply: SchoolReply, session?: string) {
+  const { role, sa, access, maxList, subLst, schRes } = reply;
+  // The shell keeps a student who is held back for dues on this page.
+  kept.set('astu', sa ?? 'Y');
+  Object.assign(institute, {
+    role,
+    access,
+    figures: maxList[0],
+    sessions: subLst,
+    session: subLst.find(({ id }) => id === session) ?? runningSession(reply),
+    payable: schRes,
+  });
+}
+const takeSlots = ({ schRes }: CoachingReply, day: string) => Object.assign(institute, { slots: schRes, day });
+function takeCoaching(reply: CoachingReply, day: string) {
+  takeSlots(reply, day);
+  Object.assign(institute, {
+    access: reply.access,
+    figures: reply.maxList[0],
+    week: { from: day, weekday: Number(reply.xl) },
+  });
+}
+
+function take(reply: HomeReply, day: string, session?: string) {
+  if ('subLst' in reply) takeSchool(reply, session);
+  else takeCoaching(reply, day);
+}
+
+/** The server's own answer is newer than the kept one, whichever comes first. */
+let answered = false;
+/** What the device keeps of the last answer: the reply as it came, and its day. */
+async function takeKept() {
+  await sql([{ sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' }]);
+  const [found] = await rows<{ day: string; reply: string }>(
+    'SELECT day, reply FROM Home WHERE account = ?',
+    account.accountid,
+  );
+  if (found && !answered) take(JSON.parse(found.reply), found.day);
+}
+const keep = (reply: HomeReply, day: string) =>
+  sql([
+    {
+      sql: 'INSERT OR REPLACE INTO Home(account, day, reply) VALUES(?, ?, ?)',
+      values: [account.accountid, day, JSON.stringify(reply)],
+    },
+  ]);
+
+/** Asks anew, for today: for the academic session on view, which stays until the person picks another. */
+export async function loadInstitute(session = answered ? institute.session?.id : undefined) {
+  institute.loading = true;
+  const day = today();
+  const reply = await newest<HomeReply>('home', () =>
+    isSchool
+      ? school.getSlots({ day, session: `${session ?? 'null'}@@${account.sid ?? ''}` })
+      : coaching.getSlots({ day, session: 'null' }),
+  );
+  institute.loading = false;
+  if (!reply) return undefined;
+  answered = true;
+  take(reply, day, session);
+  // The next start shows the running session again.
+  if (!('subLst' in reply) || institute.session?.id === runningSession(reply)?.id) await keep(reply, day);
+  return false;
+}
+/** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
+export async function loadDay(day: string) {
+  const reply = await newest('day', () => coaching.getSlots({ day, session: 'null' }));
+  if (reply) takeSlots(reply, day);
+}
+
+export const startInstitute = () => Promise.all([refresher(() => loadInstitute(), { always: true })(), takeKept()]);

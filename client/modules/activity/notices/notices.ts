@@ -1,0 +1,102 @@
+/** Writing notices to the people of a branch, and looking through those that were sent. */
+import './notices.css';
+import { html } from 'lit-html';
+import { readRowList, toNames } from '../../../../contract/attachments.ts';
+import { noticeService } from '../../../../contract/services/notices.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { showAttachments } from '../../../kit/attachments.ts';
+import { createComposer } from '../../../kit/composer.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { icon } from '../../../kit/icons.ts';
+import { createPages } from '../../../kit/pages.ts';
+import { richText } from '../../../kit/richtext.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { dateBlock } from './dateblock.ts';
+
+const server = serviceOf(noticeService);
+
+const form = createForm([
+  {
+    name: 'audience',
+    label: 'To',
+    kind: 'choice',
+    start: 'A',
+    options: [
+      { value: 'A', label: 'All' },
+      { value: 'E', label: 'Staff' },
+      { value: 'S', label: 'Student' },
+    ],
+  },
+  { name: 'website', label: 'Publish on website', kind: 'check' },
+]);
+const composer = createComposer({ module: 'NOTICE', placeholder: 'Type a message', maxFiles: 10, tooMany: 27 });
+
+async function send() {
+  if (!composer.isReady()) return;
+  const { audience, website } = form.values;
+  const { text } = composer;
+  const sent = await ask(
+    server.addNotice({
+      title: 'Notice',
+      text: text.trim() || ' ',
+      audience,
+      ids: composer.files.map(({ id }) => id),
+      names: composer.files.map(toNames),
+      files: composer.list(),
+      website: website === 'Y' ? 'Y' : 'N',
+    }),
+    { cover: true, done: 'Notice Created Successfully' },
+  );
+  if (!sent) return;
+  const next = composer.text;
+  composer.reset();
+  // The next notice may have been begun meanwhile.
+  if (next !== text) composer.text = next;
+}
+
+const writing: Screen = {
+  title: 'Notice',
+  full: true,
+  actions: () => [{ label: 'Send', run: send }],
+  view: () => html`<div class="form">${form.fields()}${composer.view()}</div>`,
+};
+export const writeNotice = () => go(writing);
+
+const sent = createPages({ count: () => server.getNoticeCount(), page: args => server.getNoticeList(args) });
+type Notice = Parameters<Parameters<typeof sent.view>[0]>[0];
+/** Notices whose whole text is on view. */
+const unfolded = store({} as Record<string, boolean>);
+
+async function switchWebsite(notice: Notice) {
+  const website = notice.website === 'Y' ? 'N' : 'Y';
+  const saved = await ask(server.updNotWstat({ website, id: notice.id }), { cover: true, done: 101 });
+  if (saved) sent.change(notice, { website });
+}
+
+const noticeRow = (notice: Notice) => {
+  const { id, text, author, date, website, files } = notice;
+  const attached = readRowList(files);
+  return html`<li class="notice">
+    ${dateBlock(date)}
+    <div class="text">
+      <div class=${unfolded[id] ? '' : 'clipped'} @click=${() => {
+        unfolded[id] = !unfolded[id];
+      }}>${richText(text)}</div>
+      <small>- ${author}</small>
+      ${attached.length ? showAttachments(attached) : ''}
+    </div>
+    ${
+      isSchool
+        ? html`<button class="tool" role="switch" aria-label="On the website" aria-checked=${website === 'Y'}
+            @click=${() => switchWebsite(notice)}>${icon('globe')}</button>`
+        : ''
+    }
+  </li>`;
+};
+const list: Screen = { title: 'Notice', look: 'notices', view: () => sent.view(noticeRow) };
+export async function showNotices() {
+  if (await sent.open()) go(list);
+}

@@ -1,0 +1,61 @@
+/** The timetable of a coaching institute: a week of day buttons over the lessons of one teacher. */
+import './slots.css';
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { isStudent } from '../../../frame/session.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { institute, loadDay, may } from '../institute.ts';
+import { noRows } from '../no-rows.ts';
+
+const names = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+/** The teacher chosen for the lessons of one answer. */
+const state = store({ teacher: '', of: institute.slots });
+
+const plusDays = (day: string, days: number) =>
+  new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
+/** The buttons stand from Sunday to Saturday; each has its date within the seven days from the week's first. */
+const dayButton = (name: string, weekday: number) => {
+  const { from, weekday: first } = institute.week;
+  const day = plusDays(from, (weekday - first + 7) % 7);
+  return html`<button aria-pressed=${day === institute.day} @click=${() => loadDay(day)}><b>${day.slice(8)}</b>${name}</button>`;
+};
+
+/** Teachers see their own lessons; everybody else sees those of one teacher at a time. */
+const choosesTeacher = () => isStudent || may('mERP');
+function teacherChoice() {
+  const teachers = new Map(institute.slots.map(({ teacherId, teacher }) => [teacherId, teacher]));
+  const chosen = state.of === institute.slots ? state.teacher : [...teachers.keys()][0];
+  const view = html`<div class="field teacher"><label for="teacher">Teacher</label>
+    <span class="select"><select id="teacher" ?disabled=${!teachers.size} @change=${(event: Event) => {
+      Object.assign(state, { teacher: (event.target as HTMLSelectElement).value, of: institute.slots });
+    }}>
+      ${teachers.size ? '' : html`<option>Select</option>`}
+      ${[...teachers].map(([id, name]) => html`<option value=${id} .selected=${live(id === chosen)}>${name}</option>`)}
+    </select>${icon('down')}</span></div>`;
+  return { view, chosen };
+}
+
+const slots: Screen = {
+  title: 'Slots',
+  look: 'slots',
+  view() {
+    const choice = choosesTeacher() ? teacherChoice() : undefined;
+    const shown = choice ? institute.slots.filter(({ teacherId }) => teacherId === choice.chosen) : institute.slots;
+    return html`
+      ${institute.week.from ? html`<div class="week" role="group" aria-label="Day">${names.map(dayButton)}</div>` : ''}
+      ${choice?.view ?? ''}
+      ${
+        shown.length
+          ? html`<ul class="list" aria-label="Lessons">${shown.map(
+              ({ course, subject, time }) =>
+                html`<li class="row"><span class="text"><b>${subject}</b><small>${course}</small></span><time>${time}</time></li>`,
+            )}</ul>`
+          : institute.day
+            ? html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`
+            : noRows('learn', false)
+      }`;
+  },
+};
+export const showSlots = () => go(slots);

@@ -1,0 +1,89 @@
+/**
+ * Who may do what. A staff member's rights are one text of four groups joined by "@", each a list of tokens joined by
+ * ",": what the home counts, what can be added there, what stands under "More", and the modules. Administrators hold
+ * every token. The home, the method tables, the server and the editor of a colleague's rights all read this table.
+ */
+import type { OrgType } from './records.ts';
+
+/** The buttons of the editor, in their order; a button can write several tokens. */
+export const accessGroups = [
+  {
+    title: 'Statistics | Edit',
+    buttons: [
+      { label: 'Batch', tokens: ['mnMnu_1'], only: 'C' },
+      { label: 'Student', tokens: ['mnMnu_2'] },
+      { label: 'Staff', tokens: ['mnMnu_3'] },
+      { label: 'Enquiry', tokens: ['mnMnu_5'] },
+      { label: 'Dues', tokens: ['mnMnu_4'] },
+      { label: 'Finance', tokens: ['mnMnu_6', 'mnMnu_7'] },
+      { label: 'SMS', tokens: ['mnMnu_8'] },
+    ],
+  },
+  {
+    title: 'Add',
+    buttons: [
+      { label: 'Student', tokens: ['mnMnu_10'] },
+      { label: 'Fee', tokens: ['mnMnu_16'] },
+      { label: 'Finance', tokens: ['mnMnu_18'] },
+      { label: 'Enquiry', tokens: ['mnMnu_9'] },
+      { label: 'Notice', tokens: ['mnMnu_17'] },
+      { label: 'SMS', tokens: ['mnMnu_15'] },
+      { label: 'Batch', tokens: ['mnMnu_12'], only: 'C' },
+    ],
+  },
+  {
+    title: 'More',
+    buttons: [
+      { label: 'Worksheet', tokens: ['wrkshtAdm'], only: 'S' },
+      { label: 'Branch', tokens: ['mnMnu_19'] },
+      { label: 'Course', tokens: ['mnMnu_20'], only: 'C' },
+      { label: 'Session', tokens: ['mnMnu_29'], only: 'S' },
+      { label: 'Set Up', tokens: ['mnMnu_20_1'], only: 'S' },
+      { label: 'PTM', tokens: ['mnMnu_33_1'], only: 'S' },
+      { label: 'Promote Students', tokens: ['mnMnu_34'], only: 'S' },
+      { label: 'Calendar', tokens: ['mnMnu_35'], only: 'S' },
+      { label: 'Drive', tokens: ['mnMnu_32'], only: 'S' },
+      { label: 'Notice', tokens: ['mnMnu_21'] },
+      { label: 'Finance', tokens: ['mnMnu_23'] },
+      { label: 'Suggestion', tokens: ['mnMnu_24'] },
+      { label: 'Search', tokens: ['mnMnu_36'], only: 'S' },
+    ],
+  },
+  {
+    title: '',
+    buttons: [
+      { label: 'Share', tokens: ['mShare'] },
+      { label: 'Chat', tokens: ['mChat'] },
+      { label: 'LMS', tokens: ['mLMS'] },
+      { label: 'ERP', tokens: ['mERP'] },
+    ],
+  },
+] as const satisfies readonly { title: string; buttons: readonly AccessButton[] }[];
+
+export interface AccessButton {
+  label: string;
+  tokens: readonly string[];
+  /** Offered in this kind of institute alone. */
+  only?: OrgType;
+}
+
+export type Token = (typeof accessGroups)[number]['buttons'][number]['tokens'][number];
+/** The public, anyone with an open account, anyone with a role, or who holds a token. */
+export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | Token;
+
+interface Holder {
+  role: string;
+  /** "NA" and nothing mean no rights. */
+  access: string | null;
+}
+export const tokensOf = (access: string | null) => (access ?? '').split(/[@,]/).filter(Boolean);
+
+/** Whether somebody has a right, or one of several. */
+export function holds({ role, access }: Holder, right: Right | readonly Right[]): boolean {
+  if (typeof right !== 'string') return right.some(one => holds({ role, access }, one));
+  if (right === 'public' || right === 'anyone') return true;
+  if (right === 'student') return role === 'S';
+  if (role === 'S') return false;
+  if (right === 'staff' || role === 'A') return true;
+  return right !== 'admin' && tokensOf(access).includes(right);
+}

@@ -1,0 +1,15 @@
+/** Earnings ("C") and expenses ("D") of a branch. */
+import { method, service } from '../service.ts';
+
+const sees = ['mnMnu_6', 'mnMnu_7', 'mnMnu_23'] as const;
+/** `status`: "A" active, "C" cancelled; `mode`: a payment mode, or "X" for all; both days belong to the range. */
+const query = '$bid type status mode from to $otype';
+
+export const ledgerService = service('dwrCoachingOVService', {
+  /** One row for each mode and for what was cancelled of it, whatever `status` and `mode` ask for. */
+  getLdgrTransCount: method(sees, query, { schRes: 'mode amount cancelled count' }),
+  /** `receipt`: what came by a receipt is cancelled with it. */
+  getLdgrTransList: method(sees, `${query} direction anchor`, { schRes: 'id note mode amount cancelled day receipt?' }),
+  cnclTran: method(sees, 'id:booking $otype'),
+  addLdgrTrans: method('mnMnu_18', 'mode day amount note type $bid $otype $eovid'),
+});

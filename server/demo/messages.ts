@@ -1,0 +1,13 @@
+/** SMS that the demo's institutes sent. */
+import { now } from '../domain/clock.ts';
+import { store } from '../store/store.ts';
+
+export const addSms = (branch: number, text: string, used: number, left: number, daysAgo: number) =>
+  store.run(
+    'insert into sms(branch, time, text, used, balance) values (?, ?, ?, ?, ?)',
+    branch,
+    now() - daysAgo * 86_400_000,
+    text,
+    used,
+    left,
+  );

@@ -1,0 +1,114 @@
+/** People of the demo: those whom testers and the documents know by name, and pupils who fill the classes. */
+import { now, today } from '../domain/clock.ts';
+import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
+
+const day = 86_400_000;
+/** "2026-07-15" of the days around today. */
+export const dayFrom = (offset: number) => new Date(Date.parse(today()) + offset * day).toISOString().slice(0, 10);
+
+const access = {
+  classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
+  none: 'NA',
+  modules: '@@@mShare,mChat',
+};
+
+function addPhone(number: string, pin: string | null, mail: string | null = null) {
+  store.run('insert into phone(number, pin, recovery_email) values (?, ?, ?)', number, pin, mail);
+  return number;
+}
+function addPerson(phone: string, name = '') {
+  const [first, last] = name.split(' ');
+  return store.insert(
+    'insert into person(phone, first_name, last_name, joined) values (?, ?, ?, ?)',
+    ...[phone, first || null, last ?? null, name ? now() : null],
+  );
+}
+const addAccount = (person: number, branch: number, role: string, rights: string | null = null, member = 1) =>
+  store.insert(
+    'insert into account(person, branch, role, access, member, since) values (?, ?, ?, ?, ?, ?)',
+    ...[person, branch, role, rights, member, now()],
+  );
+/** Puts a student into a class of the running session: "7 B", or "10" without a section. */
+function addStudent(person: number, branch: number, place = '') {
+  const id = addAccount(person, branch, 'S');
+  const [className, section = null] = place.split(' ');
+  store.run(
+    `insert into enrolment(account, academic_session, class, section)
+     select ?, y.id, c.id, s.id from running_session y join class c on c.academic_session = y.id and c.name = ?
+     left join section s on s.class = c.id and s.branch = y.branch and s.name = ? where y.branch = ?`,
+    ...[id, className, section, branch],
+  );
+  return id;
+}
+
+export const accountOf = (phone: string, first: string, branch: number, role: string) =>
+  store.one<{ id: number }>(
+    `select a.id from account a join person p on p.id = a.person
+     where p.phone = ? and p.first_name = ? and a.branch = ? and a.role = ?`,
+    ...[phone, first, branch, role],
+  )!.id;
+
+export function fillPeople({ main, summit, mossbeck, sunrise }: Institutes, pin: string) {
+  const phone = (number: string) => addPhone(number, pin);
+  addAccount(addPerson(phone('9000000001'), 'Asha Rao'), main, 'A');
+  const ravi = addPerson(phone('9000000002'), 'Ravi Sen');
+  addAccount(ravi, main, 'E', access.classTeacher);
+  addAccount(ravi, summit, 'E', access.classTeacher);
+  const family = addPhone('9000000003', null, 'meera.das@example.org');
+  addStudent(addPerson(family, 'Meera Das'), main, '7 B');
+  addStudent(addPerson(family, 'Kiran Das'), main, '10');
+  addStudent(addPerson(addPhone('9000000004', null)), main, '6 A');
+  const dev = addPerson(phone('9000000005'), 'Dev Roy');
+  addStudent(dev, main, '8 A');
+  addAccount(dev, main, 'E', access.none);
+  const tara = addPerson(phone('9000000006'), 'Tara Sen');
+  addStudent(tara, main, '5 A');
+  addStudent(tara, sunrise, '7 A');
+  const uma = addPerson(phone('9000000007'), 'Uma Iyer');
+  addAccount(uma, main, 'I');
+  addAccount(uma, main, 'E', access.none, 0);
+  addAccount(uma, mossbeck, 'E', access.none);
+  addStudent(addPerson(phone('9000000008'), 'Nina Paul'), main, '7 B');
+  addAccount(addPerson(phone('9000000009'), 'Omar Khan'), summit, 'A');
+  addAccount(addPerson(phone('9000000010'), 'Lena Voss'), summit, 'S');
+  addAccount(addPerson(phone('9000000011'), 'Isha Nair'), main, 'E', access.modules);
+  addStudent(addPerson(phone('9000000061'), 'Maya Joshi'), main, '7 A');
+}
+
+const names =
+  `Aarav Jain,Diya Nair,Vivaan Shah,Anika Bose,Arjun Menon,Saanvi Kapoor,Kabir Singh,Myra Gupta,Reyansh Pillai,
+Aadhya Joshi,Ishaan Verma,Pari Mehta,Rohan Iyer,Zoya Ali,Dhruv Patel,Kiara Dutta,Neel Ghosh,Riya Kulkarni,Yash Reddy,
+Tanvi Desai,Samar Khanna,Ira Bhatt,Aryan Mishra,Navya Rao`.split(/,\s*/);
+
+let phones = 9_000_001_000;
+export const addNewcomer = (name: string, branch: number, role: string, rights: string | null = null) =>
+  addAccount(addPerson(addPhone(String(++phones), null), name), branch, role, rights);
+
+/** The pupils of a school, spread over its sections; 7 B stays the class of the people whom everybody knows. */
+export function addPupils(branch: number) {
+  const sections = store.all<{ name: string }>(
+    `select c.name || ' ' || s.name name from running_session y join class c on c.academic_session = y.id
+       join section s on s.class = c.id and s.branch = y.branch
+     where y.branch = ? and not (c.name = '7' and s.name = 'B') order by c.position, s.name`,
+    branch,
+  );
+  return names.map((name, index) =>
+    addStudent(addPerson(addPhone(String(++phones), null), name), branch, sections[index % sections.length]!.name),
+  );
+}
+export function enrol(account: number, batch: number) {
+  store.run(
+    'insert into enrolment(account, class, section, since) select ?, class, id, ? from section where id = ?',
+    account,
+    dayFrom(-50),
+    batch,
+  );
+  return account;
+}
+/** Students of a coaching institute: every third is in the second batch. */
+export const addCoached = (branch: number, [first, second]: [number, number]) =>
+  names
+    .slice(0, 7)
+    .reverse()
+    .map((name, index) => enrol(addNewcomer(name, branch, 'S'), index % 3 ? first : second));

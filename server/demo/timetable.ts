@@ -1,0 +1,44 @@
+/** Courses, batches and lessons of the demo's coaching institute. */
+import { store } from '../store/store.ts';
+import { accountOf, addNewcomer, dayFrom } from './people.ts';
+
+/** Answers the two batches that run. */
+export function fillTimetable(summit: number): [number, number] {
+  const teachers = [accountOf('9000000002', 'Ravi', summit, 'E'), addNewcomer('Tess Lowe', summit, 'E', 'NA')];
+  const course = (name: string, position: number) =>
+    store.insert('insert into class(branch, name, position) values (?, ?, ?)', summit, name, position);
+  const batch = (course: number, name: string, starts: number, ends: number) => {
+    const id = store.insert('insert into section(class, branch, name) values (?, ?, ?)', course, summit, name);
+    store.run('insert into batch(section, starts, ends) values (?, ?, ?)', id, dayFrom(starts), dayFrom(ends));
+    return id;
+  };
+  const subject = (course: number, name: string) =>
+    store.insert('insert into subject(branch, class, name) values (?, ?, ?)', summit, course, name);
+  const science = course('Science 11', 1);
+  const foundation = course('Foundation', 2);
+  const [physics, chemistry, mathematics] = ['Physics', 'Chemistry', 'Mathematics'].map(name => subject(science, name));
+  const arithmetic = subject(foundation, 'Mathematics');
+  const morning = batch(science, 'Morning', -60, 240);
+  const noon = batch(foundation, 'Noon', -30, 270);
+  batch(science, 'Evening', -300, -10);
+
+  const slot = (
+    section: number,
+    weekday: number,
+    subject: number | undefined,
+    teacher: number,
+    starts: string,
+    ends: string,
+  ) =>
+    store.run(
+      'insert into slot(section, weekday, subject, teacher, starts, ends) values (?, ?, ?, ?, ?, ?)',
+      ...[section, weekday, subject, teachers[teacher], starts, ends],
+    );
+  // Every day but Sunday: physics with Ravi Sen first, then another subject with Tess Lowe.
+  for (const weekday of [1, 2, 3, 4, 5, 6]) {
+    slot(morning, weekday, physics, 0, '09:00', '10:00');
+    slot(morning, weekday, weekday % 2 ? chemistry : mathematics, 1, '10:15', '11:15');
+    slot(noon, weekday, arithmetic, 1, '12:00', '13:00');
+  }
+  return [morning, noon];
+}

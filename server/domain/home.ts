@@ -1,0 +1,83 @@
+/** The figures of an institute's home: always counted from what is stored, and only those that the caller may see. */
+import { rupees } from '../../contract/money.ts';
+import { holds, type Right } from '../../contract/rights.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now, wireTime } from './clock.ts';
+import { owed } from './fees.ts';
+import { running } from './timetable.ts';
+
+const day = 86_400_000;
+/** Students who opened their account within these days count as signed in. */
+const recent = 15 * day;
+
+interface Asked {
+  branch: number;
+  /** None in a coaching institute. */
+  session: number | null;
+  today: string;
+}
+const number = (sql: string, ...values: (string | number | null)[]) =>
+  store.one<{ n: number | null }>(sql, ...values)?.n ?? 0;
+const money = (type: 'C' | 'D', { branch, today }: Asked) =>
+  rupees(
+    number(
+      'select sum(amount) n from ledger where branch = ? and day = ? and type = ? and cancelled = 0',
+      ...[branch, today, type],
+    ),
+  );
+/** A coaching student can be in several batches, and is one student. */
+const enrolled = `(select distinct e.account from enrolment e join account a on a.id = e.account
+  where a.branch = ? and a.active = 1 and e.academic_session is ? and e.ended = 0)`;
+
+/** Students and dues are those of one session, money is that of one day. */
+const figures = {
+  sections: [
+    'mnMnu_1',
+    ({ branch, today }) =>
+      number(
+        `select count(*) n from section s join batch b on b.section = s.id where s.branch = ? and ${running}`,
+        branch,
+        today,
+      ),
+  ],
+  students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from ${enrolled}`, branch, session)],
+  staff: [
+    'mnMnu_3',
+    ({ branch }) =>
+      number("select count(*) n from account where branch = ? and role not in ('S', 'I') and active = 1", branch),
+  ],
+  dues: [
+    'mnMnu_4',
+    ({ branch, session }) =>
+      rupees(
+        number(`select sum(max(balance, 0)) n from (select ${owed('e')} balance from ${enrolled} e)`, branch, session),
+      ),
+  ],
+  enquiries: [
+    'mnMnu_5',
+    ({ branch }) => number('select count(*) n from enquiry where branch = ? and open = 1', branch),
+  ],
+  earning: ['mnMnu_6', asked => money('C', asked)],
+  expense: ['mnMnu_7', asked => money('D', asked)],
+  sms: ['mnMnu_8', ({ branch }) => number('select sum(used) n from sms where branch = ?', branch)],
+  logins: [
+    'admin',
+    ({ branch }) =>
+      number(
+        `select count(*) n from account a join visit v on v.account = a.id
+       where a.branch = ? and a.role = 'S' and a.active = 1 and v.day > ?`,
+        branch,
+        wireTime(now() - recent).slice(0, 10),
+      ),
+  ],
+} satisfies Record<string, [Right, (asked: Asked) => string | number]>;
+
+type Figures = Record<keyof typeof figures, string | null>;
+export const figuresOf = (caller: Caller, session: number | null, today: string) =>
+  Object.fromEntries(
+    Object.entries(figures).map(([name, [right, count]]) => [
+      name,
+      holds(caller, right) ? String(count({ branch: caller.branch, session, today })) : null,
+    ]),
+  ) as Figures;

@@ -1,0 +1,51 @@
+/** The ledger of a branch. A booking is never changed: it is cancelled, and stays to be seen. */
+import type { PageRequest } from '../../contract/pages.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { pageOf } from './pages.ts';
+
+export interface LedgerQuery {
+  type: string;
+  status: string;
+  mode: string;
+  from: string;
+  to: string;
+}
+export interface Booking {
+  id: number;
+  day: string;
+  mode: string;
+  amount: number;
+  note: string;
+  receipt: number | null;
+  cancelled: number;
+}
+const range = 'l.branch = ? and l.type = ? and l.day between ? and ?';
+const valuesOf = ({ branch }: Caller, { type, from, to }: LedgerQuery) => [branch, type, from, to];
+
+export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
+  store.all<{ mode: string; amount: number; cancelled: number; count: number }>(
+    `select mode, sum(amount) amount, cancelled, count(*) count from ledger l where ${range} group by mode, cancelled`,
+    ...valuesOf(caller, query),
+  );
+
+export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest) =>
+  pageOf<Booking>(
+    `select l.* from ledger l where ${range} and l.cancelled = ? and ? in ('X', l.mode)`,
+    [...valuesOf(caller, query), Number(query.status === 'C'), query.mode],
+    // What is booked later for an earlier day stands with that day.
+    { of: 'ledger l', by: 'l.day, l.id' },
+    page,
+  );
+
+export const bookingOf = ({ branch }: Caller, id: string) =>
+  store.one<Booking>('select * from ledger where id = ? and branch = ?', id, branch);
+
+export const book = (
+  { branch }: Caller,
+  entry: { type: string; day: string; mode: string; amount: number; note: string },
+) =>
+  store.insert(
+    'insert into ledger(branch, type, day, mode, amount, note) values (?, ?, ?, ?, ?, ?)',
+    ...[branch, entry.type, entry.day, entry.mode, entry.amount, entry.note],
+  );

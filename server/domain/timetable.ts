@@ -1,0 +1,33 @@
+/** The lessons of a coaching institute's batches. */
+import { holds } from '../../contract/rights.ts';
+import type { Row } from '../../contract/service.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+
+/** A batch that has begun and has not ended, on a day. */
+export const running = "? between b.starts and coalesce(b.ends, '9999')";
+
+type Slot = Row<'teacher course subject time teacherId batch'>;
+export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay();
+
+/**
+ * The lessons of a day in the batches that run then: a student's own batch, a teacher's own lessons, and all of them
+ * for the administrator and for staff with the module right "mERP".
+ */
+export function slotsOf(caller: Caller, date: string) {
+  const { branch, student, section, account } = caller;
+  const own = student ? section : account;
+  const all = holds(caller, 'mERP');
+  const rows = store.all<Omit<Slot, 'time'> & { starts: string; ends: string | null }>(
+    `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) teacher,
+       c.name || ' - ' || s.name course, u.name subject, l.starts, l.ends,
+       cast(l.teacher as text) teacherId, cast(s.id as text) batch
+     from class c join section s on s.class = c.id join batch b on b.section = s.id
+       join slot l on l.section = s.id and l.weekday = ? join subject u on u.id = l.subject
+       join account a on a.id = l.teacher join person p on p.id = a.person
+     where c.branch = ? and ${running} ${all ? '' : `and ${student ? 's.id' : 'l.teacher'} = ?`}
+     order by l.starts, l.id`,
+    ...[weekdayOf(date), branch, date, ...(all ? [] : [own])],
+  );
+  return rows.map(({ starts, ends, ...row }): Slot => ({ ...row, time: ends ? `${starts} - ${ends}` : starts }));
+}

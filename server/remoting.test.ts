@@ -1,0 +1,88 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { holds } from '../contract/rights.ts';
+import { type Context, method, paramsOf, service } from '../contract/service.ts';
+import { branchService } from '../contract/services/branches.ts';
+import { schoolHome } from '../contract/services/home.ts';
+import { noticeService } from '../contract/services/notices.ts';
+import type { Kinds } from './domain/records.ts';
+import { opaque } from './domain/secrets.ts';
+import { serve, servedMethods } from './remoting.ts';
+import { store } from './store/store.ts';
+import { actAs, openDemo } from './testing.ts';
+
+before(openDemo);
+const refused = (code: number) => ({ name: 'Refused', code });
+
+test('records of others are refused before a handler runs, whoever asks', async () => {
+  const [greenfield, summit] = [actAs('9000000001'), actAs('9000000009')];
+  await greenfield.service(branchService).updBranch({ id: 2, name: 'Lakeview' });
+  await assert.rejects(summit.service(branchService).updBranch({ id: 2, name: 'Mine' }), refused(1001));
+  const [notice] = (await greenfield.service(noticeService).getNoticeList({ direction: '0', anchor: '0' })).schRes;
+  await assert.rejects(summit.service(noticeService).updNotWstat({ id: notice!.id, website: 'Y' }), refused(1001));
+  await assert.rejects(actAs('9000000008').service(noticeService).getNoticeCount(), refused(1001));
+});
+
+/** A record of Greenfield for each kind: a new kind brings its own. */
+const records: Record<keyof Kinds, () => string> = {
+  booking: () => idOf('select id from ledger where branch = 1'),
+  branch: () => '1',
+  comment: () =>
+    opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
+  group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
+  notice: () => idOf('select id from notice where branch = 1'),
+  page: () => opaque('page', idOf('select id from community_page where branch = 1')),
+  post: () => opaque('post', idOf('select id from post where branch = 1')),
+  session: () => idOf('select id from academic_session where branch = 1'),
+};
+const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
+
+test('no method gives the administrator of another institute a record of this one', async () => {
+  const omar = actAs('9000000009');
+  for (const { address, method } of servedMethods()) {
+    const params = paramsOf(method.params);
+    if (!params.some(({ kind }) => kind)) continue;
+    const args = Object.fromEntries(
+      params.map(({ name, kind, list, number }) => {
+        const value = kind ? records[kind as keyof Kinds]() : number ? 1 : '1';
+        return [name, list ? [value] : value];
+      }),
+    );
+    const [context, path] = address.replace(/[SC]$/, '').split(' ') as [Context, string];
+    const [name, called] = path.split('.') as [string, string];
+    const client = omar.service(service(name, { [called]: method }, context)) as Record<
+      string,
+      (a: object) => Promise<object>
+    >;
+    await assert.rejects(client[called]!(args), { name: 'Refused' }, address);
+  }
+});
+
+test('staff get the figures that their rights show, and no others', async () => {
+  const figures = async (phone: string) => {
+    const { maxList } = await actAs(phone).service(schoolHome).getSlots({ day: '', session: 'null@@' });
+    return Object.entries(maxList[0] ?? {}).flatMap(([name, value]) => (value === null ? [] : name));
+  };
+  assert.deepEqual(await figures('9000000002'), ['students']);
+  assert.deepEqual(await figures('9000000011'), []);
+  assert.equal((await figures('9000000001')).length, 9);
+});
+
+test('one of several tokens opens a method; students hold none', () => {
+  const teacher = { role: 'E', access: 'mnMnu_2@@mnMnu_21@mChat' };
+  for (const [holder, right, expected] of [
+    [teacher, ['mnMnu_17', 'mnMnu_21'], true],
+    [teacher, ['mnMnu_17', 'mnMnu_1'], false],
+    [teacher, 'admin', false],
+    [{ ...teacher, role: 'S' }, 'mnMnu_2', false],
+    [{ role: 'S', access: null }, ['staff', 'student'], true],
+    [{ role: 'A', access: 'NA' }, 'mnMnu_6', true],
+    [{ role: 'A', access: null }, 'student', false],
+  ] as const)
+    assert.equal(holds(holder, right), expected, JSON.stringify([holder, right]));
+});
+
+test('two methods of one name are noticed at start', () => {
+  const twice = service('dwrCoachingOVService', { getNoticeCount: method('staff', '') }, 'Orvell', 'S');
+  assert.throws(() => serve(twice, { getNoticeCount: () => ({}) }), /Two methods/);
+});

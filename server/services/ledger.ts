@@ -1,0 +1,46 @@
+/** The ledger's service: days, amounts and codes are checked here. */
+import { isDay } from '../../contract/dates.ts';
+import { isPayMode } from '../../contract/modes.ts';
+import { paise, rupees } from '../../contract/money.ts';
+import { ledgerService } from '../../contract/services/ledger.ts';
+import { book, ledgerPage, ledgerSums } from '../domain/ledger.ts';
+import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const isType = (type: string) => type === 'C' || type === 'D';
+
+serve(ledgerService, {
+  getLdgrTransCount: (caller, query) => ({
+    schRes: ledgerSums(caller, query).map(({ mode, amount, cancelled, count }) => ({
+      mode,
+      amount: rupees(amount),
+      cancelled: flag(cancelled),
+      count: String(count),
+    })),
+  }),
+
+  getLdgrTransList: (caller, query) => ({
+    schRes: ledgerPage(caller, query, query).map(({ id, note, mode, amount, cancelled, day, receipt }) => ({
+      id: String(id),
+      note,
+      mode,
+      amount: rupees(amount),
+      cancelled: flag(cancelled),
+      day,
+      receipt: receipt === null ? null : String(receipt),
+    })),
+  }),
+
+  cnclTran(_, { id: booking }) {
+    if (booking.receipt !== null) return notAllowed;
+    store.run('update ledger set cancelled = 1 where id = ?', booking.id);
+    return {};
+  },
+
+  addLdgrTrans(caller, { mode, day, amount: typed, note, type }) {
+    const amount = paise(typed);
+    if (!isPayMode(mode) || !isDay(day) || !isType(type) || !amount || note.length > 50) return invalid;
+    book(caller, { type, day, mode, amount, note: note.trim() });
+    return {};
+  },
+});

@@ -1,0 +1,8 @@
+/** People who asked about a place. */
+export const enquiries = `
+create table enquiry(
+  id integer primary key, branch integer not null references branch, class integer references class,
+  name text not null, phone text not null, alternate text, address text not null default '',
+  level text not null default 'M', source text not null default '1', reminder text, open integer not null default 1);
+create index enquiry_of on enquiry(branch, open);
+`;

@@ -1,0 +1,9 @@
+/** Earnings and expenses of a branch. */
+export const ledger = `
+-- "C" money in, "D" money out. What came by a receipt is cancelled with it.
+create table ledger(
+  id integer primary key, branch integer not null references branch, day text not null, type text not null,
+  mode text not null, amount integer not null, note text not null default '', receipt integer references receipt,
+  cancelled integer not null default 0);
+create index ledger_of on ledger(branch, day, type, cancelled, amount);
+`;

@@ -1,0 +1,9 @@
+/** Notices that an office sent. */
+export const notices = `
+-- For "A" all, "E" staff or "S" students of the branch.
+create table notice(
+  id integer primary key, branch integer not null references branch, author integer not null references account,
+  text text not null, files text not null default '', audience text not null, website integer not null default 0,
+  time integer not null);
+create index notice_of on notice(branch);
+`;

@@ -1,0 +1,40 @@
+/** For tests: the demo in memory, and its people as callers, in milliseconds and along the whole way of a call. */
+import { connect } from '../client/remote/client.ts';
+import type { Remote } from '../client/remote/remote.ts';
+import type { SentAccount } from '../contract/records.ts';
+import type { Client, Service } from '../contract/service.ts';
+import { decodeReply, encodeRequest } from '../contract/wire.ts';
+import { fillDemo } from './demo/demo.ts';
+import { accountsOf, openAccount } from './domain/accounts.ts';
+import { sessionOf, startSession } from './domain/signin.ts';
+import { answerRequest } from './remoting.ts';
+import './services/index.ts';
+import { store } from './store/store.ts';
+
+/** A fresh demo. The log keeps quiet. */
+export async function openDemo() {
+  console.log = () => {};
+  store.open();
+  await fillDemo();
+}
+
+export interface Acting {
+  account: SentAccount;
+  service<M>(service: Service<M>): Client<Service<M>>;
+}
+/** Somebody with an open account: the number's first, or the one that `which` chooses. */
+export function actAs(phone: string, which: (account: SentAccount) => boolean = () => true, supplied = {}): Acting {
+  const account = accountsOf(phone).find(which)!;
+  const session = startSession(phone, true);
+  const { otype: type, role, eid: id, cookie: key } = account;
+  const login = openAccount(sessionOf(session)!, { type, role, id, key });
+  const call = async (path: string, service: string, method: string, args: unknown[]) => {
+    const body = encodeRequest([{ service, method, args }], { batchId: 0 });
+    const text = await answerRequest(body, path.split('/')[1]!, { session, login }, () => {});
+    const [answer] = decodeReply(text, 0).answers;
+    if (answer && 'result' in answer) return answer.result;
+    throw new Error(answer?.error.message ?? 'No answer');
+  };
+  const context = () => ({ ...(account as unknown as Record<string, string | null>), ...supplied });
+  return { account, service: table => connect(table, { call } as unknown as Remote, context) };
+}
