@@ -12,8 +12,8 @@ export default defineConfig({
   outputDir: 'test-results',
   fullyParallel: true,
   workers: process.env.CI ? 4 : 3,
-  // A crowded machine can be late once.
-  retries: process.env.CI ? 1 : 0,
+  // A test that fails now and then has found something: no retry hides it.
+  retries: 0,
   timeout: 60_000,
   expect: { timeout: 10_000 },
   reporter: [['list']],

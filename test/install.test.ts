@@ -24,13 +24,13 @@ const changeable = test.extend<{ archives: string; someone: Person }>({
 });
 
 /** Publishes a module whose pages say something else, or an archive that was changed on its way. */
-function publish(archives: string, name: string, folder: string, change: 'heading' | 'damage') {
+function publish(archives: string, name: string, folder: string, change: 'heading' | 'damage', page = 'index.html') {
   const files = filesIn(join('dist/app', folder));
-  const page = Buffer.from(files['index.html']!)
+  const changed = Buffer.from(files[page]!)
     .toString()
     .replace(/<title>.*</, '<title>Brand new<');
   const path = join(archives, `${name}-${Math.floor(Date.now() / 1000) + 1000}.zip`);
-  writeArchive(path, { ...files, 'index.html': Buffer.from(page) });
+  writeArchive(path, { ...files, [page]: Buffer.from(changed) });
   if (change === 'damage') damage(path);
 }
 function damage(path: string) {
@@ -57,6 +57,8 @@ changeable(
 changeable('modules update on their own, and one bad archive stops no other', async ({ archives, someone }) => {
   const { page } = someone;
   await someone.signIn('9000000008');
+  // The shell comes first and has the largest files.
+  publish(archives, 'Framework', 'app', 'heading', 'login.html');
   publish(archives, 'Activity', 'notification', 'damage');
   publish(archives, 'Chat', 'chat', 'heading');
   await page.reload();
@@ -67,6 +69,8 @@ changeable('modules update on their own, and one bad archive stops no other', as
   await someone.open('Nina Paul');
   expect(await someone.frame('/chat/').title()).toBe('Brand new');
   expect(await someone.frame('/notification/').title()).not.toBe('Brand new');
+  await page.reload();
+  await expect(page).toHaveTitle('Brand new');
 });
 
 changeable('the installed app opens without the server, also at its first address', async ({ someone }) => {

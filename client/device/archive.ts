@@ -4,7 +4,7 @@ import { type Installed, installed, setInstalled, versionPath } from './installe
 
 export class ArchiveError extends Error {}
 
-/** Nothing came for this long: the download has failed. */
+/** Nothing came for this long: the download has failed. No archive keeps others waiting for longer. */
 const patience = 30_000;
 async function download(url: string, progress: (part: number) => void) {
   const stalled = new AbortController();
@@ -26,7 +26,7 @@ async function download(url: string, progress: (part: number) => void) {
 }
 
 async function isSigned(zip: Uint8Array<ArrayBuffer>, url: string, publicKey: string) {
-  const response = await fetch(`${url}.sig`, { cache: 'no-store' });
+  const response = await fetch(`${url}.sig`, { cache: 'no-store', signal: AbortSignal.timeout(patience) });
   if (!response.ok) return false;
   const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
   const key = await crypto.subtle.importKey(
@@ -44,10 +44,14 @@ const isSafe = (name: string) =>
 
 async function unpack(zip: Uint8Array) {
   // Its tables take time to build: the first screen does not wait for them.
-  const { unzip } = await import('fflate');
-  const files = await new Promise<Record<string, Uint8Array>>((done, fail) =>
-    unzip(zip, (error, found) => (error ? fail(new ArchiveError('The download is damaged.')) : done(found))),
-  );
+  const { unzipSync } = await import('fflate');
+  let files: Record<string, Uint8Array>;
+  try {
+    // Its other way starts workers for large files, which the pages' policy forbids: it would never end.
+    files = unzipSync(zip);
+  } catch {
+    throw new ArchiveError('The download is damaged.');
+  }
   const found = Object.entries(files).filter(([name]) => !name.endsWith('/'));
   if (!found.length || !found.every(([name]) => isSafe(name))) throw new ArchiveError('The download is damaged.');
   return found as [string, Uint8Array<ArrayBuffer>][];
@@ -71,7 +75,7 @@ export async function installArchive({ url, publicKey, module, progress = () => 
   const files = await unpack(zip);
   await navigator.locks.request('orvellium.install', async () => {
     const stamp = Date.now().toString(36);
-    const before = (await installed()) ?? {};
+    const before = (await installed())?.modules ?? {};
     const fresh: Installed = {};
     for (const [name, data] of files) {
       const folder = module ?? name.slice(0, name.indexOf('/'));

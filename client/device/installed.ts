@@ -12,14 +12,29 @@ export const shellAddress = `${dataRoot}app/login?android=1.9&ios=1.1`;
 export type Installed = Record<string, string>;
 
 const place = 'data/installed.json';
-/** The live versions; with a key only when archives signed by it were installed. */
-export async function installed(key?: string): Promise<Installed | undefined> {
+/** The live versions, and the key that signed their archives. */
+export async function installed(): Promise<{ key: string; modules: Installed } | undefined> {
   try {
-    const record = JSON.parse((await (await read(place))?.text()) ?? 'null');
-    return key && record?.key !== key ? undefined : record?.modules;
+    return JSON.parse((await (await read(place))?.text()) ?? 'null') ?? undefined;
   } catch {
     return undefined;
   }
 }
-export const setInstalled = (key: string, modules: Installed) => write(place, JSON.stringify({ key, modules }));
+
+/** What the installer tells the service worker, which answers when it has let go of the versions before. */
+export const switched = 'switched';
+const patience = 2000;
+
+/** Switches the live versions. Once it settles, every page that opens is of the new ones. */
+export async function setInstalled(key: string, modules: Installed) {
+  await write(place, JSON.stringify({ key, modules }));
+  const { active } = await navigator.serviceWorker.ready;
+  await new Promise(heard => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = heard;
+    active?.postMessage(switched, [port2]);
+    // A worker that is being replaced may not answer; the next one reads the record anew.
+    setTimeout(heard, patience);
+  });
+}
 export const versionPath = (version: string) => `data/versions/${version}`;

@@ -1,6 +1,9 @@
-/** Serves the installed app from the device's data root. It may be stopped at any moment, so it holds nothing that it could miss. */
+/**
+ * Serves the installed app from the device's data root. It may be stopped at any moment, so it holds nothing that it
+ * could miss.
+ */
 import { folder } from './files.ts';
-import { dataRoot, installed, shellAddress, versionPath } from './installed.ts';
+import { dataRoot, installed, shellAddress, switched, versionPath } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 declare const UPDATE_KEY: string;
@@ -28,9 +31,7 @@ async function fromCache(event: FetchEvent, address: string) {
 
 /** An installed app opens at once; one that another server signed is installed anew. */
 async function openApp(event: FetchEvent) {
-  const found = installed(UPDATE_KEY);
-  if (!(await found)) return fromCache(event, '/');
-  recent = { time: Date.now(), found };
+  if ((await liveRecord())?.key !== UPDATE_KEY) return fromCache(event, '/');
   return Response.redirect(shellAddress);
 }
 
@@ -55,14 +56,20 @@ const policy = [
   "base-uri 'none'",
 ].join('; ');
 
-/** A page asks for its files at once: they share one look at the record. */
-let recent: { time: number; found: ReturnType<typeof installed> } | undefined;
-async function liveModules() {
-  if (!recent || Date.now() - recent.time > 50) recent = { time: Date.now(), found: installed() };
-  const found = await recent.found;
-  if (!found) recent = undefined;
+/** The record is read once, and again after the installer has switched it. */
+let live: ReturnType<typeof installed> | undefined;
+async function liveRecord() {
+  live ??= installed();
+  const own = live;
+  const found = await own;
+  if (!found && live === own) live = undefined;
   return found;
 }
+self.addEventListener('message', ({ data, ports }) => {
+  if (data !== switched) return;
+  live = undefined;
+  ports[0]?.postMessage(switched);
+});
 
 /** What was unpacked never changes, so its folder is looked up once. */
 const opened = new Map<string, Promise<FileSystemDirectoryHandle>>();
@@ -82,7 +89,7 @@ async function readVersion(version: string, path: string): Promise<File | undefi
 /** A page is named without its ending. */
 async function fromDevice(event: FetchEvent, path: string) {
   const slash = path.indexOf('/');
-  const version = (await liveModules())?.[path.slice(0, slash)];
+  const version = (await liveRecord())?.modules[path.slice(0, slash)];
   const rest = path.slice(slash + 1);
   const name = rest.includes('.') ? rest : `${rest}.html`;
   const file = version && (await readVersion(version, name));

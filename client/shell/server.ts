@@ -4,7 +4,7 @@ import { createConnection } from '../device/connection.ts';
 import { kept } from '../device/kept.ts';
 import { connect, withOptions } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
-import { CallError, createRemote } from '../remote/remote.ts';
+import { CallError, type CallOptions, createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
 export const connection = createConnection(window.OVConfig.account);
@@ -40,5 +40,5 @@ export const isLeaving = () => kept.get('leaving') === '1';
 export const hasLeft = () => kept.remove('leaving');
 
 /** Background work: a failure is nobody's concern, the next start tries again. */
-export const quietly = <T>(call: () => Promise<T>): Promise<T | undefined> =>
-  withOptions({ silent: true }, call).catch(() => undefined);
+export const quietly = <T>(call: () => Promise<T>, options: CallOptions = {}): Promise<T | undefined> =>
+  withOptions({ silent: true, ...options }, call).catch(() => undefined);

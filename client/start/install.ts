@@ -45,7 +45,7 @@ async function install() {
   try {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
-    if (!kept.get('extroot') || !(await installed(UPDATE_KEY))) {
+    if (!kept.get('extroot') || (await installed())?.key !== UPDATE_KEY) {
       await installArchive({
         url: updates + firstArchive,
         publicKey: UPDATE_KEY,
