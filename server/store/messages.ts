@@ -5,3 +5,10 @@ create table sms(
   used integer not null, balance integer);
 create index sms_of on sms(branch, used);
 `;
+
+/** A branch pays its SMS in advance: each that it sends takes one away. */
+export const smsBalance = `
+alter table branch add column sms_left integer not null default 1000;
+update branch set sms_left = (select balance from sms s where s.branch = branch.id order by id desc limit 1)
+where exists (select 1 from sms s where s.branch = branch.id and balance is not null);
+`;

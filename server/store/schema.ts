@@ -13,7 +13,7 @@ import { files } from './files.ts';
 import { ground } from './ground.ts';
 import { ledger } from './ledger.ts';
 import { logins } from './logins.ts';
-import { messages } from './messages.ts';
+import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { timetable } from './timetable.ts';
 
@@ -32,6 +32,7 @@ export const steps = {
   logins,
   homework,
   classes,
+  smsBalance,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -1,0 +1,68 @@
+/**
+ * SMS and mail from a branch to people. An SMS goes to each number once, is paid from the branch's balance and stands in
+ * its track; it reaches everybody whom it is for, or is refused as a whole.
+ */
+import type { Refusal } from '../../contract/service.ts';
+import type { Group } from '../../contract/topics.ts';
+import { store } from '../store/store.ts';
+import { now } from './clock.ts';
+import { sendOut } from './outbox.ts';
+
+const nobody = { errorCode: 21 };
+const noneLeft = { errorCode: 163 };
+/** A screen shows the reason as it is written here. */
+const because = (freason: string) => ({ errorCode: 2000, freason });
+
+/** Answers why nothing was sent, or nothing when all is well. */
+export function sendSms(branch: number, numbers: Iterable<string>, text: string): Refusal | undefined {
+  const wanted = [...new Set([...numbers].map(number => number.trim()).filter(Boolean))];
+  if (!wanted.length) return nobody;
+  return store.transaction(() => {
+    const { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
+    if (left <= 0) return noneLeft;
+    if (left < wanted.length)
+      return because(`You have ${left} SMS Left, and this one goes to ${wanted.length} numbers`);
+    const balance = left - wanted.length;
+    store.run('update branch set sms_left = ? where id = ?', balance, branch);
+    store.run(
+      'insert into sms(branch, time, text, used, balance) values (?, ?, ?, ?, ?)',
+      ...[branch, now(), text, wanted.length, balance],
+    );
+    for (const number of wanted) sendOut(number, 'sms', text);
+    return undefined;
+  });
+}
+
+/** Mail costs nothing. */
+export function sendMail(addresses: Iterable<string>, text: string) {
+  for (const address of new Set(addresses)) sendOut(address, 'mail', text);
+}
+
+export interface Reached {
+  phone: string;
+  /** Many people have given none. */
+  mail: string | null;
+}
+/** People with their number and address; a number that stands for several of them comes for each. */
+export const reachAccounts = (accounts: readonly number[]) =>
+  store.all<Reached>(
+    `select p.phone, n.recovery_email mail from account a join person p on p.id = a.person
+       join phone n on n.number = p.phone where a.id in (select value from json_each(?))`,
+    JSON.stringify(accounts),
+  );
+
+const who = { everybody: "role <> 'I'", staff: "role not in ('S', 'I')", students: "role = 'S'" };
+/** The same people whom a feed item for the group reaches. */
+export function reach(group: Group): Reached[] {
+  if ('account' in group) return reachAccounts([group.account]);
+  const [where, value] =
+    'section' in group
+      ? ['id in (select account from enrolment where section = ? and ended = 0)', group.section]
+      : 'class' in group
+        ? ['id in (select account from enrolment where class = ? and ended = 0)', group.class]
+        : 'branch' in group
+          ? [`branch = ? and ${who[group.who]}`, group.branch]
+          : [`branch in (select id from branch where organisation = ?) and ${who[group.who]}`, group.organisation];
+  const accounts = store.all<{ id: number }>(`select id from account where active = 1 and ${where}`, value);
+  return reachAccounts(accounts.map(({ id }) => id));
+}
