@@ -14,7 +14,7 @@ type Words<S extends string, Out extends string = never> = S extends `${infer W}
  * Parameters: `name` text, `name#` number, `name[]` list of texts, `name?` may be left out, `$name` page context, which
  * the caller never gives and no handler gets, except `$session`: the academic session that the page works in.
  * `name:kind` is the id of a record and `name:kind[]` a list of them: the server finds them for the caller before the
- * handler runs.
+ * handler runs. A `name:kind?` may be left out; pages also send "-1" for none.
  */
 type ParamName<W> = W extends `$${string}` | ''
   ? never
@@ -36,7 +36,9 @@ type Received<P extends string, Kinds> = Session<P, Kinds> & {
   [W in Words<P> as ParamName<W>]: W extends `${string}:${infer K}`
     ? K extends `${infer One}[]`
       ? Kinds[One & keyof Kinds][]
-      : Kinds[K & keyof Kinds]
+      : K extends `${infer One}?`
+        ? Kinds[One & keyof Kinds] | undefined
+        : Kinds[K & keyof Kinds]
     : W extends `${string}[]`
       ? string[]
       : W extends `${string}#`
@@ -138,6 +140,7 @@ export interface Param {
   number: boolean;
   /** The kind of record that an id stands for. */
   kind: string | undefined;
+  optional: boolean;
 }
 const parsed = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
@@ -152,6 +155,7 @@ export function paramsOf(text: string): Param[] {
         context: word.startsWith('$'),
         list: word.endsWith('[]'),
         number: word.endsWith('#'),
+        optional: word.endsWith('?'),
       }));
     parsed.set(text, found);
   }

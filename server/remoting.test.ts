@@ -30,10 +30,13 @@ const records: Record<keyof Kinds, () => string> = {
   comment: () =>
     opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
   group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
+  member: () => idOf("select id from account where branch = 1 and role = 'E'"),
   notice: () => idOf('select id from notice where branch = 1'),
   page: () => opaque('page', idOf('select id from community_page where branch = 1')),
   post: () => opaque('post', idOf('select id from post where branch = 1')),
+  place: () => idOf('select id from section where branch = 1'),
   session: () => idOf('select id from academic_session where branch = 1'),
+  student: () => idOf("select id from account where branch = 1 and role = 'S'"),
 };
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 
@@ -48,7 +51,7 @@ test('no method gives the administrator of another institute a record of this on
         return [name, list ? [value] : value];
       }),
     );
-    const [context, path] = address.replace(/[SC]$/, '').split(' ') as [Context, string];
+    const [context, path] = address.split(' ') as [Context, string];
     const [name, called] = path.split('.') as [string, string];
     const client = omar.service(service(name, { [called]: method }, context)) as Record<
       string,

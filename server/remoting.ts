@@ -48,9 +48,10 @@ const served = new Map<string, Served>();
 function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of Object.entries(service.methods as Record<string, Method>)) {
     const address = `${service.context} ${service.name}.${name}`;
-    const taken = service.only ? [address, address + service.only] : ['', 'S', 'C'].map(kind => address + kind);
+    const own = service.only ? `${address} ${service.only}` : address;
+    const taken = service.only ? [address, own] : [address, `${address} S`, `${address} C`];
     if (taken.some(one => served.has(one))) throw new Error(`Two methods are called ${address}.`);
-    served.set(address + (service.only ?? ''), {
+    served.set(own, {
       method,
       context: service.context,
       run: (handlers as Record<string, Served['run']>)[name]!,
@@ -109,9 +110,13 @@ const staysAtHome = ({ method }: Served, args: readonly unknown[], { branch, hea
  * Pages that know of no academic session yet mean the one that runs.
  */
 function findRecords({ method }: Served, sent: readonly unknown[], args: Record<string, unknown>, caller: Caller) {
-  for (const [index, { name, context, kind, list }] of paramsOf(method.params).entries()) {
+  for (const [index, { name, context, kind, list, optional }] of paramsOf(method.params).entries()) {
     const isSession = context && name === 'session';
     if (!kind && !isSession) continue;
+    if (optional && ['', '-1'].includes(args[name] as string)) {
+      args[name] = undefined;
+      continue;
+    }
     const ids = isSession ? [sent[index]].map(id => (Number(id) ? id : caller.session)) : [args[name]].flat();
     if (isSession && ids[0] === null) continue;
     const found = ids.map(id => findRecord(kind ?? 'session', caller, String(id)) ?? notAllowed);
@@ -146,7 +151,7 @@ async function answer(
 ) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const name = `${context} ${call.service}.${call.method}`;
-  const found = served.get(name) ?? served.get(name + (caller()?.type ?? 'S'));
+  const found = served.get(name) ?? served.get(`${name} ${caller()?.type ?? 'S'}`);
   if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
   const args = readArguments(found, call.args);
   if (found.method.right === 'public') return found.run(visitor as never, args as never);

@@ -156,9 +156,10 @@ export function openAccount(session: Session, address: { type: string; role: str
 export function callerOf(session: Session | undefined, key: string | undefined): Caller | undefined {
   if (!session || !key) return undefined;
   const row = store.one<AccountRow>(
-    `${accountQuery} join login l on l.account = a.id where l.hash = ? and l.session = ? and a.active = 1`,
+    `${accountQuery} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and a.active = 1`,
     fingerprint(key),
     session.hash,
+    session.phone,
   );
   if (!row) return undefined;
   return {

@@ -9,6 +9,8 @@ import { groupByKey } from './chat.ts';
 import { sessionOf } from './classes.ts';
 import { commentByKey, pageByKey, postByKey } from './community.ts';
 import { bookingOf } from './ledger.ts';
+import { keptBy, studentOf } from './people.ts';
+import { placeOf } from './places.ts';
 
 interface Branch {
   id: number;
@@ -21,11 +23,14 @@ const finders = {
     store.one<Branch>('select id, name from branch where id = ? and organisation = ?', id, organisation),
   comment: commentByKey,
   group: groupByKey,
+  member: keptBy,
   notice: ({ branch }: Caller, id: string) =>
     store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch),
   page: pageByKey,
+  place: placeOf,
   post: postByKey,
   session: sessionOf,
+  student: studentOf,
 };
 type Finders = typeof finders;
 export type Kinds = { [K in keyof Finders]: Exclude<NonNullable<ReturnType<Finders[K]>>, Refusal> };

@@ -6,4 +6,5 @@ import './login.ts';
 import './branches.ts';
 import './ledger.ts';
 import './notices.ts';
+import './people.ts';
 import './home.ts';

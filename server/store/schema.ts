@@ -15,6 +15,7 @@ import { ledger } from './ledger.ts';
 import { logins } from './logins.ts';
 import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
+import { people } from './people.ts';
 import { timetable } from './timetable.ts';
 
 export const steps = {
@@ -33,6 +34,7 @@ export const steps = {
   homework,
   classes,
   smsBalance,
+  people,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -1,0 +1,182 @@
+/**
+ * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
+ * institutes; an account is the person's place in one branch, with the details that this branch keeps.
+ */
+import { holds } from '../../contract/rights.ts';
+import { isMail } from '../../contract/services/community.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now, today } from './clock.ts';
+import type { Place } from './places.ts';
+
+export interface Member {
+  id: number;
+  person: number;
+  role: string;
+  active: number;
+}
+const memberOf = ({ branch }: Caller, id: string) =>
+  store.one<Member>(
+    "select id, person, role, active from account where id = ? and branch = ? and role <> 'I'",
+    id,
+    branch,
+  );
+/** A student of the branch. */
+export function studentOf(caller: Caller, id: string) {
+  const member = memberOf(caller, id);
+  return member?.role === 'S' ? member : undefined;
+}
+/** Somebody whose details the caller looks after. Those of an administrator are for administrators. */
+export function keptBy(caller: Caller, id: string) {
+  const member = memberOf(caller, id);
+  if (!member) return undefined;
+  const rights = { S: 'mnMnu_2', A: 'admin' } as const;
+  return holds(caller, rights[member.role as keyof typeof rights] ?? 'mnMnu_3') ? member : undefined;
+}
+
+export interface Names {
+  first: string;
+  last: string;
+  phone: string;
+}
+export interface Details {
+  other: string;
+  mail: string;
+  gender: string;
+  birth: string;
+  mother: string;
+  father: string;
+  address: string;
+  blood_group: string;
+  admission_id: string;
+  admitted: string;
+}
+const isPhone = (text: string) => /^\d{10}$/.test(text);
+/** What was written about somebody. */
+export type Entered = Names & Partial<Details>;
+/** Whether a branch can keep it. */
+export const isRight = ({ first, last, phone, other, mail, ...texts }: Entered) =>
+  /^\p{L}/u.test(first) &&
+  first.length + last.length < 80 &&
+  isPhone(phone) &&
+  (!other || isPhone(other)) &&
+  (!mail || isMail(mail, 254)) &&
+  Object.values(texts).every(text => text.length <= 100);
+
+/** Saves the given details and leaves all others as they are. */
+function keep(account: number, details: Partial<Details>) {
+  for (const [column, value] of Object.entries(details))
+    store.run(
+      `insert into details(account, ${column}) values (?, ?) on conflict do update set ${column} = excluded.${column}`,
+      ...[account, value || null],
+    );
+}
+
+/** Who signs in with this number under this name. */
+const personOf = ({ phone, first, last }: Names) =>
+  store.one<{ id: number }>(
+    `select id from person
+     where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
+    ...[phone, first, last],
+  )?.id;
+function addPerson({ phone, first, last }: Names) {
+  store.run('insert or ignore into phone(number) values (?)', phone);
+  return store.insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, first, last || null);
+}
+export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, phone, ...details }: Entered) {
+  const names = { first, last, phone };
+  const account = store.insert(
+    'insert into account(person, branch, role, since) values (?, ?, ?, ?)',
+    ...[personOf(names) ?? addPerson(names), branch, role, now()],
+  );
+  keep(account, details);
+  return account;
+}
+
+/**
+ * Another name or number. Other institutes go on knowing the person as before: then this account gets a person of its
+ * own, as it does when the new number already stands for somebody of this name.
+ */
+function rename({ id, person }: Member, names: Names) {
+  const known = personOf(names);
+  const isShared = store.one(
+    `select 1 from account a join branch b on b.id = a.branch where a.person = ? and b.organisation <> (
+       select organisation from branch join account own on own.branch = branch.id where own.id = ?)`,
+    ...[person, id],
+  );
+  if (!isShared && (known ?? person) === person) {
+    store.run('insert or ignore into phone(number) values (?)', names.phone);
+    store.run(
+      'update person set phone = ?, first_name = ?, last_name = ? where id = ?',
+      ...[names.phone, names.first, names.last || null, person],
+    );
+  } else if (known !== person) {
+    store.run('update account set person = ? where id = ?', known ?? addPerson(names), id);
+    store.run('delete from person where id = ? and id not in (select person from account)', person);
+  }
+}
+
+/** Moves a student to another place of the same academic session; admits one who has no place in it. */
+export function moveTo(student: number, { class: to, section, session }: Place) {
+  const moved = store.run(
+    'update enrolment set class = ?, section = ? where account = ? and academic_session = ?',
+    ...[to, section, student, session],
+  );
+  if (!moved)
+    store.run(
+      'insert into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?)',
+      ...[student, session, to, section, today()],
+    );
+}
+
+/** Saves the changed fields; what somebody else changed meanwhile stays. */
+export function change(member: Member, entered: Entered, changed: readonly string[]) {
+  store.transaction(() => {
+    const { phone, first_name, last_name } = store.one<{ phone: string; first_name: string; last_name: string | null }>(
+      'select phone, first_name, last_name from person where id = ?',
+      member.person,
+    )!;
+    const isNew = (field: string) => !changed.length || changed.includes(field);
+    const { first, last, phone: number, ...details } = entered;
+    const names = isNew('name') ? { first, last } : { first: first_name, last: last_name ?? '' };
+    rename(member, { ...names, phone: isNew('phone') ? number : phone });
+    keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
+  });
+}
+
+/** Who has left can't open the account any more. */
+export function terminate({ account }: Caller, member: Member, reason = '') {
+  if (!member.active) return;
+  store.transaction(() => {
+    store.run('update account set active = 0 where id = ?', member.id);
+    store.run(
+      'insert into termination(account, day, reason, author) values (?, ?, ?, ?)',
+      ...[member.id, today(), reason, account],
+    );
+  });
+}
+export const takeBack = ({ id }: Member) => store.run('update account set active = 1 where id = ?', id);
+
+export interface Listed {
+  id: number;
+  name: string;
+  phone: string;
+  other: string | null;
+  mail: string | null;
+  active: number;
+  photo: string | null;
+  mother: string | null;
+  father: string | null;
+  address: string | null;
+}
+const listed = `
+  select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, p.phone, d.other,
+    d.mail, a.active, a.photo, d.mother, d.father, d.address
+  from account a join person p on p.id = a.person left join details d on d.account = a.id`;
+
+export const studentsIn = ({ branch }: Caller, { class: of, section }: Place) =>
+  store.all<Listed>(
+    `${listed} join enrolment e on e.account = a.id
+     where e.class = ? and e.section is ? and e.ended = 0 and a.branch = ? and a.role = 'S' order by name collate nocase, a.id`,
+    ...[of, section, branch],
+  );

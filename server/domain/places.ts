@@ -1,0 +1,41 @@
+/**
+ * Where students are listed: a section, or a class that has none; in a coaching institute a batch of a course. A class
+ * without sections has the id "c" and its own.
+ */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
+
+export interface Place {
+  id: string;
+  section: number | null;
+  class: number;
+  /** None in a coaching institute. */
+  session: number | null;
+  name: string | null;
+  className: string;
+}
+
+/** Every class of the head branch with the sections of the caller's; those without any, or whose students have none. */
+const places = `
+  select iif(s.id is null, 'c' || c.id, cast(s.id as text)) id, s.id section, c.id class, c.academic_session session,
+    s.name, c.name className, c.position
+  from (select id, null section from class union all select class, id from section where branch = @branch) p
+    join class c on c.id = p.id left join section s on s.id = p.section
+  where c.branch = @head and (p.section is not null or not exists (
+    select 1 from section where class = c.id and branch = @branch) or exists (
+    select 1 from enrolment e join account a on a.id = e.account
+    where e.class = c.id and e.section is null and a.branch = @branch))`;
+
+export const placeOf = ({ branch, head }: Caller, id: string) =>
+  store.one<Place>(`select * from (${places}) where id = @id`, { branch, head, id });
+
+/** The places of an academic session in their order, with the number of their students. */
+export const placesOf = ({ branch, head, type }: Caller, session: AcademicSession | undefined) =>
+  store.all<Place & { students: number }>(
+    `select p.*, (
+       select count(*) from enrolment e join account a on a.id = e.account
+       where e.class = p.class and e.section is p.section and e.ended = 0 and a.active = 1 and a.branch = @branch) students
+     from (${places}) p where p.session is @session order by p.position, p.class, p.name`,
+    { branch, head, session: type === 'S' ? (session?.id ?? null) : null },
+  );
