@@ -1,5 +1,6 @@
 /** The demo institute: people whom testers and the documents know by name. Subjects add to it; these people stay. */
 import { today } from '../domain/clock.ts';
+import { book } from '../domain/ledger.ts';
 import { hashCode } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { fillChat } from './chat.ts';
@@ -7,7 +8,7 @@ import { fillInstitutes } from './classes.ts';
 import { fillCommunity } from './community.ts';
 import { addEnquiries } from './enquiries.ts';
 import { fillFeed } from './feed.ts';
-import { addFees, book, offerTrip } from './fees.ts';
+import { addFees, offerTrip, priceClasses } from './fees.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
 import { accountOf, addCoached, addPupils, dayFrom, enrol, fillPeople } from './people.ts';
@@ -28,10 +29,14 @@ export async function fillDemo() {
   });
 }
 
+const spend = (branch: number, day: string, rupees: number, note: string, mode = 'B') =>
+  book({ branch }, { type: 'D', day, mode, amount: rupees * 100, note });
+
 /** What a school's office has after some months, in natural figures. */
 function fillSchool(main: number) {
+  priceClasses(main);
   for (const [index, pupil] of addPupils(main).entries()) {
-    addFees(main, pupil, 2500, index % 4 === 0 ? 2 : 3);
+    addFees(pupil, 2500, index % 4 === 0 ? 2 : 3);
     if (index % 3) store.run('insert into visit(account, day) values (?, ?)', pupil, dayFrom(-(index % 9)));
   }
   const [meera, nina, dev] = [
@@ -39,12 +44,12 @@ function fillSchool(main: number) {
     accountOf('9000000008', 'Nina', main, 'S'),
     accountOf('9000000005', 'Dev', main, 'S'),
   ];
-  addFees(main, meera, 2500, 2);
-  addFees(main, dev, 2500, 0);
+  addFees(meera, 2500, 2);
+  addFees(dev, 2500, 0);
   store.run('insert into hold(account) values (?)', dev);
   for (const account of [meera, nina]) offerTrip(account);
-  book(main, 'D', today(), 1840, 'Laboratory supplies');
-  book(main, 'D', dayFrom(-6), 12_600, 'Electricity', 'N');
+  spend(main, today(), 1840, 'Laboratory supplies');
+  spend(main, dayFrom(-6), 12_600, 'Electricity', 'N');
   addEnquiries(main, ['Leela Thomas', 'Farhan Qureshi', 'Gita Pawar', 'Jacob Mathew', 'Hema Sethi']);
   addSms(main, 'School reopens on Monday at 8:00 AM.', 30, 970, 20);
   addSms(main, 'Parents are invited to the annual day on Saturday.', 30, 940, 4);
@@ -52,10 +57,9 @@ function fillSchool(main: number) {
 
 function fillCoaching(summit: number) {
   const batches = fillTimetable(summit);
-  addFees(summit, enrol(accountOf('9000000010', 'Lena', summit, 'S'), batches[0]), 1800, 2);
-  for (const [index, student] of addCoached(summit, batches).entries())
-    addFees(summit, student, 1800, index % 3 ? 3 : 2);
-  book(summit, 'D', today(), 650, 'Photocopies');
+  addFees(enrol(accountOf('9000000010', 'Lena', summit, 'S'), batches[0]), 1800, 2);
+  for (const [index, student] of addCoached(summit, batches).entries()) addFees(student, 1800, index % 3 ? 3 : 2);
+  spend(summit, today(), 650, 'Photocopies');
   addEnquiries(summit, ['Omkar Rane', 'Sara Dsouza', 'Kunal Vora']);
   addSms(summit, 'The test series begins on the first of next month.', 8, 492, 7);
 }

@@ -1,57 +1,176 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
+import { beforeEach, test } from 'node:test';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { balanceOf, isHeld, optionalCharges } from './fees.ts';
+import {
+  balanceOf,
+  type Charge,
+  carriedBy,
+  charge,
+  chargeForClass,
+  isHeld,
+  openCharges,
+  optionalCharges,
+  removeCharge,
+  sumOf,
+} from './fees.ts';
 import { figuresOf } from './home.ts';
+import { book, ledgerSums } from './ledger.ts';
+import { cancelPayment, isWanted, openPayment, type Payment, takePayment } from './payments.ts';
+import { cancelReceipt, receiptsOf, receive } from './receipts.ts';
 
-test('what a student owes, and the dues of the branch, follow from charges and receipts', () => {
+const day = '2026-05-02';
+const students = [1, 2, 3];
+const branch = { branch: 1, role: 'A' } as Caller;
+const figures = () => figuresOf(branch, 1, day);
+
+beforeEach(() => {
   store.open();
-  store.run("insert into organisation(id, name, type) values (1, 'School', 'S')");
-  store.run("insert into branch(id, organisation, name) values (1, 1, 'Main')");
-  store.run("insert into class(id, branch, name) values (1, 1, '7')");
-  store.run(
-    "insert into academic_session(id, branch, name, starts, ends) values (1, 1, '2026', '2026-04-01', '2027-03-31')",
-  );
-  store.run("insert into phone(number) values ('1')");
-  store.run("insert into person(id, phone) values (1, '1')");
-  for (const account of [1, 2]) {
+  for (const statement of [
+    "organisation(id, name, type) values (1, 'School', 'S')",
+    "branch(id, organisation, name, head) values (1, 1, 'Main', 1)",
+    "academic_session(id, branch, name, starts, ends) values (1, 1, '2026', '2026-04-01', '2027-03-31')",
+    "class(id, branch, name, academic_session) values (1, 1, '7', 1), (2, 1, '8', 1)",
+    "phone(number) values ('1')",
+    "person(id, phone, first_name) values (1, '1', 'Meera')",
+  ])
+    store.run(`insert into ${statement}`);
+  for (const account of students) {
     store.run("insert into account(id, person, branch, role) values (?, 1, 1, 'S')", account);
     store.run('insert into enrolment(account, academic_session, class) values (?, 1, 1)', account);
   }
-  const charge = (account: number, amount: number, optional = 0) =>
-    store.insert(
-      "insert into charge(account, name, day, amount, optional) values (?, 'Fee', '2026-05-01', ?, ?)",
-      account,
-      amount,
-      optional,
-    );
-  const pay = (account: number, amount: number, charge: number | null = null) =>
-    store.insert(
-      "insert into receipt(account, charge, day, mode, amount) values (?, ?, '2026-05-02', 'B', ?)",
-      account,
-      charge,
-      amount,
-    );
-  const dues = () => figuresOf({ branch: 1, role: 'A' } as Caller, 1, '2026-05-02').dues;
-  store.run('insert into hold(account) values (1)');
+});
 
-  charge(1, 100_050);
-  const trip = charge(1, 45_000, 1);
-  pay(1, 50_000);
+test('what a student owes, and the dues of the branch, follow from charges and receipts', () => {
+  store.run('insert into hold(account) values (1)');
+  charge(1, { name: 'Fee', amount: 100_050 });
+  const trip = charge(1, { name: 'Trip', amount: 45_000, optional: 1 });
+  receive(1, { mode: 'B', amount: 50_000, day, charges: openCharges(1) });
   // The other student paid ahead, which lowers nobody else's dues.
-  pay(2, 20_000);
+  receive(2, { mode: 'B', amount: 20_000, day });
   assert.equal(balanceOf(1), 50_050);
-  assert.equal(dues(), '500.50');
+  assert.equal(figures().dues, '500.50');
   assert.equal(isHeld(1, balanceOf(1)), true);
 
-  pay(1, 45_000, trip);
+  takePayment(openPayment(1, trip)!);
   assert.equal(balanceOf(1), 50_050);
   assert.deepEqual(optionalCharges(1), []);
 
-  const last = pay(1, 50_050);
+  const last = receive(1, { mode: 'B', amount: 50_050, day });
   assert.equal(isHeld(1, balanceOf(1)), false);
-  store.run('update receipt set cancelled = 1 where id = ?', last);
+  cancelReceipt(receiptsOf(1).find(({ id }) => id === last)!);
   assert.equal(isHeld(1, balanceOf(1)), true);
-  store.close();
 });
+
+test('a class is charged once: all of it on admission, what every year costs to those who come from another', () => {
+  for (const [of, name, once] of [
+    [1, 'Admission', 1],
+    [1, 'Year', 0],
+    [2, 'Admission', 1],
+    [2, 'Year', 0],
+  ] as const)
+    store.run('insert into class_fee(class, name, amount, once) values (?, ?, 100, ?)', of, name, once);
+  const names = () => openCharges(1).map(({ name }) => name);
+  chargeForClass(1, 1, 'admission');
+  assert.deepEqual(names(), ['Admission', 'Year']);
+  for (const _ of [1, 2]) chargeForClass(1, 2, 'new year');
+  assert.deepEqual(names(), ['Admission', 'Year', 'Year']);
+});
+
+test('money that a bank has taken is booked once and never lost', () => {
+  charge(1, { name: 'Fee', amount: 3000 });
+  const [first, second] = [openPayment(1, null)!, openPayment(1, null)!];
+  assert.deepEqual([takePayment(first), takePayment(first)], [true, false]);
+  assert.equal(balanceOf(1), 0);
+  assert.equal(openPayment(1, null), undefined);
+  // The second window is told; a bank that had taken it all the same leaves the money with the student.
+  assert.equal(isWanted(second), false);
+  cancelPayment(second);
+  takePayment(second);
+  assert.equal(balanceOf(1), -3000);
+  assert.deepEqual([receiptsOf(1).length, receiptsOf(1)[0]!.cancellable], [2, 0]);
+});
+
+/** The same numbers in every run of a seed. */
+function dice(seed: number) {
+  let state = seed;
+  const roll = (sides: number) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % sides;
+  };
+  return { roll, pick: <T>(list: readonly T[]): T | undefined => list[roll(list.length || 1)] };
+}
+
+for (const seed of [1, 20, 300, 4000])
+  test(`some hundred bookings in any order leave every sum right (${seed})`, () => {
+    const { roll, pick } = dice(seed);
+    /** What each student owes, and what the branch has earned, counted beside the engine. */
+    const owes = new Map(students.map(id => [id, 0]));
+    let earned = 0;
+    const change = (student: number, by: number) => owes.set(student, owes.get(student)! + by);
+    const payments: Payment[] = [];
+    const paid = new Set<number>();
+    const entries: { id: number; amount: number }[] = [];
+
+    const bookings: ((student: number, amount: number) => void)[] = [
+      (student, amount) => {
+        const signed = roll(4) ? amount : -amount;
+        charge(student, { name: 'Line', amount: signed });
+        change(student, signed);
+      },
+      student => {
+        const line = pick<Charge>(openCharges(student));
+        if (line && removeCharge(line)) change(student, -line.amount);
+      },
+      (student, amount) => {
+        receive(student, { mode: 'B', amount, day, charges: openCharges(student).filter(() => roll(3)) });
+        change(student, -amount);
+        earned += amount;
+      },
+      student => {
+        const receipt = pick(receiptsOf(student));
+        const due = receipt?.cancellable === 1;
+        assert.equal(receipt ? cancelReceipt(receipt) : false, due);
+        if (!due) return;
+        change(student, receipt.amount);
+        earned -= receipt.amount;
+      },
+      student => {
+        const payment = openPayment(student, null);
+        assert.equal(payment?.amount ?? 0, Math.max(0, owes.get(student)!));
+        if (payment) payments.push(payment);
+      },
+      () => {
+        const payment = pick(payments);
+        if (!payment) return;
+        if (!roll(4)) cancelPayment(payment);
+        assert.equal(takePayment(payment), !paid.has(payment.id));
+        if (paid.has(payment.id)) return;
+        paid.add(payment.id);
+        change(payment.account, -payment.amount);
+        earned += payment.amount;
+      },
+      (_, amount) => {
+        entries.push({ id: book(branch, { type: 'C', day, mode: 'C', amount, note: 'Books' }), amount });
+        earned += amount;
+      },
+      () => {
+        const [entry] = entries.splice(roll(entries.length || 1), 1);
+        if (!entry) return;
+        store.run('update ledger set cancelled = 1 where id = ?', entry.id);
+        earned -= entry.amount;
+      },
+    ];
+    for (let n = 0; n < 400; n++) {
+      pick(bookings)!(pick(students)!, 1 + roll(500_000));
+      for (const [student, balance] of owes) {
+        assert.equal(balanceOf(student), balance);
+        assert.equal(carriedBy(student) + sumOf(openCharges(student)), balance);
+      }
+    }
+    const dues = [...owes.values()].reduce((sum, balance) => sum + Math.max(0, balance), 0);
+    assert.equal(Number(figures().dues) * 100, dues);
+    const everyDay = { type: 'C', status: 'A', mode: 'X', from: '2000-01-01', to: '2100-01-01' };
+    const sums = ledgerSums(branch, everyDay).filter(({ cancelled }) => !cancelled);
+    assert.equal(sumOf(sums), earned);
+  });

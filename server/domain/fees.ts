@@ -1,5 +1,9 @@
-/** What a student owes follows from the charges and receipts alone. */
+/**
+ * The account of a student: charges raise what is owed, credits and receipts lower it. Balances are never stored: every
+ * figure follows from the charges and receipts alone.
+ */
 import { store } from '../store/store.ts';
+import { today } from './clock.ts';
 
 /** What an account owes, as a part of a query over a table with the column `account`. */
 export const owed = (table: string) => `
@@ -9,20 +13,67 @@ export const owed = (table: string) => `
 export const balanceOf = (account: number) =>
   store.one<{ balance: number }>(`select ${owed('own')} balance from (select ? account) own`, account)!.balance;
 
-export interface Optional {
+export interface Charge {
   id: number;
+  account: number;
   name: string;
   about: string | null;
+  day: string;
+  /** Below zero for a credit. */
   amount: number;
+  quantity: number;
+  receipt: number | null;
+  optional: number;
 }
 /** What a student can pay for beside the fee, as a trip. */
 export const optionalCharges = (account: number) =>
-  store.all<Optional>(
-    `select id, name, about, amount from charge c where account = ? and optional = 1 and not exists
+  store.all<Charge>(
+    `select * from charge c where account = ? and optional = 1 and not exists
      (select 1 from receipt r where r.account = c.account and r.charge = c.id and r.cancelled = 0) order by day, id`,
     account,
   );
+/** What stands on no receipt yet. */
+export const openCharges = (account: number) =>
+  store.all<Charge>(
+    'select * from charge where account = ? and receipt is null and optional = 0 order by day, id',
+    account,
+  );
+export const sumOf = (charges: readonly { amount: number }[]) => charges.reduce((sum, { amount }) => sum + amount, 0);
+/** What the receipts so far have left open, or overpaid. */
+export const carriedBy = (account: number) => balanceOf(account) - sumOf(openCharges(account));
 
 /** A student whom the institute holds back, until the dues are paid. */
 export const isHeld = (account: number, balance: number) =>
   balance > 0 && Boolean(store.one('select 1 from hold where account = ?', account));
+
+type NewCharge = Pick<Charge, 'name' | 'amount'> & Partial<Pick<Charge, 'day' | 'about' | 'quantity' | 'optional'>>;
+export const charge = (
+  account: number,
+  { name, amount, day = today(), about = null, quantity = 1, optional = 0 }: NewCharge,
+) =>
+  store.insert(
+    'insert into charge(account, name, amount, day, about, quantity, optional) values (?, ?, ?, ?, ?, ?, ?)',
+    ...[account, name, amount, day, about, quantity, optional],
+  );
+/** Answers whether it was still there to be taken back: what stands on a receipt stays. */
+export const removeCharge = ({ id }: Charge) =>
+  store.run('delete from charge where id = ? and receipt is null', id) > 0;
+
+/**
+ * Charges what a class costs: to a new student all of it, to one who comes from another class only what every year
+ * costs. Whoever has been charged for a class is not charged for it again.
+ */
+export const chargeForClass = (account: number, of: number, joins: 'admission' | 'new year') =>
+  store.run(
+    `insert into charge(account, name, day, amount, class_fee)
+     select ?, name, ?, amount, id from class_fee where class = ? and once <= ? order by id
+     on conflict do nothing`,
+    ...[account, today(), of, Number(joins === 'admission')],
+  );
+/** A class that is copied into another academic session costs what it did. */
+export const copyClassFees = (from: number, to: number) =>
+  store.run(
+    'insert into class_fee(class, name, amount, once) select ?, name, amount, once from class_fee where class = ? order by id',
+    to,
+    from,
+  );

@@ -5,6 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { owed } from './fees.ts';
+import { isMoney } from './ledger.ts';
 import { running } from './timetable.ts';
 
 const day = 86_400_000;
@@ -22,7 +23,7 @@ const number = (sql: string, ...values: (string | number | null)[]) =>
 const money = (type: 'C' | 'D', { branch, today }: Asked) =>
   rupees(
     number(
-      'select sum(amount) n from ledger where branch = ? and day = ? and type = ? and cancelled = 0',
+      `select sum(amount) n from ledger where branch = ? and day = ? and type = ? and cancelled = 0 and ${isMoney}`,
       ...[branch, today, type],
     ),
   );

@@ -23,6 +23,8 @@ export interface Booking {
 const range = 'l.branch = ? and l.type = ? and l.day between ? and ?';
 const valuesOf = ({ branch }: Caller, { type, from, to }: LedgerQuery) => [branch, type, from, to];
 
+/** A voucher settles a fee and stands in the list, but brings no money. */
+export const isMoney = "mode <> 'V'";
 export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
   store.all<{ mode: string; amount: number; cancelled: number; count: number }>(
     `select mode, sum(amount) amount, cancelled, count(*) count from ledger l where ${range} group by mode, cancelled`,
@@ -42,10 +44,10 @@ export const bookingOf = ({ branch }: Caller, id: string) =>
   store.one<Booking>('select * from ledger where id = ? and branch = ?', id, branch);
 
 export const book = (
-  { branch }: Caller,
-  entry: { type: string; day: string; mode: string; amount: number; note: string },
+  { branch }: Pick<Caller, 'branch'>,
+  entry: Pick<Booking, 'day' | 'mode' | 'amount' | 'note'> & { type: string; receipt?: number },
 ) =>
   store.insert(
-    'insert into ledger(branch, type, day, mode, amount, note) values (?, ?, ?, ?, ?, ?)',
-    ...[branch, entry.type, entry.day, entry.mode, entry.amount, entry.note],
+    'insert into ledger(branch, type, day, mode, amount, note, receipt) values (?, ?, ?, ?, ?, ?, ?)',
+    ...[branch, entry.type, entry.day, entry.mode, entry.amount, entry.note, entry.receipt],
   );

@@ -8,7 +8,7 @@ import { classes } from './classes.ts';
 import { community } from './community.ts';
 import { enquiries } from './enquiries.ts';
 import { feed } from './feed.ts';
-import { fees } from './fees.ts';
+import { fees, receipts } from './fees.ts';
 import { files } from './files.ts';
 import { ground } from './ground.ts';
 import { ledger } from './ledger.ts';
@@ -35,6 +35,7 @@ export const steps = {
   classes,
   smsBalance,
   people,
+  receipts,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

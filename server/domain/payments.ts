@@ -1,0 +1,62 @@
+/**
+ * Online payments. The server alone knows what is to be paid: a page only names its payment. Whatever the bank says
+ * twice or late, its money is booked once and never lost.
+ */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now } from './clock.ts';
+import { balanceOf, openCharges, optionalCharges } from './fees.ts';
+import { receive } from './receipts.ts';
+import { reveal } from './secrets.ts';
+
+export interface Payment {
+  id: number;
+  account: number;
+  /** The optional charge that it is for; none for the fee. */
+  charge: number | null;
+  amount: number;
+  state: 'open' | 'cancelled' | 'paid';
+  receipt: number | null;
+}
+const optional = (account: number, charge: number | null) => optionalCharges(account).find(({ id }) => id === charge);
+const owedFor = (account: number, charge: number | null) =>
+  charge === null ? balanceOf(account) : (optional(account, charge)?.amount ?? 0);
+
+/** Answers nothing when there is nothing to pay. */
+export function openPayment(account: number, charge: number | null) {
+  const amount = owedFor(account, charge);
+  if (amount <= 0) return undefined;
+  return store.one<Payment>(
+    'insert into payment(account, charge, amount, opened) values (?, ?, ?, ?) returning *',
+    ...[account, charge, amount, now()],
+  );
+}
+const query = 'select * from payment where id = ?';
+export const paymentByKey = (key: string) => store.one<Payment>(query, reveal('payment', key));
+export function paymentOf({ account }: Caller, key: string) {
+  const payment = paymentByKey(key);
+  return payment?.account === account ? payment : undefined;
+}
+/** Answers whether it was still open. */
+export const cancelPayment = ({ id }: Payment) =>
+  store.run("update payment set state = 'cancelled' where id = ? and state = 'open'", id) > 0;
+
+/** Asked right before the bank takes the money: another payment may have come first. */
+export const isWanted = ({ state, account, charge, amount }: Payment) =>
+  state === 'open' && owedFor(account, charge) === amount;
+
+/** The bank has taken the money. Answers whether it was news. */
+export const takePayment = ({ id }: Payment) =>
+  store.transaction(() => {
+    const { account, charge, amount, receipt } = store.one<Payment>(query, id)!;
+    if (receipt) return false;
+    // Money for something that was paid already stays the student's.
+    const wanted = charge ? optional(account, charge) : undefined;
+    const paid = receive(account, {
+      mode: 'O',
+      amount,
+      ...(wanted ? { optional: wanted } : { charges: openCharges(account) }),
+    });
+    store.run("update payment set state = 'paid', receipt = ? where id = ?", paid, id);
+    return true;
+  });
