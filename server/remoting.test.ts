@@ -27,21 +27,32 @@ test('records of others are refused before a handler runs, whoever asks', async 
 const records: Record<keyof Kinds, () => string> = {
   booking: () => idOf('select id from ledger where branch = 1'),
   branch: () => '1',
+  class: () => idOf('select id from class where branch = 1'),
   comment: () =>
     opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
+  cycle: () =>
+    String(
+      store.insert(
+        "insert into cycle(branch, academic_session, name) select 1, id, 'Autumn' from academic_session where branch = 1 limit 1",
+      ),
+    ),
+  entry: () => idOf('select id from calendar_entry where organisation = 12'),
+  folder: () => idOf('select id from drive_folder where branch = 1 and parent is null'),
   group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
   member: () => idOf("select id from account where branch = 1 and role = 'E'"),
   notice: () => idOf('select id from notice where branch = 1'),
   page: () => opaque('page', idOf('select id from community_page where branch = 1')),
   post: () => opaque('post', idOf('select id from post where branch = 1')),
   place: () => idOf('select id from section where branch = 1'),
-  session: () => idOf('select id from academic_session where branch = 1'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
+  section: () => idOf('select id from section where branch = 1'),
+  session: () => idOf('select id from academic_session where branch = 1'),
+  subject: () => idOf('select id from subject where branch = 1'),
 };
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 
 test('no method gives the administrator of another institute a record of this one', async () => {
-  const omar = actAs('9000000009');
+  const others = { S: actAs('9000000020'), C: actAs('9000000009') };
   for (const { address, method } of servedMethods()) {
     const params = paramsOf(method.params);
     if (!params.some(({ kind }) => kind)) continue;
@@ -51,9 +62,9 @@ test('no method gives the administrator of another institute a record of this on
         return [name, list ? [value] : value];
       }),
     );
-    const [context, path] = address.split(' ') as [Context, string];
+    const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
     const [name, called] = path.split('.') as [string, string];
-    const client = omar.service(service(name, { [called]: method }, context)) as Record<
+    const client = others[only].service(service(name, { [called]: method }, context)) as Record<
       string,
       (a: object) => Promise<object>
     >;

@@ -35,6 +35,8 @@ class NotOpen extends Refused {
 export const notAllowed = { errorCode: 1001 };
 /** A value that no page of ours sends. */
 export const invalid = { errorCode: 1002 };
+/** What belongs to an academic session is asked for before there is one. */
+export const noSession = { errorCode: 2000, freason: 'Add a session first' };
 /** Yes and no, as the wire has them. */
 export const flag = (value: unknown) => (value ? 'Y' : 'N');
 
@@ -58,7 +60,7 @@ function register(service: Service<unknown>, handlers: unknown) {
     });
   }
 }
-/** Every method that is served, for tests that try them all. */
+/** Every method, for tests that try them all. Where one is only for "S" or "C", its address ends in that. */
 export const servedMethods = () => [...served].map(([address, { method }]) => ({ address, method }));
 /** A service for people with an open account. */
 export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Caller, Kinds>) =>

@@ -51,6 +51,9 @@ export function fillInstitutes() {
     for (const session of addSessions(place)) addClass(session, [place], '7', 'A');
   const summit = branch(40, 'Summit Classes');
   addSessions(summit);
-  return { main, lakeside, summit, mossbeck, sunrise };
+  // Nothing stands in it yet: its administrator begins with the first session.
+  organisation(600, 'Riverside School', 'S');
+  const riverside = branch(600, 'Riverside School');
+  return { main, lakeside, summit, mossbeck, sunrise, riverside };
 }
 export type Institutes = ReturnType<typeof fillInstitutes>;

@@ -17,17 +17,33 @@ export const sessionOf = ({ head }: Caller, id: string | number | null) =>
     head,
   );
 
-/** Newest first; "1" marks the one that runs today. */
-export const sessionsOf = ({ head, session }: Caller) =>
+/** Newest first, staff only those that are shown to them; "1" marks the one that runs today. */
+export const sessionsOf = ({ head, session, admin }: Caller) =>
   store.all<Row<'id name starts ends current?'>>(
     `select cast(id as text) id, name, starts, ends, iif(id = ?, '1', null) current
-     from academic_session where branch = ? order by starts desc`,
-    session,
-    head,
+     from academic_session where branch = ? and (? or shown_to_staff or id = ?) order by starts desc`,
+    ...[session, head, Number(admin), session],
   );
 export const classesOf = ({ head }: Caller, session: number | null) =>
   store.all<Row<'id name'>>(
     `select cast(id as text) id, name from class where branch = ? and academic_session is ? order by position, id`,
     head,
     session,
+  );
+
+export interface Named {
+  id: number;
+  name: string;
+}
+export type Class = Named & { academic_session: number | null };
+export const classOf = ({ head }: Caller, id: string) =>
+  store.one<Class>('select id, name, academic_session from class where id = ? and branch = ?', id, head);
+export type Part = Named & { class: number };
+export const sectionOf = ({ branch }: Caller, id: string) =>
+  store.one<Part>('select id, name, class from section where id = ? and branch = ?', id, branch);
+export const subjectOf = ({ head }: Caller, id: string) =>
+  store.one<Part>(
+    'select s.id, s.name, s.class from subject s join class c on c.id = s.class where s.id = ? and c.branch = ?',
+    id,
+    head,
   );

@@ -1,8 +1,14 @@
 /** The institute's drive: who sees a folder sees what lies in it. */
-import { toNames } from '../../contract/attachments.ts';
+import { type Attachment, toNames } from '../../contract/attachments.ts';
+import type { Refusal } from '../../contract/service.ts';
 import type { DriveFile, DriveFolder } from '../../contract/services/feed.ts';
+import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { Named } from './classes.ts';
+import { addFeedItem } from './feed.ts';
+import { duplicate } from './names.ts';
+import { notify } from './push.ts';
 import { opaque, reveal } from './secrets.ts';
 
 interface FolderRow {
@@ -63,4 +69,71 @@ export function openFolder(caller: Caller, key: string): { drive: DriveFolder[];
       name: toNames({ name, size, duration: '' }),
     })),
   };
+}
+
+export interface Folder {
+  id: number;
+  name: string;
+  access: string;
+}
+/** A folder of the first level that the caller sees, for those who look after the drive. */
+export function folderOf(caller: Caller, id: string): Folder | undefined {
+  const folder = store.one<FolderRow>(`${folderQuery} where f.id = ? and f.parent is null`, id);
+  return folder && sees(caller, folder) ? folder : undefined;
+}
+export const classIdsOf = ({ id }: Folder) =>
+  store.all<{ id: number }>('select class id from drive_class where folder = ?', id).map(row => row.id);
+
+const isAccess = (access: string) => /^[ASTF]$/.test(access);
+/** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
+function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes: readonly Named[]) {
+  if (!name || !isAccess(access)) return { errorCode: 1002 };
+  if (access === 'S' && !classes.length) return { errorCode: 21 };
+  const other = store.one(
+    `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
+       and (access <> 'F' or owner = ?)`,
+    ...[branch, id, name, account],
+  );
+  return other ? duplicate : undefined;
+}
+
+/** Saves a new folder, whose id is 0, or a changed one. Answers its id, or why it can't be so. */
+export function saveFolder(caller: Caller, folder: Folder, classes: readonly Named[]): number | Refusal {
+  const refusal = refusalOf(caller, folder, classes);
+  if (refusal) return refusal;
+  const { account, branch, type } = caller;
+  const { id: old, name, access } = folder;
+  const before = old ? audienceOf(branch, store.one<Folder>('select * from drive_folder where id = ?', old)!) : [];
+  const id = store.transaction(() => {
+    const id =
+      old || store.insert('insert into drive_folder(branch, name, owner) values (?, ?, ?)', branch, name, account);
+    // "Self" is whoever says so.
+    store.run(
+      "update drive_folder set name = ?, access = ?, owner = iif(? = 'F', ?, owner) where id = ?",
+      ...[name, access, access, account, id],
+    );
+    store.run('delete from drive_class where folder = ?', id);
+    if (access === 'S')
+      for (const one of new Set(classes.map(({ id }) => id)))
+        store.run('insert into drive_class(folder, class) values (?, ?)', id, one);
+    return id;
+  });
+  const topics = [...before, ...audienceOf(branch, { id, name, access })].map(group => topicOf(type, group));
+  notify(topics, 'summary');
+  return id;
+}
+function audienceOf(branch: number, folder: Folder): Group[] {
+  if (folder.access === 'S') return classIdsOf(folder).map(id => ({ class: id }));
+  if (folder.access === 'F') return [];
+  return [{ branch, who: folder.access === 'T' ? 'staff' : 'everybody' }];
+}
+
+/** Puts files into a folder and tells those who see it. */
+export function addFiles({ branch, type }: Caller, folder: Folder, files: readonly Attachment[]) {
+  store.transaction(() => {
+    for (const { id, name, size } of files)
+      store.run('insert into drive_file(folder, file, name, size) values (?, ?, ?, ?)', folder.id, id, name, size);
+  });
+  const audience = audienceOf(branch, folder);
+  if (audience.length) addFeedItem({ type, title: 'Drive', text: `New in the folder ${folder.name}`, files, audience });
 }

@@ -5,10 +5,13 @@
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { entryOf } from './calendar.ts';
 import { groupByKey } from './chat.ts';
-import { sessionOf } from './classes.ts';
+import { classOf, sectionOf, sessionOf, subjectOf } from './classes.ts';
 import { commentByKey, pageByKey, postByKey } from './community.ts';
+import { folderOf } from './drive.ts';
 import { bookingOf } from './ledger.ts';
+import { cycleOf } from './meetings.ts';
 import { keptBy, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 
@@ -21,7 +24,11 @@ const finders = {
   booking: bookingOf,
   branch: ({ organisation }: Caller, id: string) =>
     store.one<Branch>('select id, name from branch where id = ? and organisation = ?', id, organisation),
+  class: classOf,
   comment: commentByKey,
+  cycle: cycleOf,
+  entry: entryOf,
+  folder: folderOf,
   group: groupByKey,
   member: keptBy,
   notice: ({ branch }: Caller, id: string) =>
@@ -29,8 +36,10 @@ const finders = {
   page: pageByKey,
   place: placeOf,
   post: postByKey,
+  section: sectionOf,
   session: sessionOf,
   student: studentOf,
+  subject: subjectOf,
 };
 type Finders = typeof finders;
 export type Kinds = { [K in keyof Finders]: Exclude<NonNullable<ReturnType<Finders[K]>>, Refusal> };

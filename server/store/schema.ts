@@ -13,9 +13,11 @@ import { files } from './files.ts';
 import { ground } from './ground.ts';
 import { ledger } from './ledger.ts';
 import { logins } from './logins.ts';
+import { meetings } from './meetings.ts';
 import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { people } from './people.ts';
+import { suggestions } from './suggestions.ts';
 import { timetable } from './timetable.ts';
 
 export const steps = {
@@ -36,6 +38,8 @@ export const steps = {
   smsBalance,
   people,
   receipts,
+  meetings,
+  suggestions,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

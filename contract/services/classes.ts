@@ -1,0 +1,50 @@
+/** The classes of an academic session, their sections in each branch, and their subjects. */
+import { as, method, service } from '../service.ts';
+
+/** The standard classes that a class can stand for. Their numbers are stored; the order is that of a school. */
+export const masterClasses = [
+  [1, 'Less than 1'],
+  [2, 'Class 1'],
+  [3, 'Class 2'],
+  [4, 'Class 3'],
+  [5, 'Class 4'],
+  [6, 'Class 5'],
+  [7, 'Class 6'],
+  [8, 'Class 7'],
+  [9, 'Class 8'],
+  [10, 'Class 9'],
+  [11, 'Class 10'],
+  [12, 'Class 11 - Science'],
+  [13, 'Class 11 - Commerce'],
+  [14, 'Class 11 - Arts'],
+  [15, 'Class 12 - Science'],
+  [16, 'Class 12 - Commerce'],
+  [17, 'Class 12 - Arts'],
+  [18, 'Class 11'],
+  [19, 'Class 12'],
+] as const;
+
+const added = { lastInsertId: as<number>() };
+export const classService = service('dwrCoachingOVService', {
+  /** `list`: "2" the classes, "3" with the number of their open enquiries. */
+  getCourseLstS: method(['mnMnu_20_1', 'mnMnu_5', 'mnMnu_9'], '$bid $hbid $otype list $session', {
+    schRes: 'id name session? enquiries?',
+  }),
+  createClass: method('mnMnu_20_1', 'name level# $session $otype', added),
+  updateClass: method('mnMnu_20_1', 'name id:class $bid $oid $otype'),
+  deleteClass: method('mnMnu_20_1', 'id:class $otype'),
+  createSection: method('mnMnu_20_1', 'name id:class $bid $oid $otype', added),
+  updateSection: method('mnMnu_20_1', 'name id:section $bid $oid $otype'),
+  deleteSection: method('mnMnu_20_1', 'id:section $otype'),
+  getSubLst: method('mnMnu_20_1', 'id:class $bid $otype', { subLst: 'id name' }),
+  createSubject: method('mnMnu_20_1', 'name id:class $otype', added),
+  updateSubject: method('mnMnu_20_1', 'name id:subject $otype'),
+  deleteSubject: method('mnMnu_20_1', 'id:subject $otype'),
+});
+/** Coaching institutes read batches by the same name, with more columns. */
+export const sectionService = service(
+  'dwrCoachingOVService',
+  { getBatchLst: method('mnMnu_20_1', 'id:class $bid $otype', { schRes: 'id name' }) },
+  'Orvell',
+  'S',
+);

@@ -1,0 +1,14 @@
+/** Academic sessions, and the way of the students from one to the next. */
+import { as, method, service } from '../service.ts';
+
+export const longestSession = 366;
+
+export const sessionService = service('dwrCoachingOVService', {
+  /** `status`: "P" the institute works in it; `shown`: two flags, for staff and for students. */
+  getSesLst: method('mnMnu_29', '$hbid $role $otype', { schRes: 'id name starts ends status shown' }),
+  /** `copy`: the session whose classes, sections and subjects it begins with, or "NA". */
+  addSession: method('mnMnu_29', 'name starts ends copy $hbid $otype', { lastInsertId: as<number>() }),
+  updateSession: method('mnMnu_29', 'id:session name starts ends $hbid $otype'),
+  /** `what`: "1" the status, "2" both flags. */
+  updateSesStatus: method('mnMnu_29', 'id:session value what $otype'),
+});

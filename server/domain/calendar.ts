@@ -1,0 +1,84 @@
+/** The calendar of a school: who sees an entry hears of it. */
+import type { Refusal } from '../../contract/service.ts';
+import { type Group, topicOf } from '../../contract/topics.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { today } from './clock.ts';
+import { addFeedItem } from './feed.ts';
+import { reach, sendSms } from './messages.ts';
+import { notify } from './push.ts';
+
+export interface Entry {
+  name: string;
+  type: string;
+  starts: string;
+  ends: string;
+  /** "B" the branch, "O" the institute. */
+  reach: string;
+  audience: string;
+}
+export type KeptEntry = Entry & { id: number };
+
+const columns = `id, name, type, starts, ends, iif(branch is null, 'O', 'B') reach, audience, website`;
+const own = 'organisation = ? and (branch is null or branch = ?)';
+export const entryOf = ({ organisation, branch }: Caller, id: string) =>
+  store.one<KeptEntry>(`select ${columns} from calendar_entry where ${own} and id = ?`, organisation, branch, id);
+/** Those that fall into a year, in the order of their days. */
+export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
+  store.all<KeptEntry & { website: number }>(
+    `select ${columns} from calendar_entry where ${own} and starts <= ? and ends >= ? order by starts, id`,
+    ...[organisation, branch, `${year}-12-31`, `${year}-01-01`],
+  );
+
+const types: Record<string, string> = { H: 'Holiday', E: 'Event', W: 'Working day' };
+const readers = { A: 'everybody', T: 'staff', S: 'students' } as const;
+export const isEntry = ({ type, reach, audience }: Entry) =>
+  type in types && /^[BO]$/.test(reach) && audience in readers;
+
+const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry): Group => {
+  const who = readers[audience as keyof typeof readers];
+  return reach === 'O' ? { organisation, who } : { branch, who };
+};
+const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
+const wordsOf = ({ name, type, starts, ends }: Entry) =>
+  `${types[type]}: ${name}, ${dayFormat.formatRange(new Date(starts), new Date(ends))}`;
+
+/** What is over needs no words, but everybody's calendar is drawn anew. */
+function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {
+  const audience = audienceOf(caller, entry);
+  if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');
+  else addFeedItem({ type: caller.type, title: 'Calendar', text, audience: [audience] });
+}
+
+export const addEntry = (caller: Caller, entry: Entry) =>
+  store.transaction(() => {
+    const id = store.insert(
+      'insert into calendar_entry(organisation, branch, name, type, starts, ends, audience) values (?, ?, ?, ?, ?, ?, ?)',
+      ...[caller.organisation, entry.reach === 'O' ? null : caller.branch],
+      ...[entry.name, entry.type, entry.starts, entry.ends, entry.audience],
+    );
+    tell(caller, entry);
+    return id;
+  });
+export const changeEntry = (caller: Caller, old: KeptEntry, entry: Entry) =>
+  store.transaction(() => {
+    store.run(
+      'update calendar_entry set branch = ?, name = ?, type = ?, starts = ?, ends = ?, audience = ? where id = ?',
+      ...[entry.reach === 'O' ? null : caller.branch],
+      ...[entry.name, entry.type, entry.starts, entry.ends, entry.audience, old.id],
+    );
+    tell(caller, entry, `Changed: ${wordsOf(entry)}`);
+    // Whoever doesn't find it any more.
+    notify([topicOf(caller.type, audienceOf(caller, old))], 'summary');
+  });
+export const removeEntry = (caller: Caller, entry: KeptEntry) =>
+  store.transaction(() => {
+    store.run('delete from calendar_entry where id = ?', entry.id);
+    tell(caller, entry, `Cancelled: ${wordsOf(entry)}`);
+  });
+
+export function announce(caller: Caller, entry: Entry): Refusal | undefined {
+  const { name } = store.one<{ name: string }>('select name from organisation where id = ?', caller.organisation)!;
+  const numbers = reach(audienceOf(caller, entry)).map(({ phone }) => phone);
+  return sendSms(caller.branch, numbers, `${name}: ${wordsOf(entry)}`);
+}

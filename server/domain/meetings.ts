@@ -1,0 +1,39 @@
+/** Meetings with parents: what pupils are rated by, and when. */
+import { areaCount } from '../../contract/services/meetings.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { Named } from './classes.ts';
+
+export type Cycle = Named & { academic_session: number };
+export const cycleOf = ({ branch }: Caller, id: string) =>
+  store.one<Cycle>('select id, name, academic_session from cycle where id = ? and branch = ?', id, branch);
+
+/** The areas of a session in the order of the ratings. */
+export const chosenAreas = (session: number) =>
+  store.all<Named>(
+    `select a.id, a.name from session_area s join rating_area a on a.id = s.area
+     where s.academic_session = ? order by s.position`,
+    session,
+  );
+/** Whether these were the right number of areas, which are now those of the session. */
+export const chooseAreas = (session: number, ids: readonly string[]) =>
+  store.transaction(() => {
+    const areas = store.all<{ id: number }>(
+      'select id from rating_area where id in (select cast(value as integer) from json_each(?)) order by id',
+      JSON.stringify(ids),
+    );
+    if (areas.length !== areaCount || ids.length !== areaCount) return false;
+    store.run('delete from session_area where academic_session = ?', session);
+    for (const [position, { id }] of areas.entries())
+      store.run('insert into session_area(academic_session, position, area) values (?, ?, ?)', session, position, id);
+    return true;
+  });
+
+/** Teachers rate in one cycle at a time. */
+export const isOtherOpen = ({ branch }: Caller, { id, academic_session }: Cycle) =>
+  Boolean(
+    store.one(
+      'select 1 from cycle where branch = ? and academic_session = ? and open = 1 and id <> ?',
+      ...[branch, academic_session, id],
+    ),
+  );

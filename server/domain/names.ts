@@ -1,0 +1,46 @@
+/** Things that an office names: classes, folders and the like. No two beside each other bear the same name. */
+import { store } from '../store/store.ts';
+
+export const duplicate = { errorCode: 6001 };
+const inUse = { errorCode: 28 };
+
+/** The name without blanks around it, or nothing when it is none. */
+export function readName(typed: string, longest = 50) {
+  const name = typed.trim();
+  return name && name.length <= longest ? name : undefined;
+}
+
+type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
+/** Whether another one beside it, where these columns are the same, bears the name. */
+export const isTaken = (table: Table, name: string, beside: Record<string, number | null>, but = 0) =>
+  Boolean(
+    store.one(
+      `select 1 from ${table} where lower(name) = lower(?) and id <> ? ${Object.keys(beside)
+        .map(column => `and ${column} is ?`)
+        .join(' ')}`,
+      ...[name, but, ...Object.values(beside)],
+    ),
+  );
+
+/** These come and go with what they belong to; only what refers to them is a use of it. */
+const belongings = ['subject', 'chat_group'];
+
+/** Whether anything refers to a record, in whatever table it stands. */
+export function isUsed(table: string, id: number): boolean {
+  const references = store.all<{ name: string; column: string }>(
+    `select t.name, f."from" "column" from sqlite_master t, pragma_foreign_key_list(t.name) f
+     where t.type = 'table' and f."table" = ?`,
+    table,
+  );
+  return references.some(({ name, column }) =>
+    belongings.includes(name)
+      ? store.all<{ id: number }>(`select id from ${name} where ${column} = ?`, id).some(one => isUsed(name, one.id))
+      : store.one(`select 1 from ${name} where ${column} = ? limit 1`, id),
+  );
+}
+/** Deletes a record that nothing depends on. */
+export function removeUnused(table: Table, id: number) {
+  if (isUsed(table, id)) return inUse;
+  store.run(`delete from ${table} where id = ?`, id);
+  return {};
+}

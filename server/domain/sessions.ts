@@ -1,0 +1,79 @@
+/** Academic sessions: they never overlap, and a new one can begin with what an older one has. */
+import { isDay } from '../../contract/dates.ts';
+import { positionOf } from '../../contract/days.ts';
+import type { Refusal } from '../../contract/service.ts';
+import { longestSession } from '../../contract/services/sessions.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
+import { duplicate, isTaken } from './names.ts';
+
+const day = 86_400_000;
+const endsBefore = { errorCode: 30 };
+const tooLong = { errorCode: 31 };
+const overlaps = { errorCode: 32 };
+
+export type Span = Omit<AcademicSession, 'id'>;
+
+/** Why the institute can't have such a session, or nothing when it can. */
+export function refusalOf({ head }: Caller, { name, starts, ends }: Span, but = 0): Refusal | undefined {
+  if (!isDay(starts) || !isDay(ends)) return { errorCode: 1002 };
+  if (ends <= starts) return endsBefore;
+  if (Date.parse(ends) - Date.parse(starts) > longestSession * day) return tooLong;
+  if (isTaken('academic_session', name, { branch: head }, but)) return duplicate;
+  const other = store.one(
+    'select 1 from academic_session where branch = ? and id <> ? and starts <= ? and ends >= ?',
+    ...[head, but, ends, starts],
+  );
+  return other ? overlaps : undefined;
+}
+
+/**
+ * New sessions wait until somebody switches them on, but for the first one of an institute: nobody could work without.
+ */
+export const addSession = ({ head }: Caller, { name, starts, ends }: Span, source?: AcademicSession) =>
+  store.transaction(() => {
+    const id = store.insert(
+      `insert into academic_session(branch, name, starts, ends, status, shown_to_staff, shown_to_students)
+       select ?, ?, ?, ?, iif(exists (select 1 from academic_session where branch = ?), 'W', 'P'), 0, 0`,
+      ...[head, name, starts, ends, head],
+    );
+    if (source) copyClasses(source.id, id);
+    return id;
+  });
+
+function copyClasses(from: number, to: number) {
+  for (const old of store.all<{ id: number }>('select id from class where academic_session = ? order by id', from)) {
+    const id = store.insert(
+      `insert into class(branch, academic_session, name, level, position)
+       select branch, ?, name, level, position from class where id = ?`,
+      ...[to, old.id],
+    );
+    store.run(
+      'insert into section(class, branch, name) select ?, branch, name from section where class = ? order by id',
+      ...[id, old.id],
+    );
+    store.run(
+      'insert into subject(class, branch, name) select ?, branch, name from subject where class = ? order by id',
+      ...[id, old.id],
+    );
+  }
+}
+
+/** Attendance is kept by the days since the session's first, so it moves with that. */
+export const changeSession = ({ id, starts: before }: AcademicSession, { name, starts, ends }: Span) =>
+  store.transaction(() => {
+    store.run('update academic_session set name = ?, starts = ?, ends = ? where id = ?', name, starts, ends, id);
+    if (starts === before) return;
+    const first = positionOf(starts, before);
+    for (const { account, days } of store.all<{ account: number; days: string }>(
+      'select account, days from attendance where academic_session = ?',
+      id,
+    )) {
+      const year = days.padEnd(366, 'X');
+      store.run(
+        'update attendance set days = ? where account = ? and academic_session = ?',
+        ...[year.slice(first) + year.slice(0, first), account, id],
+      );
+    }
+  });

@@ -1,0 +1,46 @@
+/** The school's calendar, as the office keeps it. */
+import { isDay } from '../../contract/dates.ts';
+import { calendarService } from '../../contract/services/calendar.ts';
+import { addEntry, announce, changeEntry, type Entry, entriesOf, isEntry, removeEntry } from '../domain/calendar.ts';
+import { readName } from '../domain/names.ts';
+import { flag, invalid, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+function readEntry({ name: typed, type, starts, ends, reach, audience }: Entry): Entry | undefined {
+  const name = readName(typed);
+  const entry = { name: name ?? '', type, starts, ends, reach, audience };
+  return name && isDay(starts) && isDay(ends) && starts <= ends && isEntry(entry) ? entry : undefined;
+}
+
+serve(calendarService, {
+  getCalList: (caller, { year }) => ({
+    schRes: entriesOf(caller, year).map(({ id, website, ...entry }) => ({
+      ...entry,
+      id: String(id),
+      website: flag(website),
+    })),
+  }),
+
+  addHol(caller, args) {
+    const entry = readEntry(args);
+    return entry ? { lastInsertId: addEntry(caller, entry) } : invalid;
+  },
+  updateHol(caller, { id: old, ...args }) {
+    const entry = readEntry(args);
+    if (!entry) return invalid;
+    changeEntry(caller, old, entry);
+    return {};
+  },
+  deleteHol(caller, { id: entry }) {
+    removeEntry(caller, entry);
+    return {};
+  },
+  updateCalWstat(_, { id: entry, website }) {
+    store.run('update calendar_entry set website = ? where id = ?', Number(website === 'Y'), entry.id);
+    return {};
+  },
+  sendCalSMS(caller, args) {
+    const entry = readEntry(args);
+    return entry ? (announce(caller, entry) ?? {}) : invalid;
+  },
+});

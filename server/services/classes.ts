@@ -1,0 +1,84 @@
+/** Classes, sections and subjects: three lists of names. */
+import type { Row } from '../../contract/service.ts';
+import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
+import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
+import { invalid, noSession, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+serve(classService, {
+  getCourseLstS: ({ branch, head }, { list, session }) => ({
+    schRes: store.all<Row<'id name session? enquiries?'>>(
+      `select id, name, academic_session session, iif(?, (
+         select count(*) from enquiry where class = c.id and branch = ? and open = 1), null) enquiries
+       from class c where branch = ? and academic_session is ? order by position, id`,
+      ...[Number(list === '3'), branch, head, session?.id ?? null],
+    ),
+  }),
+
+  createClass({ head }, { name: typed, level, session }) {
+    const name = readName(typed);
+    const position = masterClasses.findIndex(([value]) => value === level);
+    if (!name || position < 0) return invalid;
+    if (!session) return noSession;
+    if (isTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
+    return {
+      lastInsertId: store.insert(
+        'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
+        ...[head, session.id, name, level, position],
+      ),
+    };
+  },
+  updateClass({ head }, { name: typed, id: { id, academic_session } }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    if (isTaken('class', name, { branch: head, academic_session }, id)) return duplicate;
+    store.run('update class set name = ? where id = ?', name, id);
+    return {};
+  },
+  deleteClass: (_, { id: { id } }) => removeUnused('class', id),
+
+  createSection({ branch }, { name: typed, id: { id } }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    if (isTaken('section', name, { branch, class: id })) return duplicate;
+    return {
+      lastInsertId: store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, id, name),
+    };
+  },
+  updateSection({ branch }, { name: typed, id: section }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    if (isTaken('section', name, { branch, class: section.class }, section.id)) return duplicate;
+    store.run('update section set name = ? where id = ?', name, section.id);
+    return {};
+  },
+  deleteSection: (_, { id: { id } }) => removeUnused('section', id),
+
+  getSubLst: (_, { id: { id } }) => ({
+    subLst: store.all<Row<'id name'>>('select id, name from subject where class = ? order by id', id),
+  }),
+  createSubject({ head }, { name: typed, id: { id } }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    if (isTaken('subject', name, { class: id })) return duplicate;
+    return { lastInsertId: store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name) };
+  },
+  updateSubject(_, { name: typed, id: subject }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
+    store.run('update subject set name = ? where id = ?', name, subject.id);
+    return {};
+  },
+  deleteSubject: (_, { id: { id } }) => removeUnused('subject', id),
+});
+
+serve(sectionService, {
+  getBatchLst: ({ branch }, { id: { id } }) => ({
+    schRes: store.all<Row<'id name'>>(
+      'select id, name from section where class = ? and branch = ? order by name, id',
+      id,
+      branch,
+    ),
+  }),
+});

@@ -1,0 +1,31 @@
+/** The drive's folders, as those see them who look after it. */
+import { readList } from '../../contract/attachments.ts';
+import { driveService } from '../../contract/services/drive.ts';
+import { addFiles, classIdsOf, saveFolder } from '../domain/drive.ts';
+import { readName } from '../domain/names.ts';
+import { opaque } from '../domain/secrets.ts';
+import { serve } from '../remoting.ts';
+
+const most = 10;
+
+serve(driveService, {
+  saveFolder(caller, { name, access, classes }) {
+    const saved = saveFolder(caller, { id: 0, name: readName(name) ?? '', access }, classes);
+    return typeof saved === 'number' ? { lastInsertId: saved, xl: opaque('folder', saved) } : saved;
+  },
+  updateFolderName(caller, { name, access, classes, id: folder }) {
+    const saved = saveFolder(caller, { id: folder.id, name: readName(name) ?? '', access }, classes);
+    return typeof saved === 'number' ? {} : saved;
+  },
+  getFldData: (_, { id: folder }) => ({
+    schRes: [{ name: folder.name, access: folder.access }],
+    subLst: folder.access === 'S' ? [{ classes: classIdsOf(folder).join(',') }] : [],
+  }),
+  addFiles(caller, { id: folder, files: list }) {
+    const files = readList(list);
+    if (!files.length) return { errorCode: 26 };
+    if (files.length > most) return { errorCode: 27 };
+    addFiles(caller, folder, files);
+    return {};
+  },
+});

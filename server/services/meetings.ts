@@ -1,0 +1,73 @@
+/** The areas and cycles of the meetings with parents. */
+import type { Row } from '../../contract/service.ts';
+import { meetingService } from '../../contract/services/meetings.ts';
+import { chooseAreas, chosenAreas, isOtherOpen } from '../domain/meetings.ts';
+import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
+import { invalid, noSession, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const wrongNumber = { errorCode: 2000, freason: '4 areas must be selected' };
+const onlyOne = { errorCode: 2000, freason: 'Only 1 cycle is allowed' };
+
+serve(meetingService, {
+  getHeadsMaster: (_, { session }) => ({
+    schRes: store.all<Row<'id name'>>('select id, name from rating_area order by id'),
+    subLst: session
+      ? [
+          {
+            chosen: chosenAreas(session.id)
+              .map(({ id }) => id)
+              .join(','),
+          },
+        ]
+      : [],
+  }),
+  setBHead(_, { session, ids }) {
+    if (!session) return noSession;
+    return chooseAreas(session.id, ids) ? {} : wrongNumber;
+  },
+
+  retrieveCycleList: ({ branch }, { session }) => ({
+    schRes: store.all<Row<'record? id name open status'>>(
+      `select iif(open is null, null, id) record, id, name, iif(open, 'Y', 'N') open, iif(published, 'P', 'W') status
+       from cycle where branch = ? and academic_session = ? order by id`,
+      branch,
+      session?.id,
+    ),
+  }),
+  createCycle({ branch }, { name: typed, session }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    if (!session) return noSession;
+    if (isTaken('cycle', name, { branch, academic_session: session.id })) return duplicate;
+    return {
+      lastInsertId: store.insert(
+        'insert into cycle(branch, academic_session, name) values (?, ?, ?)',
+        branch,
+        session.id,
+        name,
+      ),
+    };
+  },
+  updateCycle({ branch }, { name: typed, id: { id, academic_session } }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    if (isTaken('cycle', name, { branch, academic_session }, id)) return duplicate;
+    store.run('update cycle set name = ? where id = ?', name, id);
+    return {};
+  },
+  deleteCycle: (_, { id: { id } }) => removeUnused('cycle', id),
+
+  updateCycleStatus(caller, { value, id: cycle, what }) {
+    const opens = what === 'E';
+    if (!(opens ? /^[YN]$/ : /^[PW]$/).test(value)) return invalid;
+    if (value === 'Y' && isOtherOpen(caller, cycle)) return onlyOne;
+    store.run(
+      `update cycle set open = ${opens ? '?' : 'coalesce(open, 0)'}, published = ${opens ? 'coalesce(published, 0)' : '?'}
+       where id = ?`,
+      Number(/[YP]/.test(value)),
+      cycle.id,
+    );
+    return { lastInsertId: cycle.id };
+  },
+});

@@ -1,0 +1,49 @@
+/** Academic sessions, from the first to the next. */
+import type { Row } from '../../contract/service.ts';
+import { sessionService } from '../../contract/services/sessions.ts';
+import { sessionOf } from '../domain/classes.ts';
+import { readName } from '../domain/names.ts';
+import { addSession, changeSession, refusalOf } from '../domain/sessions.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+serve(sessionService, {
+  getSesLst: ({ head }) => ({
+    schRes: store.all<Row<'id name starts ends status shown'>>(
+      `select id, name, starts, ends, status, iif(shown_to_staff, 'Y', 'N') || iif(shown_to_students, 'Y', 'N') shown
+       from academic_session where branch = ? order by starts desc`,
+      head,
+    ),
+  }),
+
+  addSession(caller, { name: typed, starts, ends, copy }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    const source = ['', 'NA'].includes(copy) ? undefined : sessionOf(caller, copy);
+    if (!source && copy && copy !== 'NA') return notAllowed;
+    const span = { name, starts, ends };
+    return refusalOf(caller, span) ?? { lastInsertId: addSession(caller, span, source) };
+  },
+
+  updateSession(caller, { id: session, name: typed, starts, ends }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    const span = { name, starts, ends };
+    const refusal = refusalOf(caller, span, session.id);
+    if (refusal) return refusal;
+    changeSession(session, span);
+    return {};
+  },
+
+  updateSesStatus(_, { id: session, value, what }) {
+    if (what === '1' && /^[PW]$/.test(value))
+      store.run('update academic_session set status = ? where id = ?', value, session.id);
+    else if (what === '2' && /^[YN]{2}$/.test(value))
+      store.run(
+        'update academic_session set shown_to_staff = ?, shown_to_students = ? where id = ?',
+        ...[Number(value[0] === 'Y'), Number(value[1] === 'Y'), session.id],
+      );
+    else return invalid;
+    return {};
+  },
+});

@@ -1,0 +1,151 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import { calendarService } from '../../contract/services/calendar.ts';
+import { classService, sectionService } from '../../contract/services/classes.ts';
+import { driveService } from '../../contract/services/drive.ts';
+import { dwrFCMService } from '../../contract/services/feed.ts';
+import { schoolHome } from '../../contract/services/home.ts';
+import { meetingService } from '../../contract/services/meetings.ts';
+import { sessionService } from '../../contract/services/sessions.ts';
+import { readOutbox } from '../domain/outbox.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+beforeEach(openDemo);
+const refused = (code: number) => ({ name: 'Refused', code });
+const asha = () => actAs('9000000001');
+const meera = () => actAs('9000000003');
+const year = Number(new Date().getFullYear());
+
+test('an empty school works in its first session, and copies it for the next', async () => {
+  const ella = actAs('9000000020');
+  const sessions = ella.service(sessionService);
+  const classes = ella.service(classService);
+  const sections = ella.service(sectionService);
+  await assert.rejects(classes.createClass({ name: 'One', level: 2 }), {
+    ...refused(2000),
+    message: 'Add a session first',
+  });
+  const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' };
+  await sessions.addSession(first);
+  const { lastInsertId: one } = await classes.createClass({ name: 'One', level: 2 });
+  await classes.createSection({ name: 'A', id: one });
+  await classes.createSubject({ name: 'English', id: one });
+  await assert.rejects(classes.createClass({ name: 'one ', level: 2 }), refused(6001));
+
+  const next = { name: 'Next', starts: `${year + 1}-01-01`, ends: `${year + 1}-12-31` };
+  const { id, status } = (await sessions.getSesLst()).schRes[0]!;
+  assert.equal(status, 'P');
+  for (const [change, code] of [
+    [{ starts: `${year}-12-31` }, 32],
+    [{ ends: next.starts }, 30],
+    [{ ends: `${year + 2}-01-03` }, 31],
+    [{ name: 'first' }, 6001],
+    [{ ends: 'soon' }, 1002],
+  ] as const)
+    await assert.rejects(sessions.addSession({ ...next, copy: id, ...change }), refused(code), JSON.stringify(change));
+  const { lastInsertId: session } = await sessions.addSession({ ...next, copy: id });
+  const later = actAs('9000000020', undefined, { session: String(session) });
+  const [copied] = (await later.service(classService).getCourseLstS({ list: '2' })).schRes;
+  assert.equal(copied?.name, 'One');
+  assert.notEqual(copied?.id, String(one));
+  assert.equal((await sections.getBatchLst({ id: copied?.id })).schRes[0]?.name, 'A');
+  assert.equal((await classes.getSubLst({ id: copied?.id })).subLst[0]?.name, 'English');
+  const home = await ella.service(schoolHome).getSlots({ day: '', session: 'null@@' });
+  assert.equal(home.subLst.find(({ current }) => current)?.name, 'First');
+});
+
+test('what is in use stays, in whatever table it is used', async () => {
+  const classes = asha().service(classService);
+  const { account } = meera();
+  await assert.rejects(classes.deleteClass({ id: account.cid }), refused(28));
+  await assert.rejects(classes.deleteSection({ id: account.sid }), refused(28));
+  const { lastInsertId: id } = await classes.createClass({ name: 'Robotics', level: 1 });
+  const { lastInsertId: subject } = await classes.createSubject({ name: 'Motors', id });
+  const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
+  const talk = store.insert(
+    "insert into chat_message(chat_group, sender, role, text, files, time) values (?, ?, 'A', 'Hello', '', 0)",
+    ...[group, asha().account.accountid],
+  );
+  await assert.rejects(classes.deleteClass({ id }), refused(28));
+  store.run('delete from chat_message where id = ?', talk);
+  await classes.deleteClass({ id });
+  await assert.rejects(classes.deleteSubject({ id: subject }), refused(1001));
+});
+
+test('attendance stays with its days when a session begins on another day', async () => {
+  const sessions = asha().service(sessionService);
+  const day = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
+  const { id, name, ends } = (await sessions.getSesLst()).schRes.find(({ starts }) => starts === day.sdt)!;
+  await sessions.updateSession({ id, name, starts: day.sdt!.replace('-01', '-11'), ends });
+  const moved = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
+  assert.equal(moved.att.slice(0, 100), day.att.padEnd(366, 'X').slice(10, 110));
+});
+
+test('a holiday reaches its audience: calendar, feed and SMS', async () => {
+  const calendar = asha().service(calendarService);
+  const dashboard = async (who: ReturnType<typeof actAs>) =>
+    (await who.service(dwrFCMService).getUsrDashData({ part: 'C' })).cal!.map(({ name }) => name);
+  const day = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
+  const entry = { name: 'Kite day', type: 'H', starts: day, ends: day, reach: 'B', audience: 'S' };
+  await assert.rejects(calendar.addHol({ ...entry, starts: '2999-01-01' }), refused(1002));
+  const { lastInsertId: id } = await calendar.addHol(entry);
+  assert.ok((await dashboard(meera())).includes('Kite day'));
+  assert.ok(!(await dashboard(actAs('9000000002'))).includes('Kite day'));
+  const [news] = (await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList;
+  assert.match(news!.fmsg, /^Holiday: Kite day, \d+ \w+$/);
+  await calendar.sendCalSMS({ ...entry, confirmed: 'Y' });
+  const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
+  assert.ok(sent.some(({ to }) => to === '9000000003') && !sent.some(({ to }) => to === '9000000002'));
+  await calendar.deleteHol({ id });
+  assert.ok(!(await dashboard(meera())).includes('Kite day'));
+});
+
+test('a folder for one class is seen by its students alone', async () => {
+  const drive = asha().service(driveService);
+  const folders = async (who: ReturnType<typeof actAs>) =>
+    (await who.service(dwrFCMService).getUsrDashData({ part: 'D' })).drive!.map(({ name }) => name);
+  await assert.rejects(drive.saveFolder({ name: 'Maps', access: 'S', classes: [] }), refused(21));
+  const classes = [meera().account.cid];
+  const { lastInsertId: id } = await drive.saveFolder({ name: 'Maps', access: 'S', classes });
+  await assert.rejects(drive.saveFolder({ name: 'maps', access: 'A', classes: [] }), refused(6001));
+  const dev = () => actAs('9000000005', ({ role }) => role === 'S');
+  assert.deepEqual([(await folders(meera())).includes('Maps'), (await folders(dev())).includes('Maps')], [true, false]);
+  await drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  assert.match((await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList[0]!.fmsg, /Maps/);
+  await drive.updateFolderName({ id, name: 'Atlas', access: 'T', classes });
+  assert.ok(!(await folders(meera())).includes('Atlas'));
+  assert.deepEqual(await drive.getFldData({ id }), {
+    schRes: [{ name: 'Atlas', access: 'T' }],
+    subLst: [],
+    errorCode: null,
+  });
+});
+
+test('pupils are rated by four areas, in one open cycle', async () => {
+  const meetings = asha().service(meetingService);
+  const { schRes: areas } = await meetings.getHeadsMaster();
+  const ids = areas.map(({ id }) => id);
+  await assert.rejects(meetings.setBHead({ ids: ids.slice(0, 5) }), refused(2000));
+  await assert.rejects(meetings.setBHead({ ids: [...ids.slice(0, 3), ids[0]] }), refused(2000));
+  await meetings.setBHead({ ids: ids.slice(1, 5) });
+  assert.equal((await meetings.getHeadsMaster()).subLst[0]?.chosen, ids.slice(1, 5).join());
+  const [first, second] = [
+    (await meetings.createCycle({ name: 'Autumn', kind: 'B' })).lastInsertId,
+    (await meetings.createCycle({ name: 'Spring', kind: 'B' })).lastInsertId,
+  ];
+  const set = (id: number, value: string, what: string) =>
+    meetings.updateCycleStatus({ id, value, what, kind: 'B', record: null, name: '' });
+  await set(first, 'Y', 'E');
+  await assert.rejects(set(second, 'Y', 'E'), { message: 'Only 1 cycle is allowed' });
+  await set(first, 'N', 'E');
+  await set(second, 'Y', 'E');
+  await set(second, 'P', 'A');
+  assert.deepEqual(
+    (await meetings.retrieveCycleList()).schRes.map(({ name, open, status }) => [name, open, status]),
+    [
+      ['Autumn', 'N', 'W'],
+      ['Spring', 'Y', 'P'],
+    ],
+  );
+});

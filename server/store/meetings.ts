@@ -1,0 +1,18 @@
+/** Meetings with parents, at which teachers rate the pupils. */
+export const meetings = `
+-- The areas that a school can choose from, and the four of each session in their order.
+create table rating_area(id integer primary key, name text not null);
+insert into rating_area(name) values
+  ('Attention'), ('Homework'), ('Behaviour'), ('Progress'), ('Participation'), ('Punctuality'), ('Reading'), ('Teamwork');
+create table session_area(
+  academic_session integer not null references academic_session on delete cascade, position integer not null,
+  area integer not null references rating_area, primary key (academic_session, position)) without rowid;
+
+-- Teachers rate in the one open cycle of their branch; parents see the published ones. Both are unset until switched.
+create table cycle(
+  id integer primary key, branch integer not null references branch,
+  academic_session integer not null references academic_session, name text not null,
+  open integer, published integer);
+create index cycle_of on cycle(branch, academic_session);
+create unique index cycle_open on cycle(branch, academic_session) where open = 1;
+`;
