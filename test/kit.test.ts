@@ -57,31 +57,71 @@ test('options ask before they delete, and Yes counts once', async ({ page }) => 
   await expect(menu).toHaveText('Menu hidden');
 });
 
-test('a form tells its first problem, shows dates both ways and empties after a save', async ({ page }) => {
+test('a form tells its first problem, keeps what a refusal leaves and empties after a save', async ({ page }) => {
   const { frame, press, back, toast } = await open(page);
   await press('Form');
   await press('Save');
   await expect(frame.getByText('Can not be empty')).toBeVisible();
-  await expect(frame.getByLabel('Name')).toBeFocused();
-  await frame.getByLabel('Name').fill('Asha Rao');
+  const name = frame.getByLabel('Name');
+  await expect(name).toBeFocused();
+  await name.fill('Nobody');
+  await frame.getByLabel('Ph No.').fill('98765 43210');
   await frame.getByLabel('Amount').fill('12.345');
   await expect(frame.getByText('Only numbers with up to two decimals allowed')).toBeVisible();
-  await frame.getByLabel('Amount').fill('12.5');
-  await frame.getByLabel('Born').fill('5/1/2019');
-  await frame.getByLabel('E-mail').focus();
-  await expect(frame.getByLabel('Born')).toHaveValue('05-Jan-2019');
-  await frame.getByLabel('Born').focus();
-  await expect(frame.getByLabel('Born')).toHaveValue('05/01/2019');
+  await frame.getByLabel('Amount').fill('12');
+  await press('5');
+  await press('0');
+  await press('Remove last');
+  await press('Travel');
+  await expect(frame.getByLabel('With 10 % fee')).toHaveText('137.5');
+  await frame.getByLabel('Born').fill('2999-01-05');
+  await press('Save');
+  await expect(toast).toHaveText('Only past date allowed');
+  await frame.getByLabel('Born').fill('2019-01-05');
   await press('Save');
   await expect(toast).toHaveText('At least one must be selected');
   await frame.getByLabel('Subject').selectOption('Science');
+  for (const also of ['History', 'English']) await frame.getByRole('checkbox', { name: also }).click();
+  await frame.getByRole('radio', { name: 'Cheque' }).click();
+  await press('Save');
+  await expect(frame.getByLabel('Cheque number')).toBeFocused();
+  await frame.getByLabel('Cheque number').fill('123456');
+  await press('Save');
+  await expect(toast).toHaveText('Something went wrong (33). Please try again.');
   await back();
   await press('No');
-  await press('Save');
+  await expect(frame.getByLabel('Remark')).toHaveValue('Travel');
+  await name.fill('Asha Rao ');
+  await name.fill('Asha Rao');
+  await name.press('Enter');
   await expect(toast).toHaveText('Submitted Successfully');
-  await expect(frame.getByText('"amount":"12.5"')).toContainText('"subject":"2","mode":"cash"');
-  await expect(frame.getByLabel('Name')).toHaveValue('');
-  await expect(frame.getByLabel('Subject')).toHaveValue('');
+  await expect(frame.getByText('"phone":"9876543210"')).toContainText('"born":"2019-01-05","amount":"125"');
+  await expect(frame.getByText('"subject":"2","also":"1,3","mode":"cheque","number":"123456"')).toBeVisible();
+  for (const label of ['Name', 'Born', 'Subject', 'Cheque number'])
+    await expect(frame.getByLabel(label, { exact: true })).toHaveValue('');
+  await back();
+  await expect(frame.getByRole('heading', { name: 'Kit' })).toBeVisible();
+});
+
+test('long lists turn their pages, and a failed one never looks empty', async ({ page }) => {
+  const { frame, press } = await open(page);
+  await press('Pages');
+  const range = frame.getByRole('navigation').getByRole('status');
+  await expect(range).toHaveText('Showing 1-10 of 23');
+  await press('Older');
+  await press('Older');
+  await expect(range).toHaveText('Showing 21-23 of 23');
+  await expect(frame.getByRole('button', { name: 'Older' })).toBeDisabled();
+  for (const left of [3, 2, 1]) await press(`Delete Record ${left}`);
+  // The last page is gone with its last row.
+  await expect(range).toHaveText('Showing 1-10 of 23');
+  await press('none');
+  await expect(range).toHaveText('Showing 0 of 0');
+  await expect(frame.getByText('Choose another day')).toBeVisible();
+  await press('fails');
+  await expect(frame.getByText('This list could not be loaded.')).toBeVisible();
+  await press('all');
+  await expect(range).toHaveText('Showing 1-10 of 23');
 });
 
 test('a failed callback, an unknown one and a bare record leave the page working', async ({ page }) => {

@@ -1,27 +1,40 @@
-/** A form from a field list: typed values, their rules, one message at a time, and emptied again after a save. */
-import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
-import { convertMM, convertMMM } from './dates.ts';
+/**
+ * A form from a list of fields: typed values, their rules, one message at a time.
+ *
+ *   const form = createForm([{ name: 'date', label: 'Date', kind: 'date', rule: 'O_X_X_10_10' }]);
+ *   form.fill({ date: today() });   // then form.fields() in a view, form.isValid() and form.read() to save
+ */
+import { html, type TemplateResult } from 'lit-html';
 import { drawn, store } from './draw.ts';
-import { icon } from './icons.ts';
-import { message, say } from './messages.ts';
-import { checkRule, isDateRule } from './rules.ts';
+import { type KindName, kindOf, type Option } from './fields.ts';
+import { say } from './messages.ts';
+import { checkRule } from './rules.ts';
 import { settings } from './settings.ts';
 
-export interface Option {
-  value: string;
-  label: string;
-}
+export type { Option } from './fields.ts';
+
+type Entered = Readonly<Record<string, string>>;
 export interface Field {
   name: string;
   label: string;
-  kind?: 'text' | 'area' | 'number' | 'password' | 'time' | 'date' | 'select' | 'choice' | 'check';
+  kind?: KindName;
   /** As in "O_X_X_1_50"; for a select or choices "1" means that one must be taken. */
   rule?: string;
-  options?: readonly Option[] | (() => readonly Option[]);
+  /** As a function they may come later: nothing says that they are on their way. */
+  options?: readonly Option[] | (() => readonly Option[] | undefined);
   placeholder?: string;
   /** What it holds when the form is empty. */
   start?: string;
+  /** Keeps its value when the form is emptied after a save. */
+  stays?: boolean;
+  /** Without it the field is neither shown, checked nor saved. */
+  when?(values: Entered): boolean;
+  /** Can be read, not changed. */
+  locked?(): boolean;
+  /** What it holds follows from the others. */
+  of?(values: Entered): string;
+  /** The person has changed it; the way to whatever depends on it. */
+  changed?(value: string): void;
 }
 type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 
@@ -31,95 +44,115 @@ let forms = 0;
 
 export function createForm<const F extends readonly Field[]>(fields: F) {
   type Name = F[number]['name'];
-  const id = `form${++forms}`;
-  const empty = () => Object.fromEntries(fields.map(field => [field.name, field.start ?? ''])) as Values<F>;
+  const all: readonly Field[] = fields;
+  const form = `form${++forms}`;
+  const idOf = ({ name }: Field) => `${form}-${name}`;
+  const empty = () => Object.fromEntries(all.map(field => [field.name, field.start ?? '']));
   const values = store(empty());
-  const errors = store({} as Partial<Record<string, string>>);
-  const clean = (value: string) => (settings.trims ? value.trim() : value);
+  const errors = store({} as Record<string, string | undefined>);
+  /** What the fields held before the person wrote into them. */
+  let before = empty();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  function problemOf({ name, rule = '', kind }: Field): string | undefined {
-    const value = values[name as Name];
-    if (kind === 'select' || kind === 'choice') return rule === '1' && !value ? message(21) : undefined;
-    return checkRule(clean(value), rule);
+  const isShown = (field: Field) => field.when?.(values) ?? true;
+  const held = (field: Field) => field.of?.(values) ?? values[field.name] ?? '';
+  function problemOf(field: Field): string | undefined {
+    const { read, check, unread } = kindOf(field.kind);
+    const element = document.getElementById(idOf(field));
+    if (unread && element instanceof HTMLInputElement && element.validity.badInput) return unread();
+    const value = held(field);
+    if (check) return check(value, field.rule ?? '');
+    return checkRule(read?.(value) ?? (settings.trims ? value.trim() : value), field.rule ?? '');
   }
   function show(field: Field, problem: string | undefined) {
     errors[field.name] = settings.tellsAt === 'toast' ? undefined : problem;
     if (problem && settings.tellsAt !== 'field') say(problem);
   }
-  function change(field: Field, value: string) {
-    values[field.name as Name] = value as Values<F>[Name];
+  function write(field: Field, value: string) {
+    values[field.name] = value;
     clearTimeout(timer);
     if (field.rule) timer = setTimeout(() => show(field, problemOf(field)), pause);
+    field.changed?.(value);
   }
-  function leave(field: Field) {
+  function forget() {
     clearTimeout(timer);
-    errors[field.name] = undefined;
-    if (field.kind === 'date') values[field.name as Name] = convertMMM(values[field.name as Name]) as Values<F>[Name];
+    for (const field of all) errors[field.name] = undefined;
   }
 
-  function input(field: Field): TemplateResult {
-    const { name, label, kind = 'text', placeholder = '' } = field;
-    const value = values[name as Name];
-    const problem = errors[name];
-    const read = (event: Event) => change(field, (event.target as HTMLInputElement).value);
-    const invalid = problem ? 'true' : 'false';
-    const described = problem ? `${id}-${name}-problem` : nothing;
-    const options = (typeof field.options === 'function' ? field.options() : field.options) ?? [];
-    if (kind === 'select')
-      return html`<span class="select"><select id="${id}-${name}" .value=${live(value)} @change=${read}
-        aria-invalid=${invalid} aria-describedby=${described}>
-        <option value="" ?selected=${!value}>Select</option>
-        ${options.map(option => html`<option value=${option.value} ?selected=${option.value === value}>${option.label}</option>`)}
-      </select>${icon('down')}</span>`;
-    if (kind === 'choice')
-      return html`<span class="choices" role="radiogroup" aria-label=${label}>${options.map(
-        option => html`<button type="button" role="radio" aria-checked=${option.value === value}
-          @click=${() => change(field, option.value)}>${option.label}</button>`,
-      )}</span>`;
-    if (kind === 'check')
-      return html`<input id="${id}-${name}" type="checkbox" .checked=${live(value === 'Y')}
-        @change=${(event: Event) => change(field, (event.target as HTMLInputElement).checked ? 'Y' : '')}>`;
-    if (kind === 'area')
-      return html`<textarea id="${id}-${name}" rows="4" placeholder=${placeholder} .value=${live(value)} @input=${read}
-        @blur=${() => leave(field)} aria-invalid=${invalid} aria-describedby=${described}></textarea>`;
-    return html`<input id="${id}-${name}" type=${kind === 'password' || kind === 'time' ? kind : 'text'}
-      inputmode=${kind === 'number' ? 'decimal' : kind === 'date' ? 'numeric' : 'text'} autocomplete="off"
-      placeholder=${kind === 'date' ? 'dd/mm/yyyy' : placeholder} .value=${live(value)} @input=${read}
-      @focus=${() => kind === 'date' && isDateRule(field.rule ?? '') && change({ ...field, rule: '' }, convertMM(value))}
-      @blur=${() => leave(field)} aria-invalid=${invalid} aria-describedby=${described}>`;
+  function draw(field: Field): TemplateResult {
+    const { label, kind = 'text', placeholder = '', options } = field;
+    const id = idOf(field);
+    const problem = errors[field.name];
+    const control = kindOf(kind).draw({
+      id,
+      label,
+      placeholder,
+      value: held(field),
+      options: typeof options === 'function' ? options() : options,
+      chosen: !!field.start,
+      locked: field.locked?.() ?? false,
+      problem: problem && `${id}-problem`,
+      write: value => write(field, value),
+      leave() {
+        clearTimeout(timer);
+        errors[field.name] = undefined;
+      },
+    });
+    return html`<div class="field ${kind}">
+      ${kindOf(kind).group ? html`<span class="label" aria-hidden="true">${label}</span>` : html`<label for=${id}>${label}</label>`}
+      ${control}
+      ${problem ? html`<p class="problem" id="${id}-problem">${problem}</p>` : ''}
+    </div>`;
   }
 
   return {
-    values,
+    values: values as Values<F>,
     /** Draws the fields, all or some of them. */
-    fields: (names: readonly Name[] = fields.map(field => field.name as Name)) =>
-      fields
-        .filter(field => names.includes(field.name as Name))
-        .map(
-          field => html`<div class="field ${field.kind ?? 'text'}">
-            <label for="${id}-${field.name}">${field.label}</label>${input(field)}
-            ${errors[field.name] ? html`<p class="problem" id="${id}-${field.name}-problem">${errors[field.name]}</p>` : ''}
-          </div>`,
-        ),
+    fields: (names?: readonly Name[]) =>
+      all.filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field)).map(draw),
     /** Whether everything is right. The first problem is told, and its field gets the focus. */
     isValid() {
-      clearTimeout(timer);
-      for (const field of fields) errors[field.name] = undefined;
-      for (const field of fields) {
+      forget();
+      for (const field of all.filter(isShown)) {
         const problem = problemOf(field);
         if (!problem) continue;
         show(field, problem);
-        void drawn().then(() => document.getElementById(`${id}-${field.name}`)?.focus());
+        void drawn().then(() => {
+          const place = document.getElementById(idOf(field));
+          (place?.querySelector('button') ?? place)?.focus();
+        });
         return false;
       }
       return true;
     },
-    fill: (record: Partial<Values<F>>) => void Object.assign(values, record),
-    reset() {
-      clearTimeout(timer);
-      Object.assign(values, empty());
-      for (const field of fields) errors[field.name] = undefined;
+    /** What is to be saved: without blanks around it, and nothing from fields that are not shown. */
+    read: () =>
+      Object.fromEntries(
+        all.map(field => {
+          const { read = (value: string) => value.trim() } = kindOf(field.kind);
+          return [field.name, isShown(field) ? read(held(field)) : ''];
+        }),
+      ) as Values<F>,
+    /** As if the person had written it: for keys and texts to tap. */
+    write(name: Name, value: string) {
+      const field = all.find(field => field.name === name);
+      if (field) write(field, value);
+    },
+    /** Whether the person has written something that is not saved. */
+    isChanged: () => all.some(({ name }) => values[name] !== before[name]),
+    fill(record: Partial<Values<F>>) {
+      Object.assign(values, record);
+      Object.assign(before, record);
+    },
+    /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */
+    reset(saved?: Values<F>) {
+      forget();
+      const sent: Partial<Record<string, string>> = saved ?? {};
+      before = empty();
+      for (const { name, stays } of all) {
+        if (saved && stays) before[name] = values[name] ?? '';
+        else if (!saved || sent[name] === values[name]) values[name] = before[name] ?? '';
+      }
     },
   };
 }

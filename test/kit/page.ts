@@ -7,54 +7,107 @@ import { avatar, hueOf } from '../../client/kit/avatar.ts';
 import { blankRows } from '../../client/kit/blank.ts';
 import { store, wait } from '../../client/kit/draw.ts';
 import { createForm } from '../../client/kit/form.ts';
+import { formScreen } from '../../client/kit/form-screen.ts';
 import { icon } from '../../client/kit/icons.ts';
+import { keypad, quickTexts } from '../../client/kit/keypad.ts';
 import { say } from '../../client/kit/messages.ts';
+import { createPages } from '../../client/kit/pages.ts';
 import { richText } from '../../client/kit/richtext.ts';
 import { go, goBack, goHome, type Screen, showConfirm, showMenu, showOverlay } from '../../client/kit/screens.ts';
 import { Refused } from '../../client/remote/client.ts';
 
-const state = store({ answer: '', saved: '', calls: 0 });
+const state = store({ answer: '', saved: '', calls: 0, late: false, filter: 'all' });
 
+const refused = (code: number, freason = '') => Promise.reject(new Refused(code, { freason }));
+
+const subjects = [
+  { value: '1', label: 'English' },
+  { value: '2', label: 'Science' },
+  { value: '3', label: 'History' },
+];
 const form = createForm([
   { name: 'name', label: 'Name', rule: 'O_A_X_1_80' },
-  { name: 'amount', label: 'Amount', kind: 'number', rule: 'O_1._X_1_12' },
+  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: 'M_X_X_0_10' },
+  { name: 'mail', label: 'E-mail', kind: 'mail', rule: 'E_X_X_0_X' },
   { name: 'born', label: 'Born', kind: 'date', rule: 'H_X_X_1_X' },
-  { name: 'mail', label: 'E-mail', rule: 'E_X_X_0_X' },
-  {
-    name: 'subject',
-    label: 'Subject',
-    kind: 'select',
-    rule: '1',
-    options: [
-      { value: '1', label: 'English' },
-      { value: '2', label: 'Science' },
-    ],
-  },
+  { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
+  { name: 'remark', label: 'Remark', rule: 'O_X_X_0_50' },
+  { name: 'subject', label: 'Subject', kind: 'select', rule: '1', options: () => (state.late ? subjects : undefined) },
+  { name: 'also', label: 'Also', kind: 'several', options: subjects },
   {
     name: 'mode',
     label: 'Mode',
     kind: 'choice',
     start: 'cash',
+    stays: true,
     options: [
       { value: 'cash', label: 'Cash' },
-      { value: 'card', label: 'Card' },
+      { value: 'cheque', label: 'Cheque' },
     ],
   },
-  { name: 'text', label: 'Remark', kind: 'area' },
+  { name: 'number', label: 'Cheque number', kind: 'number', rule: 'O_1_X_6_6', when: ({ mode }) => mode === 'cheque' },
+  { name: 'text', label: 'Message', kind: 'area' },
+  { name: 'agreed', label: 'Send a receipt', kind: 'check' },
+  {
+    name: 'total',
+    label: 'With 10 % fee',
+    kind: 'fixed',
+    of: ({ amount }) => (amount ? `${Number(amount) * 1.1}` : ''),
+  },
 ]);
-function save() {
-  if (!form.isValid()) return;
-  state.saved = JSON.stringify(form.values);
-  form.reset();
-  say(100);
-}
-const formScreen: Screen = {
+const formView = formScreen({
   title: 'Form',
-  full: true,
-  actions: () => [{ label: 'Save', run: save }],
-  leave: () => !form.values.name || showConfirm('Leave without saving ?'),
-  view: () => html`<div class="form">${form.fields()}<output>${state.saved}</output></div>`,
+  form,
+  more: () => html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'remark', ['Food', 'Travel', 'Rent'])}</div>
+    <output>${state.saved}</output>`,
+  async save(entry) {
+    if (entry.name === 'Nobody') return ask(refused(33));
+    state.saved = JSON.stringify(entry);
+    say(100);
+    return true;
+  },
+});
+function openForm() {
+  go(formView);
+  setTimeout(() => (state.late = true), 300);
+}
+
+/** 23 records of a server, and how each way of asking for them ends. */
+const records = Array.from({ length: 23 }, (_, n) => ({ id: `${23 - n}`, name: `Record ${23 - n}` }));
+const paged = createPages({
+  empty: true,
+  count: async () => {
+    await wait(150);
+    return state.filter === 'fails' ? refused(5001) : { result: state.filter === 'none' ? 0 : 23, sum: 1234567.5 };
+  },
+  async page({ direction, anchor }) {
+    await wait(150);
+    const at = records.findIndex(({ id }) => id === anchor);
+    const from = { 0: 0, 1: at - 10, 2: at + 1 }[direction];
+    return { schRes: records.slice(Math.max(0, from), from + 10) };
+  },
+});
+const pagesScreen: Screen = {
+  title: 'Pages',
+  view: () => html`
+    <div class="filters">${['all', 'none', 'fails'].map(
+      filter =>
+        html`<button class="chip" aria-pressed=${state.filter === filter} @click=${() => {
+          state.filter = filter;
+          return paged.refresh();
+        }}>${filter}</button>`,
+    )}</div>
+    ${paged.view(
+      row => html`<li class="row"><span class="text"><b>${row.name}</b></span>
+      <button class="tool" aria-label="Delete ${row.name}" @click=${() => paged.remove(row)}>${icon('bin')}</button></li>`,
+      {
+        none: { text: 'Nothing booked on this day', hint: 'Choose another day, or book an entry.' },
+      },
+    )}`,
 };
+async function openPages() {
+  if (await paged.open()) go(pagesScreen);
+}
 
 const rows = Array.from({ length: 200 }, (_, n) => `Row ${n + 1}`);
 const listScreen: Screen = {
@@ -118,7 +171,7 @@ async function question() {
 }
 const options = () =>
   showMenu([
-    { label: 'Edit', run: () => go(formScreen) },
+    { label: 'Edit', run: () => openForm() },
     { label: 'Delete', danger: true, confirm: 'Delete this row ?', run: () => (state.answer = 'deleted') },
     false,
   ]);
@@ -131,7 +184,6 @@ function overlay() {
 }
 
 /** Calls that end in every way, to see what `ask` makes of them. */
-const refused = (code: number, freason = '') => Promise.reject(new Refused(code, { freason }));
 const calls: [string, () => Promise<unknown>][] = [
   ['Call that goes well', () => ask(wait(400), { done: 101, cover: true })],
   ['Call without the right', () => ask(refused(1001))],
@@ -140,8 +192,9 @@ const calls: [string, () => Promise<unknown>][] = [
 ];
 
 const entries: [string, () => unknown][] = [
-  ['Form', () => go(formScreen)],
+  ['Form', () => openForm()],
   ['List', () => go(listScreen)],
+  ['Pages', openPages],
   ['Pieces', () => go(piecesScreen)],
   ['Question', question],
   ['Options', options],

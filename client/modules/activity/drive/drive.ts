@@ -9,8 +9,8 @@ import { hueOf } from '../../../kit/avatar.ts';
 import { sql } from '../../../kit/cache.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
-import { noRows } from '../no-rows.ts';
 
 const server = serviceOf(dwrFCMService);
 

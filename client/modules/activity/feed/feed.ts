@@ -9,42 +9,35 @@ import { serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
-import { drawn, redraw, store } from '../../../kit/draw.ts';
-import { pageBar } from '../../../kit/pages.ts';
+import { redraw, store } from '../../../kit/draw.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { createPages } from '../../../kit/pages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
-import { noRows } from '../no-rows.ts';
 import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
 
 const server = serviceOf(dwrFCMService);
-const page = 10;
 
+const pages = createPages({
+  here: true,
+  count: async () => ({ result: (await ownRows<{ cnt: number }>('notification', {}, 'count(1) AS cnt'))[0]?.cnt ?? 0 }),
+  page: async ({ first }) => ({
+    schRes: await ownRows<FeedRow & { id: number }>('notification', {
+      sql: 'ORDER BY notid DESC LIMIT 10 OFFSET ?',
+      values: [first - 1],
+    }),
+  }),
+});
 const state = store({
-  /** The page on view, and the place of its first item. */
-  rows: [] as FeedRow[],
-  first: 1,
-  total: 0,
   homework: [] as FeedRow[],
   /** The server has answered, so that an empty feed is known to be empty. */
   asked: false,
 });
 
 async function showPage(first = 1) {
-  const [counted, rows] = await Promise.all([
-    ownRows<{ cnt: number }>('notification', {}, 'count(1) AS cnt'),
-    ownRows<FeedRow>('notification', { sql: 'ORDER BY notid DESC LIMIT ? OFFSET ?', values: [page, first - 1] }),
-  ]);
-  Object.assign(state, { rows, first, total: counted[0]?.cnt ?? 0 });
+  await pages.refresh(first);
   if (isStudent)
     state.homework = await ownRows<FeedRow>('notification', { sql: "AND title LIKE 'Homework%' ORDER BY notid DESC" });
-}
-
-/** Another page is read from its top. */
-async function turnTo(first: number) {
-  await showPage(first);
-  await drawn();
-  const list = document.querySelector('.feed');
-  if (list && list.getBoundingClientRect().top < 0) list.scrollIntoView();
 }
 
 /** Of a notice or homework that was issued again only the newest copy stays. */
@@ -86,7 +79,7 @@ async function fetchNew() {
   // Who reads an older page stays there until there is something new.
   if (items.length) {
     await keep(items);
-    await showPage(newest > known ? 1 : state.first);
+    await showPage(newest > known ? 1 : pages.state.first);
   }
   state.asked = true;
   return items.length > 0;
@@ -95,7 +88,7 @@ const lookForNew = refresher(fetchNew);
 
 /** Shows what the device has, then what is new. */
 export async function refreshFeed() {
-  if (!state.rows.length) await showPage();
+  if (!pages.state.rows?.length) await showPage();
   await lookForNew();
 }
 
@@ -105,22 +98,9 @@ setInterval(redraw, 60_000);
 /** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
 const isShown = ({ title }: FeedRow) => !isSchool || title !== 'Failed Login Attempt';
 
-const pager = () =>
-  pageBar({
-    first: state.first,
-    last: state.first + state.rows.length - 1,
-    total: state.total,
-    newer: () => turnTo(state.first - page),
-    older: () => turnTo(state.first + page),
-  });
-
 export const feedView = (): TemplateResult =>
-  state.rows.length
-    ? html`${pager()}<ul class="feed" aria-label="Activity">${repeat(
-        state.rows.filter(isShown),
-        row => row.notid,
-        feedCard,
-      )}</ul>`
+  pages.state.rows?.length
+    ? pages.view(row => (isShown(row) ? feedCard(row) : html``), { look: 'feed', label: 'Activity' })
     : noRows('bell', state.asked);
 
 export const homeworkView = (): TemplateResult =>

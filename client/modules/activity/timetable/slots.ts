@@ -5,9 +5,9 @@ import { live } from 'lit-html/directives/live.js';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { institute, loadDay, may } from '../institute.ts';
-import { noRows } from '../no-rows.ts';
 
 const names = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 /** The teacher chosen for the lessons of one answer. */

@@ -1,0 +1,117 @@
+/** What a form can ask for: one entry for each kind of field, how it is drawn, read and checked. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { icon } from './icons.ts';
+import { message } from './messages.ts';
+import { checkRule } from './rules.ts';
+
+export interface Option {
+  value: string;
+  label: string;
+}
+/** A field as its kind sees it. */
+export interface Place {
+  id: string;
+  label: string;
+  value: string;
+  placeholder: string;
+  /** Nothing while they are on their way. */
+  options: readonly Option[] | undefined;
+  /** Begins with a choice, so there is no empty one. */
+  chosen: boolean;
+  locked: boolean;
+  /** The id of the text that says what is wrong. */
+  problem: string | undefined;
+  write(value: string): void;
+  leave(): void;
+}
+interface Kind {
+  draw(place: Place): TemplateResult;
+  /** As it is checked and saved. */
+  read?(value: string): string;
+  check?(value: string, rule: string): string | undefined;
+  /** What is said about something typed that the device can't read as this kind. */
+  unread?(): string | undefined;
+  /** Several controls, which the label names together. */
+  group?: true;
+}
+
+/** The ids that a field of the kind "several" holds. */
+export const picked = (value: string) => (value ? value.split(',') : []);
+
+const text = (event: Event) => (event.target as HTMLInputElement).value;
+const input =
+  (type: string, keys = 'text') =>
+  ({ id, value, placeholder, locked, problem, write, leave }: Place) =>
+    html`<input id=${id} type=${type} inputmode=${keys}
+    autocomplete="off" placeholder=${placeholder} ?readonly=${locked} .value=${live(value)}
+    @input=${(event: Event) => write(text(event))} @blur=${leave}
+    aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
+
+const chosenRule = (value: string, rule: string) => (rule === '1' && !value ? message(21) : undefined);
+/** "yyyy-mm-dd" as the rules read a date; a rule that only counts characters finds ten either way. */
+const asTyped = (date: string) => date.split('-').reverse().join('/');
+
+const kinds = {
+  text: { draw: input('text') },
+  /** Digits alone. */
+  number: { draw: input('text', 'numeric') },
+  amount: { draw: input('text', 'decimal') },
+  mail: { draw: input('text', 'email') },
+  /** People write numbers in groups. */
+  phone: { draw: input('tel', 'tel'), read: value => value.replace(/[\s-]/g, '') },
+  password: { draw: input('password'), read: value => value },
+  time: { draw: input('time'), unread: () => checkRule('?', 'I') },
+  /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
+  date: {
+    draw: input('date'),
+    check: (value, rule) => checkRule(asTyped(value), rule),
+    unread: () => message(20),
+  },
+  area: {
+    draw: ({ id, value, placeholder, locked, problem, write, leave }) => html`<textarea id=${id} rows="4"
+      placeholder=${placeholder} ?readonly=${locked} .value=${live(value)} @input=${(event: Event) => write(text(event))}
+      @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
+  },
+  select: {
+    draw: ({ id, value, options, chosen, locked, problem, write }) => html`<span class="select"><select id=${id}
+      ?disabled=${locked || !options} @change=${(event: Event) => write(text(event))}
+      aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>
+      ${chosen ? '' : html`<option value="" .selected=${live(!value)}>${options ? 'Select' : 'Loading ...'}</option>`}
+      ${options?.map(one => html`<option value=${one.value} .selected=${live(one.value === value)}>${one.label}</option>`)}
+    </select>${icon('down')}</span>`,
+    check: chosenRule,
+  },
+  /** One of a few, all in sight. */
+  choice: {
+    group: true,
+    draw: ({ id, label, value, options, locked, write }) => html`<span class="choices" id=${id} role="radiogroup"
+      aria-label=${label}>${options?.map(
+        one => html`<button type="button" role="radio" aria-checked=${one.value === value} ?disabled=${locked}
+          @click=${() => write(one.value)}>${one.label}</button>`,
+      )}</span>`,
+    check: chosenRule,
+  },
+  /** Any of a few; `picked` lists them. */
+  several: {
+    group: true,
+    draw: ({ id, label, value, options = [], locked, write }) => html`<span class="choices" id=${id} role="group"
+      aria-label=${label}>${options.map(one => {
+        const on = picked(value).includes(one.value);
+        const next = options.filter(other => (other === one ? !on : picked(value).includes(other.value)));
+        return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked}
+          @click=${() => write(next.map(({ value }) => value).join())}>${one.label}</button>`;
+      })}</span>`,
+    check: chosenRule,
+  },
+  /** "Y" when it is ticked */
+  check: {
+    draw: ({ id, value, locked, write }) => html`<input id=${id} type="checkbox" .checked=${live(value === 'Y')}
+      ?disabled=${locked} @change=${(event: Event) => write((event.target as HTMLInputElement).checked ? 'Y' : '')}>`,
+  },
+  /** To be read only: what was filled in, or what follows from the other fields. */
+  fixed: { draw: ({ id, value }) => html`<output id=${id}>${value || '–'}</output>`, check: () => undefined },
+} satisfies Record<string, Kind>;
+
+export type KindName = keyof typeof kinds;
+export const kindOf = (name: KindName = 'text'): Kind => kinds[name];

@@ -1,0 +1,58 @@
+/**
+ * A screen that is a form: its fields, what else belongs to it, and Save at the foot.
+ *
+ *   const adding = formScreen({ title: 'Finance', form, save: entry => ask(server.add(entry), { cover: true }) });
+ *   go(adding);
+ */
+import { html, type TemplateResult } from 'lit-html';
+import { goBack, type Screen, showConfirm } from './screens.ts';
+
+interface Form<Values> {
+  values: Values;
+  fields(): unknown;
+  isValid(): boolean;
+  isChanged(): boolean;
+  read(): Values;
+  reset(saved?: Values): void;
+}
+interface FormScreen<Values> extends Partial<Screen> {
+  title: Screen['title'];
+  form: Form<Values>;
+  /** Nothing or false means refused: then all that was written stays. */
+  save(values: Values): Promise<unknown>;
+  /** What the button says. */
+  button?: string;
+  /** Leaves the screen after a save; otherwise it is empty for the next entry. */
+  closes?: boolean;
+  /** What is written is still there when the person comes back, so leaving needs no question. */
+  keeps?: boolean;
+  /** Under the fields: a keypad, say. */
+  more?(): TemplateResult | string;
+}
+
+export function formScreen<Values>(options: FormScreen<Values>): Screen {
+  const { form, save, button = 'Save', closes, keeps, more, ...screen } = options;
+  async function run() {
+    if (!form.isValid()) return;
+    const sent = { ...form.values };
+    if (!(await save(form.read()))) return;
+    form.reset(sent);
+    if (closes) await goBack(true);
+  }
+  return {
+    full: true,
+    actions: () => [{ label: button, run }],
+    view: () =>
+      html`<form class="form" @submit=${(event: Event) => {
+        event.preventDefault();
+        void run();
+      }}>${form.fields()}${more?.()}<button hidden></button></form>`,
+    async leave() {
+      if (keeps || !form.isChanged()) return true;
+      const sure = await showConfirm('Leave without saving ?');
+      if (sure) form.reset();
+      return sure;
+    },
+    ...screen,
+  };
+}
