@@ -11,8 +11,9 @@ const details =
 const newcomer = 'admissionId first last gender phones $session classId place:place birth fee';
 
 export const peopleService = service('dwrCoachingOVService', {
+  /** `promoted`: "Y" when all students of a place have gone on to a later session. */
   getStuLstBtch: method(['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_34'], 'list $bid $otype $session', {
-    schRes: 'className name id students classId',
+    schRes: 'className name id students classId promoted?',
   }),
   /** `ended`: "1" for students who are no longer there. */
   getStuList: method('mnMnu_2', 'place:place $bid $otype', {

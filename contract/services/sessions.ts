@@ -11,4 +11,10 @@ export const sessionService = service('dwrCoachingOVService', {
   updateSession: method('mnMnu_29', 'id:session name starts ends $hbid $otype'),
   /** `what`: "1" the status, "2" both flags. */
   updateSesStatus: method('mnMnu_29', 'id:session value what $otype'),
+
+  /** Four lists in step: where students come from and go to. `charges`: "Y" also charges what their new class costs. */
+  promoteStudent: method(
+    'mnMnu_34',
+    'from:place[] fromClass[] to:place[] toClass[] target:session $bid $hbid $otype charges $ovid',
+  ),
 });

@@ -35,12 +35,18 @@ const enrolled = `(select distinct e.account from enrolment e join account a on 
 const figures = {
   sections: [
     'mnMnu_1',
-    ({ branch, today }) =>
-      number(
-        `select count(*) n from section s join batch b on b.section = s.id where s.branch = ? and ${running}`,
-        branch,
-        today,
-      ),
+    ({ branch, session, today }) =>
+      session
+        ? number(
+            'select count(*) n from section s join class c on c.id = s.class where s.branch = ? and c.academic_session = ?',
+            branch,
+            session,
+          )
+        : number(
+            `select count(*) n from section s join batch b on b.section = s.id where s.branch = ? and ${running}`,
+            branch,
+            today,
+          ),
   ],
   students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from ${enrolled}`, branch, session)],
   staff: [

@@ -23,7 +23,7 @@ export const isTaken = (table: Table, name: string, beside: Record<string, numbe
   );
 
 /** These come and go with what they belong to; only what refers to them is a use of it. */
-const belongings = ['subject', 'chat_group'];
+const belongings = ['subject', 'chat_group', 'class_fee'];
 
 /** Whether anything refers to a record, in whatever table it stands. */
 export function isUsed(table: string, id: number): boolean {

@@ -6,6 +6,7 @@ import { longestSession } from '../../contract/services/sessions.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
+import { copyClassFees } from './fees.ts';
 import { duplicate, isTaken } from './names.ts';
 
 const day = 86_400_000;
@@ -49,6 +50,7 @@ function copyClasses(from: number, to: number) {
        select branch, ?, name, level, position from class where id = ?`,
       ...[to, old.id],
     );
+    copyClassFees(old.id, id);
     store.run(
       'insert into section(class, branch, name) select ?, branch, name from section where class = ? order by id',
       ...[id, old.id],

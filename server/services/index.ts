@@ -13,5 +13,6 @@ import './sessions.ts';
 import './calendar.ts';
 import './drive.ts';
 import './meetings.ts';
+import './logins.ts';
 import './messages.ts';
 import './suggestions.ts';

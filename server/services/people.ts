@@ -5,6 +5,7 @@ import { admit, nextAdmissionId } from '../domain/admission.ts';
 import { today } from '../domain/clock.ts';
 import { change, type Entered, isRight, moveTo, studentsIn, takeBack, terminate } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
+import { isPromoted } from '../domain/promotion.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, serve } from '../remoting.ts';
 
@@ -19,13 +20,14 @@ const trimmed = (entered: Entered) =>
   Object.fromEntries(Object.entries(entered).map(([field, value]) => [field, value.trim()])) as unknown as Entered;
 
 serve(peopleService, {
-  getStuLstBtch: (caller, { session }) => ({
-    schRes: placesOf(caller, session).map(({ className, name, id, students, class: of }) => ({
-      className,
-      name: name ?? '',
-      id,
-      students: String(students),
-      classId: String(of),
+  getStuLstBtch: (caller, { list, session }) => ({
+    schRes: placesOf(caller, session).map(place => ({
+      className: place.className,
+      name: place.name ?? '',
+      id: place.id,
+      students: String(place.students),
+      classId: String(place.class),
+      promoted: list === '1' && isPromoted(caller, place) ? 'Y' : null,
     })),
   }),
 

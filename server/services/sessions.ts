@@ -3,6 +3,7 @@ import type { Row } from '../../contract/service.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { readName } from '../domain/names.ts';
+import { promote, type Step } from '../domain/promotion.ts';
 import { addSession, changeSession, refusalOf } from '../domain/sessions.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -44,6 +45,15 @@ serve(sessionService, {
         ...[Number(value[0] === 'Y'), Number(value[1] === 'Y'), session.id],
       );
     else return invalid;
+    return {};
+  },
+
+  promoteStudent(caller, { from, to, target, charges }) {
+    const steps = from.flatMap((place, at) => (to[at] ? [{ from: place, to: to[at] }] : []));
+    const isRight = ({ from, to }: Step) =>
+      to.session === target.id && (sessionOf(caller, from.session)?.starts ?? '9') < target.starts;
+    if (from.length !== to.length || !steps.length || !steps.every(isRight)) return invalid;
+    promote(caller, steps, target, charges === 'Y');
     return {};
   },
 });

@@ -5,7 +5,9 @@ import { classService, sectionService } from '../../contract/services/classes.ts
 import { driveService } from '../../contract/services/drive.ts';
 import { dwrFCMService } from '../../contract/services/feed.ts';
 import { schoolHome } from '../../contract/services/home.ts';
+import { loginService } from '../../contract/services/logins.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
+import { peopleService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { store } from '../store/store.ts';
@@ -148,4 +150,48 @@ test('pupils are rated by four areas, in one open cycle', async () => {
       ['Spring', 'Y', 'P'],
     ],
   );
+});
+
+test('a section is promoted once, however often it is tapped, and charged once', async () => {
+  const { schRes: sessions } = await asha().service(sessionService).getSesLst();
+  const now = sessions.findIndex(({ starts }) => starts <= new Date().toISOString().slice(0, 10));
+  const [target, source] = [sessions[now - 1]!, sessions[now]!];
+  const places = async (session: string) =>
+    (await actAs('9000000001', undefined, { session }).service(peopleService).getStuLstBtch({ list: '1' })).schRes;
+  const from = (await places(source.id)).find(({ id }) => id === meera().account.sid)!;
+  const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
+  store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
+  const promote = (to: { id: string; classId: string }, target: { id: string }) =>
+    asha()
+      .service(sessionService)
+      .promoteStudent({
+        ...{ from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] },
+        ...{ target: target.id, charges: 'Y' },
+      });
+  await assert.rejects(promote(from, source), refused(1002));
+  await assert.rejects(promote(from, target), refused(1002));
+  for (const _ of [1, 2]) await promote(to, target);
+  const charged = store.one<{ n: number }>("select count(*) n from charge where name = 'Year'")!.n;
+  assert.equal(charged, Number(from.students));
+  assert.equal((await places(target.id)).find(({ id }) => id === to.id)?.students, from.students);
+  assert.equal((await places(source.id)).find(({ id }) => id === from.id)?.promoted, 'Y');
+});
+
+test('those who have not signed in are counted and reminded', async () => {
+  const { account } = meera();
+  const logins = asha().service(loginService);
+  const { schRes } = await logins.getClsAccesCnt({ place: '-1', period: '15' });
+  const row = schRes.find(({ last }) => last === account.sid)!;
+  const silent = async () =>
+    (await logins.getClsAccesCnt({ place: row.key, period: '15' })).schRes.map(one => one.name);
+  assert.equal((await silent()).length, Number(row.students) - Number(row.active));
+  assert.ok(!(await silent()).includes('Meera Das'));
+  store.run("update visit set day = '2020-01-01' where account = ?", account.accountid);
+  assert.ok((await silent()).includes('Meera Das'));
+  await logins.sendAppMsg({ places: [row.key], period: '15', text: 'Have a look', channel: 'Y' });
+  const sent = readOutbox()
+    .filter(({ text }) => text === 'Have a look')
+    .map(({ to }) => to);
+  assert.ok(sent.includes('9000000003') && sent.includes('meera.das@example.org'));
+  await assert.rejects(logins.sendAppMsg({ places: [], period: '15', text: 'Nobody', channel: 'Y' }), refused(21));
 });

@@ -1,0 +1,30 @@
+/** Which students use the app: who opened an account within some days has signed in. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
+import { now, wireTime } from './clock.ts';
+import type { Place } from './places.ts';
+
+const day = 86_400_000;
+/** The last day that is too long ago; 400 days stand for the whole session. */
+export const dayBefore = (days: number, session: AcademicSession | undefined) =>
+  days === 400 && session
+    ? wireTime(Date.parse(`${session.starts}T00:00+05:30`) - day).slice(0, 10)
+    : wireTime(now() - days * day).slice(0, 10);
+
+export interface Silent {
+  account: number;
+  name: string;
+  /** When they last signed in. */
+  last: string | null;
+}
+/** The students of a place who have not signed in since a day. */
+export const silentIn = ({ branch }: Caller, { class: of, section }: Place, since: string) =>
+  store.all<Silent>(
+    `select a.id account, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, v.day last
+     from enrolment e join account a on a.id = e.account join person p on p.id = a.person
+       left join visit v on v.account = a.id
+     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?
+       and coalesce(v.day, '') <= ? order by name, a.id`,
+    ...[of, section, branch, since],
+  );

@@ -1,0 +1,45 @@
+/** At the turn of the year whole sections go from one academic session to a later one, each student once. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
+import { today } from './clock.ts';
+import { chargeForClass } from './fees.ts';
+import type { Place } from './places.ts';
+
+const studentsIn = `
+  from enrolment e join account a on a.id = e.account
+  where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?`;
+
+/** Whether a place had students who have all gone on. One who joins it afterwards can still follow. */
+export function isPromoted({ branch }: Caller, place: Place & { students: number }) {
+  if (!place.students || !place.session) return false;
+  return !store.one(
+    `select 1 ${studentsIn} and not exists (
+       select 1 from enrolment n join academic_session y on y.id = n.academic_session
+       where n.account = e.account and y.starts > (select starts from academic_session where id = e.academic_session))`,
+    ...[place.class, place.section, branch],
+  );
+}
+
+export interface Step {
+  from: Place;
+  to: Place;
+}
+/** Whoever has a place in the session keeps it and is charged nothing. Answers how many went on. */
+export const promote = ({ branch }: Caller, steps: readonly Step[], session: AcademicSession, charges: boolean) =>
+  store.transaction(() => {
+    let moved = 0;
+    for (const { from, to } of steps)
+      for (const { account } of store.all<{ account: number }>(
+        `select e.account ${studentsIn}`,
+        ...[from.class, from.section, branch],
+      )) {
+        const isNew = store.run(
+          'insert or ignore into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?)',
+          ...[account, session.id, to.class, to.section, today()],
+        );
+        if (isNew && charges) chargeForClass(account, to.class, 'new year');
+        moved += isNew;
+      }
+    return moved;
+  });

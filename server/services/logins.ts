@@ -1,0 +1,57 @@
+/** Login statistics, and reminders to those who don't use the app. */
+import { loginService, periods } from '../../contract/services/logins.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { sessionOf } from '../domain/classes.ts';
+import { dayBefore, silentIn } from '../domain/logins.ts';
+import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
+import { placeOf, placesOf } from '../domain/places.ts';
+import { opaque, reveal } from '../domain/secrets.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
+
+const isPeriod = (text: string) => text in periods;
+const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('place', key) ?? '');
+const longest = 1000;
+
+const everybodyCame = { errorCode: 2000, freason: 'They have all signed in' };
+const noMail = { errorCode: 2000, freason: 'None of them has given a mail address' };
+
+serve(loginService, {
+  getClsAccesCnt(caller, { session, place: key, period }) {
+    if (!isPeriod(period)) return invalid;
+    const since = dayBefore(Number(period), session);
+    if (key === '-1')
+      return {
+        schRes: placesOf(caller, session).map(place => ({
+          class: place.className,
+          name: place.name ?? '',
+          last: place.id,
+          students: String(place.students),
+          classId: String(place.class),
+          active: String(place.students - silentIn(caller, place, since).length),
+          key: opaque('place', place.id),
+        })),
+      };
+    const place = placeByKey(caller, key);
+    if (!place) return notAllowed;
+    const none = { class: null, students: null, classId: null, active: null, key: null };
+    return { schRes: silentIn(caller, place, since).map(({ name, last }) => ({ ...none, name, last })) };
+  },
+
+  sendAppMsg(caller, { places: keys, period, text, channel }) {
+    if (!isPeriod(period) || !text.trim() || text.length > longest) return invalid;
+    if (!keys.length) return { errorCode: 21 };
+    const places = keys.map(key => placeByKey(caller, key));
+    const silent = places.flatMap(place =>
+      place ? silentIn(caller, place, dayBefore(Number(period), sessionOf(caller, place.session))) : [],
+    );
+    if (!silent.length) return everybodyCame;
+    const people = reachAccounts(silent.map(({ account }) => account));
+    const addresses = people.flatMap(({ mail }) => mail ?? []);
+    if (channel === 'N' && !addresses.length) return noMail;
+    const numbers = people.map(({ phone }) => phone);
+    const refusal = channel === 'Y' ? sendSms(caller.branch, numbers, text) : undefined;
+    if (refusal) return refusal;
+    sendMail(addresses, text);
+    return {};
+  },
+});
