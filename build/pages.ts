@@ -8,6 +8,7 @@ export interface Page {
 
 const chat = 'client/modules/chat/main.ts';
 const community = 'client/modules/community/index.ts';
+const learning = 'client/modules/learning/index.ts';
 const activity = 'client/modules/activity/index.ts';
 export const pages: Page[] = [
   { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' },
@@ -15,7 +16,9 @@ export const pages: Page[] = [
   { path: 'wall/index', entry: community, title: 'Share' },
   { path: 'chat/index', entry: chat, title: 'Chat' },
   { path: 'chat/coaching', entry: chat, title: 'Chat' },
-  { path: 'lms/index', entry: 'client/modules/learn.ts', title: 'Learn' },
+  { path: 'lms/index', entry: learning, title: 'Learn' },
+  { path: 'lms/admin', entry: learning, title: 'Learn' },
+  { path: 'lms/stu', entry: learning, title: 'Learn' },
   { path: 'notification/index', entry: activity, title: 'Erp' },
   { path: 'notification/coaching', entry: activity, title: 'Erp' },
 ];

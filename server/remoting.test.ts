@@ -25,9 +25,19 @@ test('records of others are refused before a handler runs, whoever asks', async 
 
 /** A record of Greenfield for each kind: a new kind brings its own. */
 const records: Record<keyof Kinds, () => string> = {
+  batch: () => opaque('section', idOf('select id from section where branch = 1')),
+  // Schools have no batches; this one is given a link of their kind.
+  batchChapter: () =>
+    opaque(
+      'batch chapter',
+      idOf('insert or replace into batch_chapter(section, chapter) select min(id), 1 from section returning id'),
+    ),
   booking: () => idOf('select id from ledger where branch = 1'),
   branch: () => '1',
   class: () => idOf('select id from class where branch = 1'),
+  chapter: () => opaque('chapter', 1),
+  chapterFile: () => opaque('chapter file', idOf("select id from material where kind = 'F'")),
+  colleague: () => opaque('member', 1),
   comment: () =>
     opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
   cycle: () =>
@@ -40,6 +50,8 @@ const records: Record<keyof Kinds, () => string> = {
   folder: () => idOf('select id from drive_folder where branch = 1 and parent is null'),
   group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
   member: () => idOf("select id from account where branch = 1 and role = 'E'"),
+  learningSubject: () => opaque('learning subject', 1),
+  lesson: () => opaque('chapter', 1),
   notice: () => idOf('select id from notice where branch = 1'),
   page: () => opaque('page', idOf('select id from community_page where branch = 1')),
   post: () => opaque('post', idOf('select id from post where branch = 1')),
@@ -48,6 +60,12 @@ const records: Record<keyof Kinds, () => string> = {
   section: () => idOf('select id from section where branch = 1'),
   session: () => idOf('select id from academic_session where branch = 1'),
   subject: () => idOf('select id from subject where branch = 1'),
+  studyClass: () => opaque('class', idOf('select id from class where branch = 1')),
+  subjectAuthor: () => opaque('subject author', 1),
+  subjectClass: () => opaque('subject class', 1),
+  summary: () => opaque('summary', idOf("select id from material where kind = 'S'")),
+  topic: () => opaque('topic', 1),
+  video: () => idOf("select id from material where kind = 'V'"),
 };
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 

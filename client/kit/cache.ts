@@ -1,5 +1,6 @@
 /** What a page keeps on the device: tables of the one local database, which the shell runs. */
 import type { Outcome, Statement, Value } from '../device/database.ts';
+import { account } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
@@ -13,3 +14,13 @@ export async function rows<Row>(query: string, ...values: Value[]): Promise<Row[
   const [outcome] = await sql([{ sql: query, values }]).catch(() => []);
   return (outcome?.rows ?? []) as Row[];
 }
+
+export const section = account.sid ?? '';
+/**
+ * In tables that all accounts of a device share, the rows of the open one: by member and branch for staff, by member and
+ * section for students.
+ */
+export const ownRowsOf = (role: 'role' | 'urole') => ({
+  sql: `((ovid=? and bid=? and ${role}<>?) OR (ovid=? and secid=? and ${role}=?))`,
+  values: [account.ovid, account.bid, 'S', account.ovid, section, 'S'],
+});

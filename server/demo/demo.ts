@@ -6,6 +6,7 @@ import { store } from '../store/store.ts';
 import { fillChat } from './chat.ts';
 import { fillInstitutes } from './classes.ts';
 import { fillCommunity } from './community.ts';
+import { fillCourses } from './courses.ts';
 import { addEnquiries } from './enquiries.ts';
 import { fillFeed } from './feed.ts';
 import { addFees, offerTrip, priceClasses } from './fees.ts';
@@ -26,6 +27,7 @@ export async function fillDemo() {
     fillCommunity(institutes);
     fillFeed(institutes);
     fillNotices(institutes);
+    fillCourses(institutes);
   });
 }
 

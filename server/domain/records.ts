@@ -9,8 +9,20 @@ import { entryOf } from './calendar.ts';
 import { groupByKey } from './chat.ts';
 import { classOf, sectionOf, sessionOf, subjectOf } from './classes.ts';
 import { commentByKey, pageByKey, postByKey } from './community.ts';
+import {
+  batchChapterOf,
+  batchOf,
+  chapterOf,
+  colleagueOf,
+  learningSubjectOf,
+  lessonOf,
+  linkOf,
+  studyClassOf,
+  topicOf,
+} from './courses.ts';
 import { folderOf } from './drive.ts';
-import { bookingOf } from './ledger.ts';
+import { bookingOf, bookingOf } from './ledger.ts';
+import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
 import { keptBy, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
@@ -21,16 +33,23 @@ interface Branch {
 }
 
 const finders = {
+  batch: batchOf,
+  batchChapter: batchChapterOf,
   booking: bookingOf,
   branch: ({ organisation }: Caller, id: string) =>
     store.one<Branch>('select id, name from branch where id = ? and organisation = ?', id, organisation),
   class: classOf,
+  chapter: chapterOf,
+  chapterFile: materialOf('F', 'chapter file'),
+  colleague: colleagueOf,
   comment: commentByKey,
   cycle: cycleOf,
   entry: entryOf,
   folder: folderOf,
   group: groupByKey,
   member: keptBy,
+  learningSubject: learningSubjectOf,
+  lesson: lessonOf,
   notice: ({ branch }: Caller, id: string) =>
     store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch),
   page: pageByKey,
@@ -40,6 +59,12 @@ const finders = {
   session: sessionOf,
   student: studentOf,
   subject: subjectOf,
+  studyClass: studyClassOf,
+  subjectAuthor: linkOf('subject author'),
+  subjectClass: linkOf('subject class'),
+  summary: materialOf('S', 'summary'),
+  topic: topicOf,
+  video: materialOf('V'),
 };
 type Finders = typeof finders;
 export type Kinds = { [K in keyof Finders]: Exclude<NonNullable<ReturnType<Finders[K]>>, Refusal> };

@@ -16,3 +16,4 @@ import './meetings.ts';
 import './logins.ts';
 import './messages.ts';
 import './suggestions.ts';
+import './courses.ts';

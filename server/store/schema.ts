@@ -6,6 +6,7 @@
 import { chat, homework } from './chat.ts';
 import { classes } from './classes.ts';
 import { community } from './community.ts';
+import { courses } from './courses.ts';
 import { enquiries } from './enquiries.ts';
 import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
@@ -40,6 +41,7 @@ export const steps = {
   receipts,
   meetings,
   suggestions,
+  courses,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

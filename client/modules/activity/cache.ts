@@ -4,7 +4,7 @@
  */
 import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
-import { rows, sql } from '../../kit/cache.ts';
+import { ownRowsOf, rows, section, sql } from '../../kit/cache.ts';
 
 const tables = {
   notification:
@@ -31,16 +31,7 @@ void sql(
 ).catch(() => {});
 
 const roleColumn = (table: Table) => (table === 'notification' ? 'role' : 'urole');
-const section = account.sid ?? '';
-
-/** The rows of the open account: a member and branch for staff, a member and section for students. */
-function own(table: Table) {
-  const role = roleColumn(table);
-  return {
-    sql: `((ovid=? and bid=? and ${role}<>?) OR (ovid=? and secid=? and ${role}=?))`,
-    values: [account.ovid, account.bid, 'S', account.ovid, section, 'S'],
-  };
-}
+const own = (table: Table) => ownRowsOf(roleColumn(table));
 type More = { sql?: string; values?: readonly Value[] };
 
 export function ownRows<Row>(table: Table, { sql = '', values = [] }: More = {}, columns = '*') {

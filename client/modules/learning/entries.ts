@@ -1,0 +1,83 @@
+/**
+ * What the home, a subject and a chapter offer, and the right that shows it: one table for students and staff
+ * of schools and coaching institutes. A new screen is a new row; what it shows loads when it is needed.
+ */
+import type { TemplateResult } from 'lit-html';
+import type { OrgType } from '../../../contract/records.ts';
+import type { Right } from '../../../contract/rights.ts';
+import { account } from '../../frame/session.ts';
+import type { OpenSubject } from './courses/chapters.ts';
+import type { OpenLesson } from './courses/lesson.ts';
+import { subjectsView } from './courses/subjects.ts';
+import type { Stats } from './home/stats.ts';
+import { may } from './rights.ts';
+
+interface Common {
+  label: string;
+  right: Right | readonly Right[];
+  /** Shown in this kind of institute alone. */
+  only?: OrgType;
+}
+/** Two figures on top of the home, which lead to what they count. */
+export interface CounterEntry extends Common {
+  place: 'counter';
+  figures(stats: Stats): readonly string[];
+  open(): unknown;
+}
+/** A row under "More". */
+export interface MoreEntry extends Common {
+  place: 'more';
+  open(): unknown;
+}
+/** What is open where a tab stands. */
+export interface Places {
+  home: undefined;
+  /** Beside a subject's chapters. */
+  subject: OpenSubject;
+  /** Of a chapter or a topic: `lesson.reply` has all that the server sent about it. */
+  lesson: OpenLesson;
+}
+export type View<Place extends keyof Places> = (open: Places[Place]) => TemplateResult;
+export interface TabEntry<Place extends keyof Places = keyof Places> extends Common {
+  place: Place;
+  load(): Promise<View<Place>>;
+}
+type AnyTab = { [Place in keyof Places]: TabEntry<Place> }[keyof Places];
+type Entry = CounterEntry | MoreEntry | AnyTab;
+
+const entries: Entry[] = [
+  { place: 'home', label: 'Subject', right: 'anyone', load: async () => subjectsView },
+
+  {
+    place: 'subject',
+    label: 'Chapter',
+    right: 'anyone',
+    load: async () => (await import('./courses/chapters.ts')).chaptersView,
+  },
+
+  {
+    place: 'lesson',
+    label: 'Summary',
+    right: 'anyone',
+    load: async () => (await import('./courses/summaries.ts')).summariesView,
+  },
+  {
+    place: 'lesson',
+    label: 'Files',
+    right: 'anyone',
+    load: async () => (await import('./courses/files.ts')).filesView,
+  },
+  {
+    place: 'lesson',
+    label: 'Video',
+    right: 'anyone',
+    load: async () => (await import('./courses/videos.ts')).videosView,
+  },
+];
+
+/** What this account finds in one place. */
+export const shown = <Place extends Entry['place']>(place: Place) =>
+  entries.filter(
+    (entry): entry is Extract<Entry, { place: Place }> =>
+      entry.place === place && (entry.only ?? account.otype) === account.otype && may(entry.right),
+  );

@@ -1,0 +1,32 @@
+/** The first screen: what waits, and the way to the subjects. */
+import { html } from 'lit-html';
+import { icon } from '../../../kit/icons.ts';
+import type { Screen } from '../../../kit/screens.ts';
+import { loadSubjects } from '../courses/subjects.ts';
+import { type CounterEntry, shown } from '../entries.ts';
+import { createTabs } from '../tabs.ts';
+import { loadStats, stats } from './stats.ts';
+
+const tabs = createTabs('home');
+
+const counter = ({ label, figures, open }: CounterEntry) => html`<li><button @click=${open}>
+  <b>${label}</b>${(stats.reply ? figures(stats.reply) : ['Loading...']).map(text => html`<span>${text}</span>`)}
+</button></li>`;
+const counters = () => {
+  const entries = shown('counter');
+  return entries.length ? html`<ul class="figures" aria-label="Figures">${entries.map(counter)}</ul>` : '';
+};
+
+export const home: Screen = {
+  title: 'LMS',
+  look: 'home',
+  corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
+  view: () => html`${counters()}${tabs.view(undefined)}`,
+};
+export const moreView = () =>
+  html`<ul class="list">${shown('more').map(
+    ({ label, open }) =>
+      html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+  )}</ul>`;
+
+export const startHome = () => Promise.all([tabs.start(), loadSubjects(), shown('counter').length && loadStats()]);

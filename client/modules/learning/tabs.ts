@@ -1,0 +1,37 @@
+/** Tabs from the table of entries: what each shows is loaded with the screen. One tab alone needs no strip. */
+import { html } from 'lit-html';
+import { store } from '../../kit/draw.ts';
+import { type Places, shown, type TabEntry, type View } from './entries.ts';
+
+export function createTabs<Place extends keyof Places>(place: Place) {
+  const state = store({ open: '', views: {} as Record<string, View<Place>> });
+  const all = () => shown(place) as unknown as TabEntry<Place>[];
+  async function load({ label, load }: TabEntry<Place>) {
+    const view = await load();
+    state.views = { ...state.views, [label]: view };
+  }
+  return {
+    /** Loads what the tabs show; the first is open again. */
+    start() {
+      state.open = '';
+      return Promise.all(all().map(load));
+    },
+    open(label: string) {
+      state.open = label;
+    },
+    view(open: Places[Place]) {
+      const tabs = all();
+      const current = tabs.find(({ label }) => label === state.open) ?? tabs[0];
+      const strip = html`<div class="tabs" role="tablist">${tabs.map(
+        ({ label }) =>
+          html`<button role="tab" aria-selected=${label === current?.label} @click=${() => {
+            state.open = label;
+          }}>${label}</button>`,
+      )}</div>`;
+      return html`${tabs.length > 1 ? strip : ''}
+        <div class="tab" role=${tabs.length > 1 ? 'tabpanel' : 'group'} aria-label=${current?.label ?? ''}>${
+          current && state.views[current.label]?.(open)
+        }</div>`;
+    },
+  };
+}

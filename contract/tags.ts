@@ -1,0 +1,16 @@
+/** The topics that something is about, as one text: "id@@name", joined by "kq@ov"; nothing when there are none. */
+import { joiner } from './attachments.ts';
+
+export interface TopicTag {
+  id: string;
+  name: string;
+}
+export const toTags = (topics: readonly TopicTag[]) =>
+  topics.length ? topics.map(({ id, name }) => `${id}@@${name}`).join(joiner) : null;
+export const readTags = (text: string | null | undefined): TopicTag[] =>
+  text
+    ? text.split(joiner).map(entry => {
+        const [id = '', ...name] = entry.split('@@');
+        return { id, name: name.join('@@') };
+      })
+    : [];

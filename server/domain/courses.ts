@@ -1,0 +1,274 @@
+/**
+ * The courses of a branch and who has which part of them. Staff work on the subjects that they write, whoever manages
+ * the courses on all of them. Students read the published chapters of what their class studies; in a coaching institute
+ * those that their batch takes.
+ */
+
+import { holds } from '../../contract/rights.ts';
+import type {
+  Batch,
+  BatchChapter,
+  Candidate,
+  Chapter,
+  StudiedSubject,
+  Topic,
+  WrittenSubject,
+} from '../../contract/services/courses.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { opaque, reveal } from './secrets.ts';
+
+export const managesCourses = (caller: Caller) => holds(caller, 'mLMS');
+
+/** The classes and batches that a student is in. */
+const attended = `(select class, section from enrolment
+  where account = :account and ended = 0 and (academic_session = :session or academic_session is null))`;
+/** Conditions for "learning_subject s" and "chapter c", and their values. */
+const subjectFor = ({ student }: Caller) =>
+  `s.branch = :branch and s.removed = 0 and ${
+    student
+      ? `exists (select 1 from subject_class l join ${attended} e on e.class = l.class where l.learning_subject = s.id)`
+      : '(:all or exists (select 1 from subject_author w where w.learning_subject = s.id and w.account = :account))'
+  }`;
+const chapterFor = (caller: Caller) =>
+  `c.removed = 0 and ${subjectFor(caller)}${caller.student ? ` and c.published = 1 ${taken(caller)}` : ''}`;
+const taken = ({ type }: Caller) =>
+  type === 'C'
+    ? `and exists (select 1 from batch_chapter b join ${attended} e on e.section = b.section where b.chapter = c.id)`
+    : '';
+const valuesOf = (caller: Caller) => ({
+  account: caller.account,
+  branch: caller.branch,
+  head: caller.head,
+  session: caller.session,
+  all: Number(managesCourses(caller)),
+});
+const all = <Row>(caller: Caller, sql: string, more = {}) => store.all<Row>(sql, { ...valuesOf(caller), ...more });
+const one = <Row>(caller: Caller, sql: string, more = {}) => store.one<Row>(sql, { ...valuesOf(caller), ...more });
+
+/** The classes of the running session; those of a coaching institute belong to none. */
+const current = '(k.academic_session = :session or k.academic_session is null)';
+const chapters = 'chapter c join learning_subject s on s.id = c.learning_subject';
+
+/* The records that ids stand for. */
+
+export interface LearningSubject {
+  id: number;
+  name: string;
+  colour: string;
+}
+export const learningSubjectOf = (caller: Caller, id: string) =>
+  one<LearningSubject>(
+    caller,
+    `select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${subjectFor(caller)}`,
+    { id: reveal('learning subject', id) },
+  );
+export interface ChapterRecord {
+  id: number;
+  name: string;
+  /** Its learning subject. */
+  subject: number;
+}
+export const chapterOf = (caller: Caller, id: string) =>
+  one<ChapterRecord>(
+    caller,
+    `select c.id, c.name, s.id subject from ${chapters} where c.id = :id and ${chapterFor(caller)}`,
+    { id: reveal('chapter', id) },
+  );
+export interface TopicRecord {
+  id: number;
+  name: string;
+  chapter: number;
+}
+export const topicOf = (caller: Caller, id: string) =>
+  one<TopicRecord>(
+    caller,
+    `select t.id, t.name, t.chapter from ${chapters} join topic t on t.chapter = c.id
+     where t.id = :id and t.removed = 0 and ${chapterFor(caller)}`,
+    { id: reveal('topic', id) },
+  );
+/** What can be opened to read: a chapter, or one topic of it. */
+export interface Lesson {
+  chapter: number;
+  topic: number | null;
+}
+export function lessonOf(caller: Caller, id: string): Lesson | undefined {
+  const chapter = chapterOf(caller, id);
+  if (chapter) return { chapter: chapter.id, topic: null };
+  const topic = topicOf(caller, id);
+  return topic && { chapter: topic.chapter, topic: topic.id };
+}
+export const studyClassOf = (caller: Caller, id: string) =>
+  one<{ id: number; name: string }>(caller, 'select id, name from class where id = :id and branch = :head', {
+    id: reveal('class', id),
+  });
+export const batchOf = (caller: Caller, id: string) =>
+  one<{ id: number }>(caller, 'select id from section where id = :id and branch = :branch', {
+    id: reveal('section', id),
+  });
+/** Staff of the branch. */
+const staff = "a.branch = :branch and a.active = 1 and a.role not in ('S', 'I')";
+export const colleagueOf = (caller: Caller, id: string) =>
+  one<{ id: number }>(caller, `select a.id from account a where a.id = :id and ${staff}`, { id: reveal('member', id) });
+
+const links = { 'subject class': 'subject_class', 'subject author': 'subject_author' };
+export const linkOf = (kind: keyof typeof links) => (caller: Caller, id: string) =>
+  one<{ id: number }>(
+    caller,
+    `select l.id from ${links[kind]} l join learning_subject s on s.id = l.learning_subject
+     where l.id = :id and s.branch = :branch`,
+    { id: reveal(kind, id) },
+  );
+export const batchChapterOf = (caller: Caller, id: string) =>
+  one<{ id: number }>(
+    caller,
+    'select l.id from batch_chapter l join section b on b.id = l.section where l.id = :id and b.branch = :branch',
+    { id: reveal('batch chapter', id) },
+  );
+
+/* Lists, in the order in which people made them. */
+
+const live = 'm.chapter = c.id and m.removed = 0';
+const ofSubject = 'from chapter c where c.learning_subject = s.id and c.removed = 0';
+const inSubject = (kind: string, which = '') =>
+  `(select count(*) from chapter c join material m on ${live} and m.kind = '${kind}'
+    where c.learning_subject = s.id and c.removed = 0 ${which})`;
+const inChapter = (kind: string) => `(select count(*) from material m where ${live} and m.kind = '${kind}')`;
+const keyOf = (kind: string, id: number | null) => (id === null ? null : opaque(kind, id));
+const fullName = "trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, ''))";
+
+export const writtenSubjects = (caller: Caller) =>
+  all<Omit<WrittenSubject, 'xs'>>(
+    caller,
+    `select s.id subId, s.name, '@@' || s.colour color, (select count(*) ${ofSubject}) ccnt,
+       ${inSubject('F')} ncnt, ${inSubject('V')} vcnt,
+       (select group_concat(name) from (select k.name from subject_class l join class k on k.id = l.class
+         where l.learning_subject = s.id and ${current} order by k.position, k.id)) cls,
+       (select group_concat(name) from (select ${fullName} name from subject_author l join account a on a.id = l.account
+         join person p on p.id = a.person where l.learning_subject = s.id order by l.id)) author
+     from learning_subject s where ${subjectFor(caller)} order by s.id`,
+  ).map((row): WrittenSubject => ({ ...row, xs: opaque('learning subject', row.subId) }));
+
+/** The classes that study at least one of the caller's subjects. */
+export const studyingClasses = (caller: Caller) =>
+  all<{ name: string }>(
+    caller,
+    `select k.name from class k where ${current} and exists (select 1 from subject_class l
+       join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${subjectFor(caller)})
+     order by k.position, k.id`,
+  );
+
+export function studiedSubjects(caller: Caller) {
+  const read = `and c.published = 1 ${taken(caller)}`;
+  return all<Omit<StudiedSubject, 'xs' | 'xm' | 'xsc'>>(
+    caller,
+    `select s.id subId, s.name, s.colour color, k.id mapId, k.name mapName, b.id secId, b.name secName,
+       (select count(*) ${ofSubject} ${read}) ccnt,
+       ${inSubject('F', read)} ncnt, ${inSubject('V', read)} vcnt
+     from ${attended} e join class k on k.id = e.class left join section b on b.id = e.section
+       join subject_class l on l.class = k.id join learning_subject s on s.id = l.learning_subject
+     where s.branch = :branch and s.removed = 0 order by s.id, k.id, b.id`,
+  ).map(
+    (row): StudiedSubject => ({
+      ...row,
+      xs: opaque('learning subject', row.subId),
+      xm: opaque('class', row.mapId),
+      xsc: keyOf('section', row.secId),
+    }),
+  );
+}
+
+export const chaptersOf = (caller: Caller, subject: number) =>
+  all<Omit<Chapter, 'xc'>>(
+    caller,
+    `select c.id chapId, c.name, iif(c.published, 'Y', 'N') pub, ${inChapter('F')} ncnt, ${inChapter('V')} vcnt
+     from ${chapters} where s.id = :subject and ${chapterFor(caller)} order by c.id`,
+    { subject },
+  ).map((row): Chapter => ({ ...row, xc: opaque('chapter', row.chapId) }));
+
+export const topicsOf = (chapter: number) =>
+  store
+    .all<Omit<Topic, 'xt'>>('select id topicId, name from topic where chapter = ? and removed = 0 order by id', chapter)
+    .map((row): Topic => ({ ...row, xt: opaque('topic', row.topicId) }));
+
+/** What of a student's courses bears a text in its name, whatever its case. */
+export function searchCourses(caller: Caller, text: string) {
+  const wanted = text.trim().toLowerCase();
+  if (!wanted) return { chapList: [], topicList: [] };
+  const found = <Row extends { name: string }>(sql: string) =>
+    // The database only knows the case of Latin letters.
+    all<Row>(caller, sql).filter(({ name }) => name.toLowerCase().includes(wanted));
+  return {
+    chapList: found<{ name: string; chapId: number; flg: string }>(
+      `select c.id chapId, c.name, s.colour flg from ${chapters} where ${chapterFor(caller)} order by s.id, c.id`,
+    ).map(row => ({ ...row, xc: opaque('chapter', row.chapId) })),
+    topicList: found<{ name: string; topicId: number; flg: string }>(
+      `select t.id topicId, t.name, s.colour flg from ${chapters} join topic t on t.chapter = c.id
+       where t.removed = 0 and ${chapterFor(caller)} order by s.id, c.id, t.id`,
+    ).map(row => ({ ...row, xt: opaque('topic', row.topicId) })),
+  };
+}
+
+/* What can be linked to a subject or a batch, and what is. */
+
+interface LinkRow {
+  subId: number;
+  name: string;
+  mapId: number | null;
+}
+const candidate =
+  (kind: string, link: string) =>
+  (row: LinkRow): Candidate => ({
+    ...row,
+    xs: opaque(kind, row.subId),
+    xm: keyOf(link, row.mapId),
+  });
+export const classCandidates = (caller: Caller, subject: number) =>
+  all<LinkRow>(
+    caller,
+    `select k.id subId, k.name, l.id mapId from class k
+       left join subject_class l on l.class = k.id and l.learning_subject = :subject
+     where k.branch = :head and ${current} order by k.position, k.id`,
+    { subject },
+  ).map(candidate('class', 'subject class'));
+export const authorCandidates = (caller: Caller, subject: number) =>
+  all<LinkRow>(
+    caller,
+    `select a.id subId, ${fullName} name, l.id mapId from account a join person p on p.id = a.person
+       left join subject_author l on l.account = a.id and l.learning_subject = :subject
+     where ${staff} order by name, a.id`,
+    { subject },
+  ).map(candidate('member', 'subject author'));
+
+/** The batches that run; a teacher's are those whose subjects the teacher writes. */
+export const batchesOf = (caller: Caller) =>
+  all<Omit<Batch, 'xc' | 'xcl'>>(
+    caller,
+    `select b.id chapId, b.name, k.id clsId, k.name clsName from section b join class k on k.id = b.class
+       left join batch r on r.section = b.id
+     where b.branch = :branch and ${current} and today() <= coalesce(r.ends, '9999')
+       and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
+         where l.class = k.id and ${subjectFor(caller)}))
+     order by k.position, k.id, b.id`,
+  ).map((row): Batch => ({ ...row, xc: opaque('section', row.chapId), xcl: opaque('class', row.clsId) }));
+export const subjectsOfClass = (caller: Caller, studied: number) =>
+  all<{ subId: number; name: string }>(
+    caller,
+    `select s.id subId, s.name from learning_subject s join subject_class l on l.learning_subject = s.id
+     where l.class = :studied and ${subjectFor(caller)} order by s.id`,
+    { studied },
+  ).map(row => ({ ...row, xs: opaque('learning subject', row.subId) }));
+export const batchChapters = (caller: Caller, batch: number, subject: number) =>
+  all<Omit<BatchChapter, 'xc' | 'xm'>>(
+    caller,
+    `select c.id chapId, c.name, l.id mapId from chapter c
+       left join batch_chapter l on l.chapter = c.id and l.section = :batch
+     where c.learning_subject = :subject and c.removed = 0 order by c.id`,
+    { batch, subject },
+  ).map(
+    (row): BatchChapter => ({
+      ...row,
+      xc: opaque('chapter', row.chapId),
+      xm: keyOf('batch chapter', row.mapId),
+    }),
+  );

@@ -1,0 +1,120 @@
+/** What a chapter holds to read and see: summaries, files and videos, each with the topics that it is about. */
+import type { ChapterFile, Summary } from '../../contract/services/courses.ts';
+import { toTags } from '../../contract/tags.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now, wireTime } from './clock.ts';
+import { chapterOf, type Lesson } from './courses.ts';
+import { opaque, reveal } from './secrets.ts';
+
+export type MaterialKind = 'S' | 'F' | 'V';
+interface Material {
+  id: number;
+  chapter: number;
+  kind: MaterialKind;
+  title: string;
+  text: string;
+  link: string;
+  size: number;
+  duration: string;
+  tag: string;
+  time: number;
+}
+/** Of a chapter that the caller may open. A video goes by its plain id. */
+export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Caller, id: string) => {
+  const found = store.one<Material>(
+    'select * from material where id = ? and kind = ? and removed = 0',
+    idKind ? reveal(idKind, id) : id,
+    kind,
+  );
+  return found && chapterOf(caller, opaque('chapter', found.chapter)) ? found : undefined;
+};
+
+/** The material of a lesson by its kind, oldest first. */
+export function materialIn({ chapter, topic }: Lesson) {
+  const rows = store.all<Material>(
+    `select m.* from material m where m.chapter = ? and m.removed = 0
+       and (? is null or exists (select 1 from material_topic where material = m.id and topic = ?)) order by m.id`,
+    ...[chapter, topic, topic],
+  );
+  const about = new Map<number, { id: string; name: string }[]>();
+  for (const { material, id, name } of store.all<{ material: number; id: number; name: string }>(
+    `select l.material, t.id, t.name from topic t join material_topic l on l.topic = t.id
+     where t.chapter = ? and t.removed = 0 order by t.id`,
+    chapter,
+  ))
+    about.set(material, [...(about.get(material) ?? []), { id: String(id), name }]);
+  const tags = ({ id }: Material) => toTags(about.get(id) ?? []);
+  const of = (kind: MaterialKind) => rows.filter(row => row.kind === kind);
+  return {
+    sumList: of('S').map(
+      (row): Summary => ({
+        sumId: row.id,
+        xs: opaque('summary', row.id),
+        heading: row.title,
+        desc: row.text,
+        tpc: tags(row),
+      }),
+    ),
+    noteList: of('F').map(
+      (row): ChapterFile => ({
+        noteId: row.id,
+        xn: opaque('chapter file', row.id),
+        name: row.title,
+        size: String(row.size),
+        surl: row.link,
+        dur: row.duration || null,
+        tag: row.tag || null,
+        tpc: tags(row),
+      }),
+    ),
+    // What was added last stands first.
+    vdoList: of('V')
+      .reverse()
+      .map(row => ({
+        id: String(row.id),
+        video: row.link,
+        title: row.title,
+        time: wireTime(row.time),
+        picture: row.text,
+        topics: tags(row),
+      })),
+  };
+}
+
+type Fields = Pick<Material, 'title'> & Partial<Pick<Material, 'text' | 'link' | 'size' | 'duration' | 'tag'>>;
+export function addMaterial(
+  { account }: Pick<Caller, 'account'>,
+  kind: MaterialKind,
+  chapter: number,
+  { title, text = '', link = '', size = 0, duration = '', tag = '' }: Fields,
+  topics: readonly { id: number }[],
+) {
+  return store.transaction(() => {
+    const id = store.insert(
+      `insert into material(chapter, kind, title, text, link, size, duration, tag, account, time)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      ...[chapter, kind, title, text, link, size, duration, tag, account, now()],
+    );
+    setTopics(id, topics);
+    return id;
+  });
+}
+export function changeMaterial(material: Material, values: Partial<Fields>, topics: readonly { id: number }[]) {
+  const { id, title, text, link, tag } = { ...material, ...values };
+  store.transaction(() => {
+    store.run(
+      'update material set title = ?, text = ?, link = ?, tag = ?, changed = 1 where id = ?',
+      ...[title, text, link, tag, id],
+    );
+    setTopics(id, topics);
+  });
+}
+function setTopics(material: number, topics: readonly { id: number }[]) {
+  store.run('delete from material_topic where material = ?', material);
+  for (const { id } of topics)
+    store.run('insert or ignore into material_topic(material, topic) values (?, ?)', material, id);
+}
+/** Whether a file of the file server still belongs to a chapter. */
+export const isAttached = (file: string) =>
+  !!store.one("select 1 from material where kind = 'F' and link = ? and removed = 0", file);

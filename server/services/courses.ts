@@ -1,0 +1,196 @@
+/** The service of the courses: names, texts and links are checked here. */
+import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { sessionOf } from '../domain/classes.ts';
+import {
+  authorCandidates,
+  batchChapters,
+  batchesOf,
+  type ChapterRecord,
+  chaptersOf,
+  classCandidates,
+  searchCourses,
+  studiedSubjects,
+  studyingClasses,
+  subjectsOfClass,
+  type TopicRecord,
+  topicsOf,
+  writtenSubjects,
+} from '../domain/courses.ts';
+import { fileOf, removeFile } from '../domain/files.ts';
+import { addMaterial, changeMaterial, isAttached, materialIn } from '../domain/material.ts';
+import { opaque } from '../domain/secrets.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+/** A text without the blanks around it, when something is left and it is not too long. */
+function clean(text: string, longest: number) {
+  const trimmed = text.trim();
+  return trimmed && trimmed.length <= longest ? trimmed : undefined;
+}
+const madeOf = (kind: string, id: number) => ({ lastInsertId: id, xl: opaque(kind, id) });
+const areOf = (topics: readonly TopicRecord[], chapter: number) => topics.every(topic => topic.chapter === chapter);
+
+/** The rules that a chapter's summaries, files and videos share. */
+const rename = (table: 'learning_subject' | 'chapter' | 'topic', id: number, typed: string) => {
+  const name = clean(typed, 50);
+  if (!name) return invalid;
+  store.run(
+    `update ${table} set name = ?${table === 'learning_subject' ? '' : ', changed = 1'} where id = ?`,
+    name,
+    id,
+  );
+  return {};
+};
+const remove = (table: 'learning_subject' | 'chapter' | 'topic' | 'material', id: number) => {
+  store.run(`update ${table} set removed = 1 where id = ?`, id);
+  return {};
+};
+/** A video goes by its id alone: eleven letters, digits, "-" and "_". */
+const isVideo = (id: string) => /^[\w-]{6,20}$/.test(id);
+const isPicture = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
+
+const ownFile = ({ organisation }: Caller, id: string) => {
+  const file = fileOf(id);
+  return file?.organisation === organisation ? file : undefined;
+};
+
+serve(courseService, {
+  getSub: caller => ({ subList: writtenSubjects(caller), clsList: studyingClasses(caller) }),
+  addSub({ branch }, { name: typed, colour }) {
+    const name = clean(typed, 50);
+    if (!name || !colours.some(one => one === colour)) return invalid;
+    return madeOf(
+      'learning subject',
+      store.insert('insert into learning_subject(branch, name, colour) values (?, ?, ?)', branch, name, colour),
+    );
+  },
+  editSub: (_, { name, subject }) => rename('learning_subject', subject.id, name),
+  deleteSub: (_, { subject }) => remove('learning_subject', subject.id),
+
+  getChap: (caller, { subject }) => ({ chapList: chaptersOf(caller, subject.id), asgnList: [] }),
+  addChap(_, { name: typed, subject }) {
+    const name = clean(typed, 50);
+    if (!name) return invalid;
+    return madeOf(
+      'chapter',
+      store.insert('insert into chapter(learning_subject, name) values (?, ?)', subject.id, name),
+    );
+  },
+  editChap: (_, { name, chapter }) => rename('chapter', chapter.id, name),
+  deleteChap: (_, { chapter }) => remove('chapter', chapter.id),
+  updChapPublish(_, { published, chapter }) {
+    if (!/^[YN]$/.test(published)) return invalid;
+    store.run('update chapter set published = ? where id = ?', Number(published === 'Y'), chapter.id);
+    return {};
+  },
+
+  getTopic: (_, { chapter }) => ({ topicList: topicsOf(chapter.id) }),
+  addTopic(_, { name: typed, chapter }) {
+    const name = clean(typed, 50);
+    if (!name) return invalid;
+    return madeOf('topic', store.insert('insert into topic(chapter, name) values (?, ?)', chapter.id, name));
+  },
+  editTopic: (_, { name, topic }) => rename('topic', topic.id, name),
+  deleteTopic: (_, { topic }) => remove('topic', topic.id),
+
+  getStuSub(caller) {
+    const session = sessionOf(caller, caller.session);
+    return { subList: studiedSubjects(caller), sesDt: session ? `${session.starts}@@${session.ends}` : null };
+  },
+  getChapS: (caller, { subject }) => ({ chapList: chaptersOf(caller, subject.id), asgnList: [] }),
+  getSearchRes: (caller, { text }) => searchCourses(caller, text),
+
+  getSum: (_, { lesson }) => ({
+    topicList: topicsOf(lesson.chapter),
+    ...materialIn(lesson),
+    quesList: [],
+    asgnList: [],
+  }),
+  addSum(caller, { heading, text, chapter, topics }) {
+    const [title, body] = [clean(heading, 100), clean(text, 500)];
+    if (!title || !body || !areOf(topics, chapter.id)) return invalid;
+    return madeOf('summary', addMaterial(caller, 'S', chapter.id, { title, text: body }, topics));
+  },
+  editSum(_, { heading, text, summary, topics }) {
+    const [title, body] = [clean(heading, 100), clean(text, 500)];
+    if (!title || !body || !areOf(topics, summary.chapter)) return invalid;
+    changeMaterial(summary, { title, text: body }, topics);
+    return {};
+  },
+  deleteSum: (_, { summary }) => remove('material', summary.id),
+
+  addNote(caller, { chapter, name, file: id, duration, tag, topics }) {
+    const [title, file] = [clean(name, 100), ownFile(caller, id)];
+    if (!title || !isTag(tag) || !areOf(topics, chapter.id)) return invalid;
+    if (!file) return notAllowed;
+    const fields = { title, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
+    return madeOf('chapter file', addMaterial(caller, 'F', chapter.id, fields, topics));
+  },
+  updNotesName(_, { file, name, tag, topics }) {
+    const title = clean(name, 100);
+    if (!title || !isTag(tag) || !areOf(topics, file.chapter)) return invalid;
+    changeMaterial(file, { title, tag }, topics);
+    return {};
+  },
+  async deleteNote(_, { file }) {
+    remove('material', file.id);
+    // Other branches may have taken the chapter over, with this very file.
+    if (!isAttached(file.link)) await removeFile(file.link);
+    return {};
+  },
+
+  addVdoUrl(caller, { chapter, video, title: typed, picture, topics }) {
+    const title = clean(typed, 200);
+    if (!title || !isVideo(video) || !isPicture(picture) || !areOf(topics, chapter.id)) return invalid;
+    const id = addMaterial(caller, 'V', chapter.id, { title, link: video, text: picture }, topics);
+    return madeOf('video', id);
+  },
+  updVdoUrl(_, { video, title: typed, picture, id: material, topics }) {
+    const title = clean(typed, 200);
+    if (!title || !isVideo(video) || !isPicture(picture) || !areOf(topics, material.chapter)) return invalid;
+    changeMaterial(material, { title, link: video, text: picture }, topics);
+    return {};
+  },
+  delVdoUrl: (_, { id: video }) => remove('material', video.id),
+
+  getClsSubMap: (caller, { subject }) => ({ subList: classCandidates(caller, subject.id) }),
+  addClsSubMap: (_, { class: studied, subject }) =>
+    madeOf('subject class', link('subject_class', { learning_subject: subject.id, class: studied.id })),
+  removeClsSubMap(_, { link: { id } }) {
+    store.run('delete from subject_class where id = ?', id);
+    return {};
+  },
+  getSubOvMap: (caller, { subject }) => ({ subList: authorCandidates(caller, subject.id) }),
+  addSubOvMap: (_, { subject, author }) =>
+    madeOf('subject author', link('subject_author', { learning_subject: subject.id, account: author.id })),
+  delSubOvMap(_, { link: { id } }) {
+    store.run('delete from subject_author where id = ?', id);
+    return {};
+  },
+
+  getSecList: caller => ({ chapList: batchesOf(caller) }),
+  getBtcSubList: (caller, { class: studied }) => ({ subList: subjectsOfClass(caller, studied.id) }),
+  getSubChapMap: (caller, { batch, subject }) => ({
+    chapList: batchChapters(caller, batch.id, subject.id),
+    asgnList: [],
+  }),
+  addSecChpMap: (_, { batch, chapter }: { batch: { id: number }; chapter: ChapterRecord }) =>
+    madeOf('batch chapter', link('batch_chapter', { section: batch.id, chapter: chapter.id })),
+  removeSecChpMap(_, { link: { id } }) {
+    store.run('delete from batch_chapter where id = ?', id);
+    return {};
+  },
+
+  getLmsStats: () => ({ grdList: [], subLst: [], schRes: [], reg: null }),
+});
+
+const isTag = (tag: string) => offeredTags.some(one => one === tag);
+
+/** Links two records once: what is linked already keeps its link. */
+function link(table: 'subject_class' | 'subject_author' | 'batch_chapter', ends: Record<string, number>) {
+  const columns = Object.keys(ends);
+  const values = Object.values(ends);
+  store.run(`insert or ignore into ${table}(${columns}) values (?, ?)`, ...values);
+  return store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!.id;
+}

@@ -1,0 +1,52 @@
+/** What an institute teaches in the app: subjects with their chapters, topics and material. */
+export const courses = `
+-- A branch builds its own subjects; several classes can study one. "source" is the record of the head branch that a
+-- record was taken over from; "changed" says that the branch has changed it since. What is removed stays, so that it is
+-- not taken over again.
+create table learning_subject(
+  id integer primary key, branch integer not null references branch, name text not null, colour text not null,
+  source integer references learning_subject, removed integer not null default 0);
+create index learning_subject_in on learning_subject(branch);
+create table subject_class(
+  id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
+  class integer not null references class on delete cascade, unique (learning_subject, class));
+create index studied_in on subject_class(class);
+create table subject_author(
+  id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
+  account integer not null references account on delete cascade, unique (learning_subject, account));
+create index author_of on subject_author(account);
+-- Which subjects of a class's timetable are taught by which of these.
+create table subject_taught(
+  subject integer not null references subject on delete cascade,
+  learning_subject integer not null references learning_subject on delete cascade,
+  primary key (subject, learning_subject)) without rowid;
+
+create table chapter(
+  id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
+  name text not null, published integer not null default 1,
+  source integer references chapter, changed integer not null default 0, removed integer not null default 0);
+create index chapter_of on chapter(learning_subject);
+create table topic(
+  id integer primary key, chapter integer not null references chapter on delete cascade, name text not null,
+  source integer references topic, changed integer not null default 0, removed integer not null default 0);
+create index topic_of on topic(chapter);
+-- Kind "S" a summary: title and text. "F" a file: its name, its id on the file server, its tag. "V" a video: its title,
+-- its id at the video site, the address of its picture.
+create table material(
+  id integer primary key, chapter integer not null references chapter on delete cascade, kind text not null,
+  title text not null, text text not null default '', link text not null default '', size integer not null default 0,
+  duration text not null default '', tag text not null default '', account integer references account on delete set null,
+  time integer not null,
+  source integer references material, changed integer not null default 0, removed integer not null default 0);
+create index material_of on material(chapter, kind);
+create index material_link on material(link) where kind = 'F';
+create table material_topic(
+  material integer not null references material on delete cascade,
+  topic integer not null references topic on delete cascade, primary key (material, topic)) without rowid;
+create index material_about on material_topic(topic);
+
+-- The chapters that a coaching batch takes.
+create table batch_chapter(
+  id integer primary key, section integer not null references section on delete cascade,
+  chapter integer not null references chapter on delete cascade, unique (section, chapter));
+`;
