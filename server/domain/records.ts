@@ -21,7 +21,7 @@ import {
   topicOf,
 } from './courses.ts';
 import { folderOf } from './drive.ts';
-import { bookingOf, bookingOf } from './ledger.ts';
+import { bookingOf } from './ledger.ts';
 import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
 import { keptBy, studentOf } from './people.ts';

@@ -24,27 +24,31 @@ const own = ownRowsOf('urole');
 const tables = {
   Elearn:
     'pid char(30), cid char(30), cdid char(30), name char(800), type char(4), ovid char(30), bid char(20), ' +
-    'secid char(20), urole char(1), mapid char(20), mapdid char(20), sid char(20), sdid char(20)',
+    'secid char(20), urole char(1), mapid char(20), mapdid char(20), sid char(20), sdid char(20), clasAthr',
   ElearnRecent:
     'tid char(30), tdid char(30), name char(100), ovid char(30), bid char(20), secid char(20), urole char(1), ' +
     'sub char(50)',
 };
-export async function createTables() {
+async function createTables() {
   await sql(
     Object.entries(tables).map(([name, columns]) => ({
       sql: `CREATE TABLE IF NOT EXISTS ${name}(id integer primary key autoincrement, ${columns})`,
     })),
   );
+  // Tables of the time before.
   const [found] = await rows("SELECT 1 FROM sqlite_master WHERE name = 'Elearn' AND sql LIKE '%clasAthr%'");
   if (!found) await sql([{ sql: 'ALTER TABLE Elearn ADD COLUMN clasAthr' }]);
 }
+/** Nothing is read or written before the tables are as they should be. */
+const ready = createTables().catch(console.error);
 
 const scope: Value[] = [account.ovid, account.bid, section, account.role];
 const pack = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(part ?? ''))).join('@@');
 
 /** Puts the lists of one parent in the place of those that were kept: all in one step, so that none is there twice. */
-export const keepLists = (parent: string | number, lists: Partial<Record<Kind, readonly KeptRow[]>>) =>
-  sql(
+export async function keepLists(parent: string | number, lists: Partial<Record<Kind, readonly KeptRow[]>>) {
+  await ready;
+  await sql(
     Object.entries(lists).flatMap(([type, list]): Statement[] => [
       {
         sql: `DELETE FROM Elearn WHERE pid = ? AND type = ? AND ${own.sql}`,
@@ -61,6 +65,7 @@ export const keepLists = (parent: string | number, lists: Partial<Record<Kind, r
       },
     ]),
   ).catch(console.error);
+}
 
 interface Row {
   cid: string;
@@ -75,6 +80,7 @@ export async function readLists(
   parent: string | number,
   kinds: readonly Kind[],
 ): Promise<Partial<Record<Kind, Found[]>> | undefined> {
+  await ready;
   const found = await rows<Row>(
     `SELECT cid, cdid, name, type, clasAthr FROM Elearn WHERE pid = ? AND type IN (${kinds.map(() => '?')}) AND ${own.sql}
      ORDER BY id`,

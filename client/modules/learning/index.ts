@@ -2,12 +2,9 @@
 import './learning.css';
 import { startPage } from '../../frame/page.ts';
 import { nameAddress } from './address.ts';
-import { createTables } from './cache.ts';
 import { home, startHome } from './home/home.ts';
 import { messages } from './messages.ts';
 
 nameAddress();
-// The database works in the order of its jobs: nobody needs to wait for the tables.
-void createTables().catch(console.error);
 startPage({ frame: 'elearn', item: 'LMS', home, messages, trims: true, tellsAt: 'field' });
 void startHome();
