@@ -76,6 +76,17 @@ interface Holder {
   /** "NA" and nothing mean no rights. */
   access: string | null;
 }
+/** Whether a text has the form of a staff member's rights. */
+export const isAccess = (text: string) => {
+  const groups = text.split('@');
+  return (
+    groups.length === accessGroups.length &&
+    accessGroups.every(({ buttons }, index) => {
+      const known = buttons.flatMap(({ tokens }): readonly string[] => tokens);
+      return groups[index]!.split(',').every(token => !token || known.includes(token));
+    })
+  );
+};
 export const tokensOf = (access: string | null) => (access ?? '').split(/[@,]/).filter(Boolean);
 
 /** Whether somebody has a right, or one of several. */

@@ -46,6 +46,15 @@ const records: Record<keyof Kinds, () => string> = {
         "insert into cycle(branch, academic_session, name) select 1, id, 'Autumn' from academic_session where branch = 1 limit 1",
       ),
     ),
+  document: () => {
+    const [file, account] = [records.upload(), records.member()];
+    store.run(
+      "insert or ignore into document(file, account, name, type, time) values (?, ?, 'a.pdf', '1', 0)",
+      file,
+      account,
+    );
+    return file;
+  },
   entry: () => idOf('select id from calendar_entry where organisation = 12'),
   folder: () => idOf('select id from drive_folder where branch = 1 and parent is null'),
   group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
@@ -57,6 +66,7 @@ const records: Record<keyof Kinds, () => string> = {
   post: () => opaque('post', idOf('select id from post where branch = 1')),
   place: () => idOf('select id from section where branch = 1'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
+  portrait: () => records.member(),
   section: () => idOf('select id from section where branch = 1'),
   session: () => idOf('select id from academic_session where branch = 1'),
   subject: () => idOf('select id from subject where branch = 1'),
@@ -66,6 +76,7 @@ const records: Record<keyof Kinds, () => string> = {
   summary: () => opaque('summary', idOf("select id from material where kind = 'S'")),
   topic: () => opaque('topic', 1),
   video: () => idOf("select id from material where kind = 'V'"),
+  upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),
 };
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 

@@ -28,7 +28,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   const [home, teacher, student] = await Promise.all([
     enter(asha, '9000000001', 'Asha Rao', {
       figures: schoolFigures,
-      adds: ['Notice'],
+      adds: ['Student', 'Notice'],
       tabs: ['Activity', 'Drive', 'More'],
     }),
     enter(ravi, '9000000002', /Ravi Sen.*Greenfield/, {

@@ -14,6 +14,7 @@ interface Form<Values> {
   isChanged(): boolean;
   read(): Values;
   reset(saved?: Values): void;
+  settle(saved: Values): void;
 }
 interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
@@ -24,6 +25,8 @@ interface FormScreen<Values> extends Partial<Screen> {
   button?: string;
   /** Leaves the screen after a save; otherwise it is empty for the next entry. */
   closes?: boolean;
+  /** Shows a record, which stays on view after a save. */
+  edits?: boolean;
   /** What is written is still there when the person comes back, so leaving needs no question. */
   keeps?: boolean;
   /** Under the fields: a keypad, say. */
@@ -31,12 +34,13 @@ interface FormScreen<Values> extends Partial<Screen> {
 }
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
-  const { form, save, button = 'Save', closes, keeps, more, ...screen } = options;
+  const { form, save, button = 'Save', closes, edits, keeps, more, ...screen } = options;
   async function run() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
     if (!(await save(form.read()))) return;
-    form.reset(sent);
+    if (edits) form.settle(sent);
+    else form.reset(sent);
     if (closes) await goBack(true);
   }
   return {

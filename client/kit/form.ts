@@ -144,6 +144,10 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       Object.assign(values, record);
       Object.assign(before, record);
     },
+    /** These values are saved: they are no changes any more. */
+    settle(saved: Values<F>) {
+      Object.assign(before, saved);
+    },
     /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */
     reset(saved?: Values<F>) {
       forget();

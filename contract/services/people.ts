@@ -5,6 +5,15 @@
  */
 import { as, method, service } from '../service.ts';
 
+export const documentTypes = [
+  { value: '1', label: 'Address Proof' },
+  { value: '2', label: 'ID Proof' },
+  { value: '3', label: 'Marksheet' },
+  { value: '4', label: 'Others' },
+];
+export const isDocumentType = (type: string) => documentTypes.some(({ value }) => value === type);
+
+const keeps = ['mnMnu_2', 'mnMnu_3'] as const;
 /** `changed` names the fields that were changed; two who save the same record then lose nothing. */
 const details =
   'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed?';
@@ -19,7 +28,7 @@ export const peopleService = service('dwrCoachingOVService', {
   getStuList: method('mnMnu_2', 'place:place $bid $otype', {
     schRes: 'id name phone mail? ended? photo? mother? father? address? other?',
   }),
-  updDetails: method(['mnMnu_2', 'mnMnu_3'], details),
+  updDetails: method(keeps, details),
   terminateStudent: method('mnMnu_2', 'id:student[] reason $eovid $bid $otype'),
   revertTer: method('mnMnu_2', 'place? id:student $eovid $bid $otype'),
 
@@ -29,4 +38,55 @@ export const peopleService = service('dwrCoachingOVService', {
   setStudentDetailsS: method('mnMnu_10', `${newcomer} $bid $hbid $otype $eovid day mother father address mail`, {
     xl: as<string>(),
   }),
+
+  /** `ended`: "0" who works here, "1" who did. */
+  getEmpList: method('mnMnu_3', '$bid $otype', { schRes: 'id name phone ended mail? photo? other?' }),
+  setEmpDetails: method('mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender', {
+    lastInsertId: as<number>(),
+  }),
+  /** `ends`: "Y" terminates, "N" appoints again. */
+  updStat: method(keeps, 'id:member ends role $bid $otype'),
+  updEmpAccess: method('mnMnu_3', 'id:member access $bid $otype'),
+
+  /** Documents and, of staff, the rights. */
+  getEmpDtls: method(keeps, 'role id:member $bid $otype', {
+    schRes: 'file name _ type',
+    xl: as<string | null>(),
+  }),
+  saveDocument: method(keeps, 'file:upload name type id:member $otype'),
+  updDocument: method(keeps, 'type file:document $otype'),
+  delDocument: method(keeps, 'file:document $otype'),
+  /** Everybody changes the own photo. */
+  updPhoto: method('anyone', 'file:upload id:portrait $otype'),
+  getProfile: method('anyone', '$ovid $otype $sid $role', {
+    schRes: 'name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place?',
+  }),
+});
+
+/** `key` is somebody's opaque id. */
+const known = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
+const family = 'father=fatherName? mother=motherName? admissionId=regNo? bloodGroup=bloodGroup? address=address1?';
+const profile = ['mnMnu_36', 'mnMnu_2', 'mnMnu_10', 'mnMnu_16', 'mnMnu_4'] as const;
+
+/** A search answers no more than these; whoever writes on finds the others. */
+export const searchLimit = 100;
+/** Finding people, and the whole picture of a student. */
+export const profileService = service('dwrChatService', {
+  /** `session`: id, first and last day of the academic session, joined by "@". */
+  dashSearch: method('mnMnu_36', '$otype $hbid text session', {
+    userDetailsList: `role=role ${known} className=clsName? placeName=secName? phones=contactNo`,
+    sesId: as<string>(),
+  }),
+  getUsrDtls: method(profile, 'key:student session role $bid place $otype', {
+    userDetailsList: `${family} gender=gender? birth=dob? photo=photoUrl? phones=contactNo fees=fees`,
+    relList: known,
+    /** Attendance, a letter for each day of the session. */
+    att: as<string>(),
+    /** "1" for a student who has gone on to a later session: fees are received there. */
+    nxtSec: as<string | null>(),
+  }),
+  getRmkList: method(profile, 'key:student $bid $otype', {
+    suggestionList: 'author=description text=title time=createdDate',
+  }),
+  addRmk: method(profile, 'key:student text $bid $otype $eovid'),
 });

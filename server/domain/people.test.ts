@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { peopleService } from '../../contract/services/people.ts';
+import { peopleService, profileService } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
@@ -111,4 +111,106 @@ test('who is terminated keeps the records and is shut out until taken back', asy
   await assert.rejects(people(maya).getStuLstBtch({ list: '1' }), /open your account/);
   await people(asha()).revertTer({ id });
   assert.equal(accountsOf('9000000061').length, 1);
+});
+
+const staff = async (name: string) => (await people(asha()).getEmpList()).schRes.find(one => one.name === name)!;
+
+test('a colleague gets the rights that somebody gives who holds them, and loses them at once', async () => {
+  const { id } = await staff('Isha Nair');
+  const isha = actAs('9000000011');
+  const give = (acting: Acting, access: string) => people(acting).updEmpAccess({ id, access });
+  await assert.rejects(people(isha).getStuLstBtch({ list: '1' }), refused(1001));
+  await give(asha(), 'mnMnu_2,mnMnu_3@@@');
+  assert.ok((await people(isha).getStuLstBtch({ list: '1' })).schRes.length);
+  // She looks after staff now, but can't give herself or others more than she has.
+  await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(1001));
+  await assert.rejects(people(isha).updStat({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
+  for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
+    await assert.rejects(give(asha(), access), refused(1002));
+  await give(asha(), '@@@');
+  await assert.rejects(people(isha).getStuLstBtch({ list: '1' }), refused(1001));
+});
+
+test('staff are added, terminated and appointed again; nobody ends the own account', async () => {
+  const added = { first: 'Tom', last: 'Ray', phones: '9444444444', birth: '1990-01-02', gender: 'M', mail: '' };
+  const { lastInsertId: id } = await people(asha()).setEmpDetails(added);
+  await assert.rejects(people(asha()).setEmpDetails(added), refused(6001));
+  assert.equal((await staff('Tom Ray')).ended, '0');
+  const end = (ends: string) => people(asha()).updStat({ id, ends, role: 'E' });
+  await end('Y');
+  assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], ['1', 0]);
+  await end('N');
+  assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], ['0', 1]);
+  await assert.rejects(people(asha()).updStat({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
+});
+
+const upload = (phone: string, type = 'image/jpeg') => {
+  const id = `f${Math.random()}`;
+  store.run(
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+     values (?, ?, 12, 'EMPDP', 'a.jpg', ?, 1, 0, 0)`,
+    ...[id, actAs(phone).account.accountid, type],
+  );
+  return id;
+};
+const isStored = (file: string) => Boolean(store.one('select 1 from file where id = ?', file));
+
+test('a replaced photo leaves the server; others have no say about it', async () => {
+  const [nina, mine] = [actAs('9000000008'), () => upload('9000000008')];
+  const { ovid } = nina.account;
+  const [first, second] = [mine(), mine()];
+  await people(nina).updPhoto({ file: first, id: ovid });
+  await people(nina).updPhoto({ file: second, id: ovid });
+  assert.deepEqual([isStored(first), isStored(second)], [false, true]);
+  assert.equal((await people(nina).getProfile()).schRes[0]!.photo, second);
+  await assert.rejects(
+    people(nina).updPhoto({ file: upload('9000000008', 'application/pdf'), id: ovid }),
+    refused(1002),
+  );
+  await assert.rejects(people(nina).updPhoto({ file: mine(), id: actAs('9000000003').account.ovid }), refused(1001));
+  // Nobody takes what somebody else has uploaded, or what a record holds already.
+  await assert.rejects(people(asha()).updPhoto({ file: mine(), id: ovid }), refused(1001));
+  await assert.rejects(people(nina).updPhoto({ file: second, id: ovid }), refused(1001));
+});
+
+test('a document keeps its type until it is deleted', async () => {
+  const { id } = await named(asha(), '7 B', 'Meera Das');
+  const file = upload('9000000001', 'application/pdf');
+  await people(asha()).saveDocument({ file, name: 'Proof', type: '2', id });
+  await people(asha()).updDocument({ file, type: '3' });
+  const documents = async () => (await people(asha()).getEmpDtls({ id, role: 'S' })).schRes;
+  assert.deepEqual(await documents(), [{ file, name: 'Proof', type: '3' }]);
+  await assert.rejects(people(asha()).updDocument({ file, type: 'Select' }), refused(1002));
+  await people(asha()).delDocument({ file });
+  assert.deepEqual([await documents(), isStored(file)], [[], false]);
+});
+
+test('a search finds students of the session and staff; a profile has family, fee and remarks', async () => {
+  const profile = asha().service(profileService);
+  const search = async (text: string) => (await profile.dashSearch({ text, session: 'null@@' })).userDetailsList;
+  const found = await search('DAS');
+  assert.deepEqual(
+    found.map(({ name, role, className, placeName }) => [name, role, className, placeName]),
+    [
+      ['Kiran Das', 'S', '10', null],
+      ['Meera Das', 'S', '7', 'B'],
+      ['Ravi Kumar Das', 'S', '7', 'A'],
+    ],
+  );
+  assert.equal((await search('ravi')).at(-1)!.role, 'E');
+  assert.deepEqual(await search('%'), []);
+
+  const { key } = found[1]!;
+  await profile.addRmk({ key, text: 'Reads aloud well' });
+  assert.deepEqual(
+    (await profile.getRmkList({ key })).suggestionList.map(({ author, text }) => [author, text]),
+    [['Asha Rao', 'Reads aloud well']],
+  );
+  const { userDetailsList, relList } = await profile.getUsrDtls({ key, session: '', role: 'S', place: '' });
+  assert.equal(userDetailsList[0]!.fees, '2500');
+  assert.deepEqual(
+    relList.map(({ name }) => name),
+    ['Kiran Das'],
+  );
+  await assert.rejects(actAs('9000000009').service(profileService).getRmkList({ key }), refused(1001));
 });

@@ -2,12 +2,13 @@
  * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
  * institutes; an account is the person's place in one branch, with the details that this branch keeps.
  */
-import { holds } from '../../contract/rights.ts';
+import { holds, type Token, tokensOf } from '../../contract/rights.ts';
 import { isMail } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
 import type { Place } from './places.ts';
+import { reveal } from './secrets.ts';
 
 export interface Member {
   id: number;
@@ -21,9 +22,9 @@ const memberOf = ({ branch }: Caller, id: string) =>
     id,
     branch,
   );
-/** A student of the branch. */
+/** A student of the branch, by plain or opaque id. */
 export function studentOf(caller: Caller, id: string) {
-  const member = memberOf(caller, id);
+  const member = memberOf(caller, reveal('member', id) ?? id);
   return member?.role === 'S' ? member : undefined;
 }
 /** Somebody whose details the caller looks after. Those of an administrator are for administrators. */
@@ -33,6 +34,10 @@ export function keptBy(caller: Caller, id: string) {
   const rights = { S: 'mnMnu_2', A: 'admin' } as const;
   return holds(caller, rights[member.role as keyof typeof rights] ?? 'mnMnu_3') ? member : undefined;
 }
+
+/** Somebody whose photo the caller may change: also their own. */
+export const portraitOf = (caller: Caller, id: string) =>
+  id === String(caller.account) ? { id: caller.account } : keptBy(caller, id);
 
 export interface Names {
   first: string;
@@ -93,6 +98,15 @@ export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, p
   return account;
 }
 
+/** Whether the branch has somebody of this name and number among its students or its staff. */
+export const isKnown = ({ branch }: Caller, among: 'students' | 'staff', names: Names) =>
+  Boolean(
+    store.one(
+      `select 1 from account where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ?`,
+      ...[personOf(names), branch, Number(among === 'students')],
+    ),
+  );
+
 /**
  * Another name or number. Other institutes go on knowing the person as before: then this account gets a person of its
  * own, as it does when the new number already stands for somebody of this name.
@@ -144,6 +158,18 @@ export function change(member: Member, entered: Entered, changed: readonly strin
   });
 }
 
+export const accessOf = ({ id }: Member) =>
+  store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
+/** Gives somebody other rights. Nobody gives or takes a right that they don't hold themselves. */
+export function grant(caller: Caller, member: Member, access: string) {
+  const before = tokensOf(accessOf(member));
+  const after = tokensOf(access);
+  const changed = [...before, ...after].filter(token => before.includes(token) !== after.includes(token)) as Token[];
+  if (!changed.every(token => holds(caller, token))) return false;
+  store.run('update account set access = ? where id = ?', access, member.id);
+  return true;
+}
+
 /** Who has left can't open the account any more. */
 export function terminate({ account }: Caller, member: Member, reason = '') {
   if (!member.active) return;
@@ -173,6 +199,13 @@ const listed = `
   select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, p.phone, d.other,
     d.mail, a.active, a.photo, d.mother, d.father, d.address
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
+
+/** Everybody who works for the branch, and who did. */
+export const staffOf = ({ branch }: Caller) =>
+  store.all<Listed>(
+    `${listed} where a.branch = ? and a.role not in ('S', 'I') order by name collate nocase, a.id`,
+    branch,
+  );
 
 export const studentsIn = ({ branch }: Caller, { class: of, section }: Place) =>
   store.all<Listed>(

@@ -20,11 +20,12 @@ import {
   studyClassOf,
   topicOf,
 } from './courses.ts';
+import { documentOf, uploadOf } from './documents.ts';
 import { folderOf } from './drive.ts';
 import { bookingOf } from './ledger.ts';
 import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
-import { keptBy, studentOf } from './people.ts';
+import { keptBy, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 
 interface Branch {
@@ -44,6 +45,7 @@ const finders = {
   colleague: colleagueOf,
   comment: commentByKey,
   cycle: cycleOf,
+  document: documentOf,
   entry: entryOf,
   folder: folderOf,
   group: groupByKey,
@@ -54,6 +56,7 @@ const finders = {
     store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch),
   page: pageByKey,
   place: placeOf,
+  portrait: portraitOf,
   post: postByKey,
   section: sectionOf,
   session: sessionOf,
@@ -65,6 +68,7 @@ const finders = {
   summary: materialOf('S', 'summary'),
   topic: topicOf,
   video: materialOf('V'),
+  upload: uploadOf,
 };
 type Finders = typeof finders;
 export type Kinds = { [K in keyof Finders]: Exclude<NonNullable<ReturnType<Finders[K]>>, Refusal> };

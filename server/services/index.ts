@@ -17,3 +17,4 @@ import './logins.ts';
 import './messages.ts';
 import './suggestions.ts';
 import './courses.ts';
+import './profile.ts';

@@ -1,13 +1,30 @@
 /** The people of a branch: what forms send becomes names, numbers and details here. */
 import { isDay } from '../../contract/dates.ts';
-import { peopleService } from '../../contract/services/people.ts';
+import { isAccess } from '../../contract/rights.ts';
+import { isDocumentType, peopleService } from '../../contract/services/people.ts';
 import { admit, nextAdmissionId } from '../domain/admission.ts';
 import { today } from '../domain/clock.ts';
-import { change, type Entered, isRight, moveTo, studentsIn, takeBack, terminate } from '../domain/people.ts';
+import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } from '../domain/documents.ts';
+import { duplicate } from '../domain/names.ts';
+import {
+  accessOf,
+  addAccount,
+  change,
+  type Entered,
+  grant,
+  isKnown,
+  isRight,
+  moveTo,
+  staffOf,
+  studentsIn,
+  takeBack,
+  terminate,
+} from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
+import { classNameOf, profileOf } from '../domain/profile.ts';
 import { isPromoted } from '../domain/promotion.ts';
 import { opaque } from '../domain/secrets.ts';
-import { invalid, serve } from '../remoting.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
 
 const genders = ['M', 'F', 'T'];
 
@@ -62,12 +79,64 @@ serve(peopleService, {
 
   getAdmId: (caller, { year }) => ({ res: /^\d{4}$/.test(year) ? nextAdmissionId(caller, year) : null }),
 
-  setStudentDetailsS(caller, { session, place, classId, fee: _, day, admissionId, ...sent }) {
+  setStudentDetailsS(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const fits = place.session === (session?.id ?? null) && String(place.class) === classId;
     if (!fits || !isRight(entered) || !genders.includes(sent.gender) || !isDay(sent.birth)) return invalid;
     if (!entered.admission_id || entered.admission_id.length > 18) return invalid;
-    const student = admit(caller, place, entered);
+    const student = admit(caller, place, entered, fee === 'Y');
     return typeof student === 'number' ? { xl: opaque('member', student) } : student;
+  },
+
+  getEmpList: caller => ({
+    schRes: staffOf(caller).map(({ active, ...member }) => ({
+      ...member,
+      id: String(member.id),
+      ended: active ? '0' : '1',
+    })),
+  }),
+
+  setEmpDetails(caller, sent) {
+    const entered = trimmed(withPhones(sent));
+    if (!isRight(entered) || !genders.includes(sent.gender) || (sent.birth && !isDay(sent.birth))) return invalid;
+    if (isKnown(caller, 'staff', entered)) return duplicate;
+    return { lastInsertId: addAccount(caller, 'E', entered) };
+  },
+
+  updStat(caller, { id: member, ends }) {
+    // Somebody has to be left who can take people back.
+    if (member.id === caller.account) return notAllowed;
+    if (ends === 'Y') terminate(caller, member);
+    else takeBack(member);
+    return {};
+  },
+
+  updEmpAccess(caller, { id: member, access }) {
+    if (member.role === 'S' || !isAccess(access)) return invalid;
+    return grant(caller, member, access) ? {} : notAllowed;
+  },
+
+  getEmpDtls: (_, { id: member }) => ({ schRes: documentsOf(member), xl: accessOf(member) }),
+
+  saveDocument(_, { file, name, type, id: member }) {
+    if (!isDocumentType(type)) return invalid;
+    addDocument(member, file, name || file.name, type);
+    return {};
+  },
+  updDocument(_, { file: document, type }) {
+    if (!isDocumentType(type)) return invalid;
+    setDocumentType(document, type);
+    return {};
+  },
+  async delDocument(_, { file: document }) {
+    await removeDocument(document);
+    return {};
+  },
+  updPhoto: async (_, { file, id: member }) => ((await setPhoto(member, file)) ? {} : invalid),
+
+  getProfile(caller) {
+    const { admissionId, ...profile } = profileOf({ id: caller.account });
+    const number = caller.student ? admissionId : String(caller.account);
+    return { schRes: [{ ...profile, number, place: classNameOf(caller) }] };
   },
 });

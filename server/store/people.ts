@@ -11,3 +11,15 @@ create table termination(
   reason text not null default '', author integer references account on delete set null);
 create index termination_of on termination(account);
 `;
+
+export const documents = `
+create table document(
+  file text primary key references file, account integer not null references account on delete cascade,
+  name text not null, type text not null, time integer not null);
+create index document_of on document(account);
+-- What staff wrote about a student.
+create table remark(
+  id integer primary key, student integer not null references account on delete cascade,
+  author integer not null references account on delete cascade, text text not null, time integer not null);
+create index remark_on on remark(student);
+`;

@@ -17,7 +17,7 @@ import { logins } from './logins.ts';
 import { meetings } from './meetings.ts';
 import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
-import { people } from './people.ts';
+import { documents, people } from './people.ts';
 import { suggestions } from './suggestions.ts';
 import { timetable } from './timetable.ts';
 
@@ -42,6 +42,7 @@ export const steps = {
   meetings,
   suggestions,
   courses,
+  documents,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

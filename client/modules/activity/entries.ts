@@ -39,7 +39,13 @@ type Entry = CounterEntry | ActionEntry | TabEntry;
 
 const entries: Entry[] = [
   { place: 'counter', label: 'Batch', right: 'mnMnu_1', figure: 'sections', only: 'C' },
-  { place: 'counter', label: 'Student', right: 'mnMnu_2', figure: 'students' },
+  {
+    place: 'counter',
+    label: 'Student',
+    right: 'mnMnu_2',
+    figure: 'students',
+    open: async () => (await import('./people/students.ts')).showStudents(),
+  },
   { place: 'counter', label: 'Staff', right: 'mnMnu_3', figure: 'staff' },
   { place: 'counter', label: 'Dues', right: 'mnMnu_4', figure: 'dues', money: true },
   { place: 'counter', label: 'Enquiry', right: 'mnMnu_5', figure: 'enquiries' },
@@ -48,6 +54,13 @@ const entries: Entry[] = [
   { place: 'counter', label: 'SMS', right: 'mnMnu_8', figure: 'sms' },
   { place: 'counter', label: 'Logins', right: 'admin', figure: 'logins', only: 'S' },
 
+  {
+    place: 'add',
+    label: 'Student',
+    right: 'mnMnu_10',
+    only: 'S',
+    open: async () => (await import('./people/admission.ts')).admitStudent(),
+  },
   {
     place: 'add',
     label: 'Notice',

@@ -1,0 +1,61 @@
+/** What the office keeps of students and staff alike, and how a change of it is saved. */
+import { peopleService } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import type { Field } from '../../../kit/form.ts';
+import { say } from '../../../kit/messages.ts';
+import { joinPhones, splitName } from '../../../kit/people.ts';
+
+const server = serviceOf(peopleService);
+
+export const detailFields = [
+  { name: 'name', label: 'Name', rule: 'O_A_X_1_80' },
+  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: 'M_X_X_10_10' },
+  { name: 'other', label: 'Alt No.', kind: 'phone', rule: 'M_X_X_X_10' },
+  { name: 'mail', label: 'Email', kind: 'mail', rule: 'E_X_X_0_X' },
+] as const satisfies Field[];
+
+export const genders = [
+  { value: 'M', label: 'Male' },
+  { value: 'F', label: 'Female' },
+  { value: 'T', label: 'Other' },
+];
+
+interface Details {
+  name: string;
+  phone: string;
+  other: string | null;
+  mail: string | null;
+  mother?: string | null;
+  father?: string | null;
+  address?: string | null;
+}
+type Name = keyof Details;
+const names: Name[] = ['name', 'phone', 'other', 'mail', 'mother', 'father', 'address'];
+type Entered = { [K in Name]?: string };
+
+/** As the fields hold it. */
+export const entriesOf = (details: Details) =>
+  Object.fromEntries(names.map(name => [name, details[name] ?? ''])) as Record<Name, string>;
+
+/** Saves what differs from the listed details; answers them as they are now. */
+export async function saveDetails(
+  listed: Details & { id: string },
+  entered: Entered & { name: string; phone: string; other: string; mail: string },
+  moves?: { from: string; to: string },
+) {
+  const { first, last } = splitName(entered.name);
+  const { phone, other, mail, mother, father, address } = entered;
+  const changes = { ...entered, name: `${first} ${last}`.trim() };
+  const changed = names.filter(name => changes[name] !== undefined && changes[name] !== (listed[name] ?? ''));
+  if (!changed.length && moves?.from === moves?.to) {
+    say(23, 'note');
+    return undefined;
+  }
+  const call = server.updDetails({
+    ...{ id: listed.id, role: moves ? 'S' : 'E', first, last, phones: joinPhones(phone, other), mail },
+    ...{ from: moves?.from ?? -1, to: moves?.to ?? -1, mother, father, address },
+    changed: changed.join() || 'place',
+  });
+  return (await ask(call, { cover: true, done: 101 })) && changes;
+}

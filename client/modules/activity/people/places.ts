@@ -1,0 +1,45 @@
+/** Sections with their students, or a coaching institute's batches: the way to whatever is done for one of them. */
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { peopleService } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go } from '../../../kit/screens.ts';
+
+const server = serviceOf(peopleService);
+
+export type Place = Reply<(typeof peopleService)['methods']['getStuLstBtch']['reply']>['schRes'][number];
+export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
+
+/** Those of the academic session on view. */
+export const places = store({ all: [] as Place[] });
+/** A student came into a place. */
+export const countIn = (place: Place) => {
+  places.all = places.all.map(one => (one.id === place.id ? { ...one, students: String(+one.students + 1) } : one));
+};
+
+const numberOf = ({ students }: Place) => `${students} ${students === '1' ? 'student' : 'students'}`;
+const placeRow = (place: Place, open: (place: Place) => unknown) => html`
+  <li><button class="row" @click=${() => open(place)}>
+    <span class="text"><b>${placeName(place)}</b><small>${numberOf(place)}</small></span>${icon('next')}</button></li>`;
+const none = isSchool
+  ? { text: 'No classes yet', hint: 'Students are listed by section: add classes and sections under Set Up first.' }
+  : { text: 'No batches yet', hint: 'Students are listed by batch: add a course with a batch first.' };
+
+/** Lets the person choose a place; `list` "2" is that of the fees. */
+export async function choosePlace(open: (place: Place) => unknown, list: '1' | '2' = '1') {
+  const reply = await ask(server.getStuLstBtch({ list }), { cover: true });
+  if (!reply) return;
+  places.all = reply.schRes;
+  go({
+    title: isSchool ? 'Classes' : 'Courses',
+    view: () =>
+      places.all.length
+        ? html`<ul class="list" aria-label="Classes">${places.all.map(place => placeRow(place, open))}</ul>`
+        : noRows('people', true, none),
+  });
+}

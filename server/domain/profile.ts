@@ -1,0 +1,105 @@
+/** Finding people of a branch, and what is known of one student. */
+import { searchLimit } from '../../contract/services/people.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
+import { now } from './clock.ts';
+import type { Member } from './people.ts';
+
+export interface Known {
+  id: number;
+  name: string;
+  role: string;
+  phone: string;
+  other: string | null;
+  section: number | null;
+  class: number | null;
+  sectionName: string | null;
+  className: string | null;
+}
+/** Those who belong to the branch in an academic session; a coaching institute has none. */
+const known = `
+  select a.id, trim(p.first_name || ' ' || coalesce(p.last_name, '')) name, a.role, p.phone, d.other,
+    e.class, e.section, c.name className, s.name sectionName
+  from account a join person p on p.id = a.person left join details d on d.account = a.id
+    left join enrolment e on e.account = a.id and e.academic_session is @session and e.ended = 0
+    left join class c on c.id = e.class left join section s on s.id = e.section
+  where a.branch = @branch and a.active = 1 and a.role <> 'I' and (a.role <> 'S' or e.id is not null)`;
+
+/** Whose name holds the text; first those whose name begins with it, then those with a later word that does. */
+export const find = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
+  store.all<Known>(
+    `select * from (${known}) where name like @any escape '\\'
+     order by name like @first escape '\\' desc, name like @word escape '\\' desc, name collate nocase, id
+     limit ${searchLimit}`,
+    { branch, session: session?.id ?? null, ...patterns(text.replace(/[\\%_]/g, '\\$&')) },
+  );
+const patterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`, word: `% ${text}%` });
+
+/** Other students of the same number. */
+export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
+  store.all<Known>(
+    `select * from (${known}) where role = 'S' and id <> @id and phone = (select phone from person where id = @person)
+     order by name`,
+    { branch, id, person, session: session?.id ?? null },
+  );
+
+export interface Profile {
+  name: string;
+  phone: string;
+  other: string | null;
+  mail: string | null;
+  photo: string | null;
+  gender: string | null;
+  birth: string | null;
+  mother: string | null;
+  father: string | null;
+  address: string | null;
+  bloodGroup: string | null;
+  admissionId: string | null;
+}
+export const profileOf = ({ id }: { id: number }) =>
+  store.one<Profile>(
+    `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, p.phone, d.other, d.mail, a.photo,
+       d.gender, d.birth, d.mother, d.father, d.address, d.blood_group bloodGroup, d.admission_id admissionId
+     from account a join person p on p.id = a.person left join details d on d.account = a.id where a.id = ?`,
+    id,
+  )!;
+
+/** "7 - B" of a student. */
+export const classNameOf = ({ class: of, section }: Caller) =>
+  store.one<{ name: string }>(
+    `select c.name || coalesce(' - ' || s.name, '') name from class c left join section s on s.id = ? where c.id = ?`,
+    section,
+    of,
+  )?.name ?? null;
+
+export const attendanceOf = ({ id }: Member, session: AcademicSession | undefined) =>
+  store.one<{ days: string }>(
+    'select days from attendance where account = ? and academic_session = ?',
+    ...[id, session?.id],
+  )?.days ?? '';
+/** Whether a student has a place in a later academic session. */
+export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined) =>
+  Boolean(
+    store.one(
+      `select 1 from enrolment e join academic_session y on y.id = e.academic_session
+       where e.account = ? and y.starts > ?`,
+      ...[id, session?.starts],
+    ),
+  );
+
+export interface Remark {
+  author: string;
+  text: string;
+  time: number;
+}
+export const remarksOn = ({ id }: Member) =>
+  store.all<Remark>(
+    `select r.text, r.time, trim(p.first_name || ' ' || coalesce(p.last_name, '')) author
+     from remark r join account a on a.id = r.author join person p on p.id = a.person
+     where r.student = ? order by r.id desc`,
+    id,
+  );
+export const remark = ({ account }: Caller, { id }: Member, text: string) =>
+  store.insert('insert into remark(student, author, text, time) values (?, ?, ?, ?)', id, account, text, now());
