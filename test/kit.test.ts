@@ -124,6 +124,26 @@ test('long lists turn their pages, and a failed one never looks empty', async ({
   await expect(range).toHaveText('Showing 1-10 of 23');
 });
 
+test('a record changes its tab once it is saved, and the period moves by its own length', async ({ page }) => {
+  const { frame, press } = await open(page);
+  await press('Records');
+  const people = frame.getByRole('list', { name: 'People' });
+  await frame.getByRole('tab', { name: 'Left' }).click();
+  await expect(people).toContainText('Nina Paul');
+  await press('Take Nina back');
+  await expect(frame.getByText('Nobody has left')).toBeVisible();
+  await frame.getByRole('tab', { name: 'Here' }).click();
+  const active = people.getByRole('switch', { name: 'Active, Nina Paul' });
+  await active.click();
+  await expect(active).toBeChecked();
+  await press('Next day');
+  await expect(frame.getByText('01 Feb 2020')).toBeVisible();
+  await frame.getByLabel('Day', { exact: true }).fill('2020-03-31');
+  await press('Whole month');
+  await press('Previous month');
+  await expect(frame.locator('b').getByText('Feb 2020')).toBeVisible();
+});
+
 test('a failed callback, an unknown one and a bare record leave the page working', async ({ page }) => {
   const { frame } = await open(page);
   const alerts: string[] = [];

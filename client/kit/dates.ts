@@ -42,19 +42,37 @@ export function dateDiff(date1: string, date2: string) {
   const read = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
   return Math.round((read(date1) - read(date2)) / day);
 }
-/** The server's "yyyy-mm-dd", with or without a time, as dd-Mmm-yyyy. */
-export function formatDateForJsp(text: string | null | undefined) {
-  const [year, month, date] = (text ?? '').split(' ')[0]!.split('-');
-  return year && month && date ? `${date}-${monthName(Number(month))}-${year}` : '';
+/**
+ * The server's "yyyy-mm-dd", with or without a time, in the form that a screen wants: 'dd Mmm yyyy' gives "17 Apr 2018",
+ * "'yy" the short year. No date gives no text.
+ */
+export function dateText(text: string | null | undefined, form = 'dd-Mmm-yyyy') {
+  const [, year = '', month = '', date = ''] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text ?? '') ?? [];
+  if (!date) return '';
+  const parts: Record<string, string> = {
+    dd: date,
+    Mmmm: fullMonthName(Number(month)),
+    Mmm: monthName(Number(month)),
+    yyyy: year,
+    yy: year.slice(2),
+  };
+  return form.replace(/dd|Mmmm|Mmm|yyyy|yy/g, part => parts[part]!);
 }
+export const formatDateForJsp = (text: string | null | undefined) => dateText(text);
 
 /** The moment that a server time means: the server speaks India Standard Time. */
 export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replace(' ', 'T')}+05:30`);
 /** "YYYY-MM-DD HH:mm:ss" of the device's clock, or of one that is some minutes ahead of the world's. */
 export const clockText = (time: number, minutes = -new Date(time).getTimezoneOffset()) =>
   new Date(time + minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+const inFull = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+/** Date and time in the way of the device. */
+export const fullTime = (time: Date) => inFull.format(time);
 /** The device's date, "YYYY-MM-DD". */
 export const today = () => clockText(Date.now()).slice(0, 10);
+/** The day that is so many days later, or earlier. */
+export const plusDays = (date: string, days: number) =>
+  new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
 
 const inWords = new Intl.RelativeTimeFormat('en');
 const steps: [Intl.RelativeTimeFormatUnit, number][] = [

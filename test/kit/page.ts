@@ -1,7 +1,8 @@
 /** Every piece of the kit on one page: find it here, try it, copy the way it is used. `npm run kit` opens it. */
 import '../../client/kit/page.css';
-import { html, nothing } from 'lit-html';
+import { html } from 'lit-html';
 import { startPage } from '../../client/frame/page.ts';
+import { amount } from '../../client/kit/amounts.ts';
 import { ask } from '../../client/kit/ask.ts';
 import { avatar, hueOf } from '../../client/kit/avatar.ts';
 import { blankRows } from '../../client/kit/blank.ts';
@@ -12,11 +13,15 @@ import { icon } from '../../client/kit/icons.ts';
 import { keypad, quickTexts } from '../../client/kit/keypad.ts';
 import { say } from '../../client/kit/messages.ts';
 import { createPages } from '../../client/kit/pages.ts';
+import { dayOf, monthOf, periodBar } from '../../client/kit/period.ts';
+import { recordTable } from '../../client/kit/record-table.ts';
+import { createRecords, dial, recordRow } from '../../client/kit/records.ts';
 import { richText } from '../../client/kit/richtext.ts';
 import { go, goBack, goHome, type Screen, showConfirm, showMenu, showOverlay } from '../../client/kit/screens.ts';
+import { tabBar, toggle } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
 
-const state = store({ answer: '', saved: '', calls: 0, late: false, filter: 'all' });
+const state = store({ answer: '', saved: '', calls: 0, late: false, filter: 'all', period: dayOf('2020-01-31') });
 
 const refused = (code: number, freason = '') => Promise.reject(new Refused(code, { freason }));
 
@@ -126,19 +131,70 @@ const detailScreen = (title: string): Screen => ({
 
 /** Looks that need no code of their own: the classes are all there is to it. */
 const figures = { Students: '412', Dues: '25 K', Present: '96 %', Enquiries: '7' };
-const columns = ['Name', 'Due', 'Paid', 'Balance'];
-const dues = [
-  ['Meera Das', '12,500', '12,500', '0'],
-  ['Kiran Das', '14,000', '9,500', '4,500'],
+interface Due {
+  id: string;
+  name: string;
+  due: number;
+  paid: number;
+  phone?: string;
+  ended?: boolean;
+  active?: boolean;
+}
+const dues: Due[] = [
+  { id: '1', name: 'Meera Das', due: 12500, paid: 12500, phone: '9000000003', active: true },
+  { id: '2', name: 'Kiran Das', due: 14000, paid: 9500.5 },
+  { id: '3', name: 'Nina Paul', due: 14000, paid: 0, ended: true },
 ];
+/** A reply of the server. */
+const saved = () => wait(200).then(() => ({}));
+const people = createRecords<Due>();
+const personRow = (one: Due) =>
+  recordRow({
+    title: one.name,
+    note: one.phone ?? 'No number',
+    start: avatar(one.name),
+    struck: one.ended,
+    current: one.id === people.state.current,
+    open: () => people.open(one),
+    end: html`${dial(one.name, one.phone)}
+      ${toggle('Active', !!one.active, () => people.save(one, { active: !one.active }, saved()), one.name)}`,
+  });
+const recordsScreen: Screen = {
+  title: 'Records',
+  view: () => html`
+    ${periodBar(state.period, period => (state.period = period))}
+    ${people.view(personRow, {
+      label: 'People',
+      tabs: { Here: one => !one.ended, Left: one => !!one.ended },
+      none: { text: 'Nobody has left' },
+    })}
+    <button class="quiet" @click=${() => (state.period = monthOf(state.period.from))}>Whole month</button>
+    <button class="quiet" @click=${() => people.save(dues[2]!, { ended: false }, saved(), 'Termination Reverted Successfully')}>Take Nina back</button>
+    <h2 class="section">A table as records</h2>
+    ${recordTable(
+      dues,
+      {
+        Name: one => one.name,
+        Due: one => amount(one.due),
+        Paid: one => amount(one.paid),
+        Balance: one =>
+          html`<span class=${one.due > one.paid ? 'is-bad' : 'is-good'}>${amount(one.due - one.paid)}</span>`,
+      },
+      one => !!one.ended,
+    )}`,
+};
+async function openRecords() {
+  await people.load(async () => dues);
+  go(recordsScreen);
+}
+
 const piecesScreen: Screen = {
   title: 'Pieces',
   view: () => html`
     <ul class="figures">${Object.entries(figures).map(
       ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,
     )}</ul>
-    <div class="tabs" role="tablist"><button role="tab" aria-selected="true">Today</button>
-      <button role="tab" aria-selected="false">Month</button><button role="tab" aria-selected="false">Year</button></div>
+    ${tabBar(['Today', 'Month', 'Year'], 'Today', () => {})}
     <ul class="list">
       <li class="row">${avatar('7 B')}<span class="text"><b>7 B</b><small>A state is a tag</small></span><span class="tag good">Paid</span></li>
       <li class="row">${avatar('8 A')}<span class="text"><b>8 A</b><small>Soon or partly</small></span><span class="tag warn">Due</span></li>
@@ -146,17 +202,6 @@ const piecesScreen: Screen = {
       <li class="row">${avatar('Science')}<span class="text"><b>Science</b><small>A name of its own colour</small></span><span
         class="tag tone" style=${hueOf('Science')}>Science</span></li>
     </ul>
-    <h2 class="section">A table as records</h2>
-    <table class="records">
-      <thead><tr>${columns.map(column => html`<th scope="col">${column}</th>`)}</tr></thead>
-      <tbody>${dues.map(
-        row =>
-          html`<tr>${row.map(
-            (cell, at) =>
-              html`<td data-label=${at ? columns[at] : nothing} class=${at === 3 ? (cell === '0' ? 'is-good' : 'is-bad') : ''}>${cell}</td>`,
-          )}</tr>`,
-      )}</tbody>
-    </table>
     <h2 class="section">A card</h2>
     <div class="form"><div class="card">One thing and what belongs to it.</div>
       <div class="choices"><button class="chip" aria-pressed="true">On</button><button class="chip" aria-pressed="false">Off</button></div>
@@ -195,6 +240,7 @@ const entries: [string, () => unknown][] = [
   ['Form', () => openForm()],
   ['List', () => go(listScreen)],
   ['Pages', openPages],
+  ['Records', openRecords],
   ['Pieces', () => go(piecesScreen)],
   ['Question', question],
   ['Options', options],

@@ -9,7 +9,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
-import { monthName, today } from '../../../kit/dates.ts';
+import { dateText, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
@@ -83,8 +83,8 @@ export async function refreshDashboard() {
 
 const two = (number: number) => String(number).padStart(2, '0');
 /** "05 Mar" of a text that ends in "MM-DD". */
-const dayAndMonth = (date: string) => `${date.slice(-2)} ${monthName(Number(date.slice(-5, -3)))}`;
-const monthTitle = (key: string) => `${monthName(Number(key.slice(5)))} - ${key.slice(0, 4)}`;
+const dayAndMonth = (date: string) => dateText(`2000-${date.slice(-5)}`, 'dd Mmm');
+const monthTitle = (key: string) => dateText(`${key}-01`, 'Mmm - yyyy');
 
 function monthsBetween(start: string, end: string) {
   const keys: string[] = [];

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { readFeedList } from '../../../../contract/attachments.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { hueOf } from '../../../kit/avatar.ts';
-import { serverTime, timeAgo } from '../../../kit/dates.ts';
+import { fullTime, serverTime, timeAgo } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { iconOf, kindOf } from './icons.ts';
@@ -42,7 +42,7 @@ function card({ dt, title, fid }: FeedRow, heading: string, content: unknown) {
     <span class="kind tone" style=${hueOf(kindOf(title))}>${icon(iconOf(title))}</span>
     <div>
       <header><h2>${heading}</h2>
-        <time datetime=${dt.slice(0, 16)} title=${time.toLocaleString()}>${timeAgo(time)}</time></header>
+        <time datetime=${dt.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>
       ${content}
       ${files.length ? showAttachments(files) : ''}
     </div></li>`;

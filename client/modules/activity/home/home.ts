@@ -1,10 +1,10 @@
 /** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
 import { html, type TemplateResult } from 'lit-html';
 import { account, isSchool, isStudent } from '../../../frame/session.ts';
+import { shortAmount } from '../../../kit/amounts.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import type { Screen } from '../../../kit/screens.ts';
-import { amount } from '../amounts.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
 import { institute, loadInstitute } from '../institute.ts';
@@ -14,7 +14,7 @@ const state = store({ tab: 'Activity' });
 
 function counter({ label, figure, money, open }: CounterEntry) {
   const value = institute.figures?.[figure] ?? undefined;
-  const text = html`<b>${(money && isSchool ? amount(value) : value) ?? '–'}</b>${label}`;
+  const text = html`<b>${(money && isSchool ? shortAmount(value) : value) ?? '–'}</b>${label}`;
   return html`<li>${open ? html`<button @click=${open}>${text}</button>` : html`<span>${text}</span>`}</li>`;
 }
 function counters() {

@@ -8,13 +8,13 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { createComposer } from '../../../kit/composer.ts';
+import { dateBlock } from '../../../kit/dateblock.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { dateBlock } from './dateblock.ts';
 
 const server = serviceOf(noticeService);
 

@@ -3,6 +3,7 @@ import './slots.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { isStudent } from '../../../frame/session.ts';
+import { plusDays } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
@@ -13,8 +14,6 @@ const names = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 /** The teacher chosen for the lessons of one answer. */
 const state = store({ teacher: '', of: institute.slots });
 
-const plusDays = (day: string, days: number) =>
-  new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
 /** The buttons stand from Sunday to Saturday; each has its date within the seven days from the week's first. */
 const dayButton = (name: string, weekday: number) => {
   const { from, weekday: first } = institute.week;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { amount } from './amounts.ts';
+import { shortAmount } from './amounts.ts';
 
 test('tiles show large amounts shortened', () => {
   for (const [value, shown] of [
@@ -11,5 +11,5 @@ test('tiles show large amounts shortened', () => {
     ['1234567', '12.35 L'],
     ['10000000', '1 Cr'],
   ] as const)
-    assert.equal(amount(value), shown);
+    assert.equal(shortAmount(value), shown);
 });

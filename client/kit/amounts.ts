@@ -1,0 +1,23 @@
+/** Amounts as people read them: `amount('1250.5')` in the way of the device, `shortAmount('1234567')` "12.35 L". */
+const format = new Intl.NumberFormat(undefined, {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+  trailingZeroDisplay: 'stripIfInteger',
+});
+/** A text that is no number stays as it came. */
+export function amount(value: string | number | null | undefined) {
+  const number = Number(value);
+  return Number.isNaN(number) ? String(value ?? '') : format.format(number);
+}
+
+const units: [number, string][] = [
+  [10_000_000, 'Cr'],
+  [100_000, 'L'],
+  [1000, 'K'],
+];
+/** The unit is chosen before rounding: 99999 reads "100 K". */
+export function shortAmount(text: string | undefined) {
+  const value = Number(text);
+  const [size, unit] = units.find(([size]) => value >= size) ?? [];
+  return size ? `${Number((value / size).toFixed(2))} ${unit}` : text;
+}

@@ -1,0 +1,55 @@
+/**
+ * The day or the month that a screen tells of, and the way to others: arrows, the device's calendar, a list of months.
+ *
+ *   const state = store({ period: dayOf(today()) });
+ *   periodBar(state.period, period => load(period))
+ */
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { dateText, plusDays, today } from './dates.ts';
+import { icon } from './icons.ts';
+
+/** Both days belong to it; they are the same for a single day. */
+export interface Period {
+  from: string;
+  to: string;
+}
+export const dayOf = (day: string): Period => ({ from: day, to: day });
+/** The month of a day, or one that lies some months from it. */
+export function monthOf(day: string, months = 0): Period {
+  const [year, month] = day.split('-').map(Number) as [number, number];
+  const text = (time: number) => new Date(time).toISOString().slice(0, 10);
+  return { from: text(Date.UTC(year, month - 1 + months, 1)), to: text(Date.UTC(year, month + months, 0)) };
+}
+const isDay = ({ from, to }: Period) => from === to;
+/** Days follow on days, months on months. */
+export const next = (period: Period, by: 1 | -1) =>
+  isDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
+/** The running month and those before it. */
+export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back) => monthOf(today(), -back));
+export const periodText = (period: Period) => dateText(period.from, isDay(period) ? 'dd Mmm yyyy' : 'Mmm yyyy');
+
+/** The control lies unseen over the text that it changes. */
+function control(period: Period, change: (period: Period) => unknown) {
+  const read = (event: Event) => (event.target as HTMLInputElement).value;
+  if (isDay(period))
+    return html`<input type="date" aria-label="Day" .value=${live(period.from)}
+      @click=${(event: Event) => (event.target as HTMLInputElement).showPicker()}
+      @change=${(event: Event) => read(event) && change(dayOf(read(event)))}>`;
+  const months = lastMonths();
+  // The arrows lead further than the list.
+  const all = months.some(({ from }) => from === period.from) ? months : [...months, period];
+  return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(read(event)))}>${all.map(
+    month =>
+      html`<option value=${month.from} .selected=${live(month.from === period.from)}>${periodText(month)}</option>`,
+  )}</select>`;
+}
+
+export function periodBar(period: Period, change: (period: Period) => unknown) {
+  const what = isDay(period) ? 'day' : 'month';
+  return html`<div class="period">
+    <button class="tool" aria-label="Previous ${what}" @click=${() => change(next(period, -1))}>${icon('back')}</button>
+    <span><b role="status">${periodText(period)}</b>${icon('down')}${control(period, change)}</span>
+    <button class="tool" aria-label="Next ${what}" @click=${() => change(next(period, 1))}>${icon('next')}</button>
+  </div>`;
+}

@@ -1,0 +1,24 @@
+/**
+ * A table that reads well on a phone: each record is a block, its first column the title, the others under their names.
+ *
+ *   recordTable(dues, { Name: one => one.name, Due: one => amount(one.due), '': one => html`<button ...>` })
+ */
+import { html, nothing } from 'lit-html';
+
+type Columns<Row> = Record<string, (row: Row) => unknown>;
+// The roles stay whatever the style sheet makes of the rows.
+export function recordTable<Row>(
+  rows: readonly Row[],
+  columns: Columns<Row>,
+  struck: (row: Row) => boolean = () => false,
+) {
+  const all = Object.entries(columns);
+  return html`<table class="records" role="table">
+    <thead role="rowgroup"><tr role="row">${all.map(([name]) => html`<th scope="col" role="columnheader">${name}</th>`)}</tr></thead>
+    <tbody role="rowgroup">${rows.map(
+      row =>
+        html`<tr role="row" class=${struck(row) ? 'struck' : ''}>${all.map(
+          ([name, cell], at) => html`<td role="cell" data-label=${at && name ? name : nothing}>${cell(row)}</td>`,
+        )}</tr>`,
+    )}</tbody></table>`;
+}

@@ -1,0 +1,109 @@
+/**
+ * A list of records: loaded once, then kept right row by row as they are saved.
+ *
+ *   const students = createRecords<Student>();
+ *   if (await students.load(async () => (await ask(server.getStuList({ place }), { cover: true }))?.schRes)) go(screen);
+ *   students.view(one => recordRow({ title: one.name, struck: !!one.ended, open: () => show(one) }))
+ *   await students.save(one, { ended: '1' }, server.terminateStudent({ id: [one.id], reason }))
+ */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { ask } from './ask.ts';
+import { store } from './draw.ts';
+import { type IconName, icon } from './icons.ts';
+import { type Nothing, noRows, notLoaded } from './no-rows.ts';
+import { tabBar } from './tabs.ts';
+
+interface Looks<Row> {
+  label?: string;
+  /** What is said when there are none. */
+  none?: Nothing;
+  icon?: IconName;
+  /** Tabs, each with the rows that it shows. */
+  tabs?: Record<string, (row: Row) => boolean>;
+}
+
+export function createRecords<Row extends { id: string | number }>() {
+  const state = store({
+    rows: undefined as readonly Row[] | undefined,
+    failed: false,
+    current: undefined as Row['id'] | undefined,
+    tab: '',
+  });
+  const rows = () => state.rows ?? [];
+  let again = async () => false;
+
+  const change = (row: Pick<Row, 'id'>, values: Partial<Row>) => {
+    state.rows = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
+  };
+  /** Whether the rows are there. Those of before go: they may belong to something else. */
+  async function load(read: () => Promise<readonly Row[] | undefined>): Promise<boolean> {
+    const own = () => load(read);
+    again = own;
+    Object.assign(state, { rows: undefined, failed: false, current: undefined });
+    const found = await read();
+    // Others were asked for meanwhile.
+    if (again !== own) return false;
+    Object.assign(state, { rows: found, failed: !found });
+    return !!found;
+  }
+
+  return {
+    state,
+    load,
+    change,
+    /** The row that was opened last, as it is now. */
+    current: () => rows().find(({ id }) => id === state.current),
+    open: (row: Row) => {
+      state.current = row.id;
+    },
+    add: (row: Row) => {
+      state.rows = [...rows(), row];
+    },
+    remove: (row: Pick<Row, 'id'>) => {
+      state.rows = rows().filter(({ id }) => id !== row.id);
+    },
+    /** Sends a change; the row has it once the server does. */
+    async save(row: Row, values: Partial<Row>, call: Promise<unknown>, done: string | number = 101) {
+      const saved = await ask(call, { cover: true, done });
+      if (saved) change(row, values);
+      return !!saved;
+    },
+    view(draw: (row: Row) => TemplateResult, { label = 'Records', none, icon = 'ledger', tabs }: Looks<Row> = {}) {
+      if (state.failed) return notLoaded(again);
+      const names = Object.keys(tabs ?? {});
+      const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
+      const shown = rows().filter(tabs?.[tab] ?? (() => true));
+      return html`
+        ${names.length ? tabBar(names, tab, tab => (state.tab = tab)) : ''}
+        ${
+          shown.length
+            ? html`<ul class="list" aria-label=${label}>${repeat(shown, ({ id }) => id, draw)}</ul>`
+            : noRows(icon, !!state.rows, none)
+        }`;
+    },
+  };
+}
+
+interface RecordRow {
+  title: string;
+  note?: string | undefined;
+  /** It is over or cancelled. */
+  struck?: boolean | undefined;
+  /** The one that was opened last. */
+  current?: boolean;
+  /** Before the text: a picture or a date. */
+  start?: unknown;
+  /** After it: tags, figures, tools. */
+  end?: unknown;
+  open?(): unknown;
+}
+export function recordRow({ title, note, struck, current, start, end, open }: RecordRow) {
+  const text = html`${start}<span class="text ${struck ? 'struck' : ''}"><b>${title}</b>${note ? html`<small>${note}</small>` : ''}</span>`;
+  return html`<li class="record" aria-current=${current ? 'true' : nothing}>
+    ${open ? html`<button class="row" @click=${open}>${text}</button>` : html`<div class="row">${text}</div>`}
+    ${end}</li>`;
+}
+/** Dials the number. */
+export const dial = (name: string, phone: string | undefined) =>
+  phone ? html`<a class="tool" href="tel:${phone}" aria-label="Call ${name}">${icon('phone')}</a>` : '';

@@ -1,0 +1,17 @@
+/**
+ * Tabs over what they show, and switches for what a row is or is not.
+ *
+ *   tabBar(['Earning', 'Expense'], state.tab, tab => load(tab))
+ *   toggle('Active', row.active === 'Y', () => switchActive(row))
+ */
+import { html } from 'lit-html';
+
+export const tabBar = <Tab extends string>(tabs: readonly Tab[], open: NoInfer<Tab>, choose: (tab: Tab) => unknown) =>
+  html`<div class="tabs" role="tablist">${tabs.map(
+    tab => html`<button role="tab" aria-selected=${tab === open} @click=${() => choose(tab)}>${tab}</button>`,
+  )}</div>`;
+
+/** Shows what the server has: it changes when the save that `flip` makes has changed the row. */
+export const toggle = (label: string, on: boolean, flip: () => unknown, of = '') =>
+  html`<button class="chip" role="switch" aria-checked=${on} aria-label=${of ? `${label}, ${of}` : label}
+    @click=${flip}>${label}</button>`;
