@@ -95,11 +95,29 @@ test('a malformed request is refused, whatever is wrong with it', () => {
     body('array:[string:x]'),
     `${body('reference:c0-e0')}${nested}`,
   ];
-  for (const text of bad) assert.throws(() => decodeRequest(text), WireError, text.slice(0, 80));
+  const read = (text: string) => decodeRequest(text).calls.map(call => call.args);
+  for (const text of bad) assert.throws(() => read(text), WireError, text.slice(0, 80));
   // A list that holds itself, and a field that would change every record.
-  assert.ok(decodeRequest(`${body('reference:c0-e1')}c0-e1=array:[reference:c0-e1]`));
+  assert.ok(read(`${body('reference:c0-e1')}c0-e1=array:[reference:c0-e1]`));
   const [call] = decodeRequest(`${body('Object_Object:{__proto__:reference:c0-e1}')}c0-e1=string:x`).calls;
   assert.deepEqual(call?.args, [{}]);
+});
+
+test('few bytes never stand for much', () => {
+  const refer = (name: string, times: number) => `array:[${Array(times).fill(`reference:${name}`).join(',')}]`;
+  const text = 'x'.repeat(100_000);
+  const bodies = [
+    `c0-param0=string:${text}x`,
+    `c0-e1=string:${text}\nc0-param0=${refer('c0-e1', 30)}`,
+    `c0-e1=string:x\nc0-param0=${refer('c0-e1', 5001)}`,
+    `c0-e1=string:x\nc0-e2=${refer('c0-e1', 5000)}\n${Array.from({ length: 5 }, (_, n) => `c0-param${n}=${refer('c0-e1', 5000)}`).join('\n')}`,
+    'x=\n'.repeat(3).concat(Array.from({ length: 20_001 }, (_, n) => `c0-param${n}=null:null`).join('\n')),
+  ];
+  for (const body of bodies)
+    assert.throws(() => decodeRequest(`callCount=1\nbatchId=0\n${body}`).calls[0]?.args, WireError, body.slice(0, 60));
+  assert.ok(
+    decodeRequest(`callCount=1\nbatchId=0\nc0-param0=string:${encodeURIComponent('☃'.repeat(100_000))}`).calls[0]?.args,
+  );
 });
 
 test('a reply is data, and names its batch and calls', () => {

@@ -29,11 +29,20 @@ export interface WireReply {
   failed?: Failure;
 }
 
+/** The header with the key of a writing request. It stays the same when the request is sent again for want of a reply. */
+export const callKey = 'idempotency-key';
+
 /** The line that every reply has; a body without it is somebody else's page. */
 export const marker = '//#DWR';
 
-/** A request that can't be read. */
+/** A request that can't be read, or holds more than a request may. */
 export class WireError extends Error {}
+
+/**
+ * What a request may hold. A value that is named in many places counts as often as it is named: a few bytes can stand
+ * for gigabytes.
+ */
+export const limits = { values: 20_000, list: 5000, text: 100_000, texts: 2_000_000 };
 
 const encodeText = (text: string) => encodeURIComponent(text.toWellFormed());
 
@@ -93,23 +102,34 @@ const decodeText = (text: string) => {
   }
 };
 
+/** Reads who asks for what. The arguments of a call are decoded when they are looked at: most refusals never do. */
 export function decodeRequest(body: string): { calls: WireCall[]; batchId: number; page: string } {
   const fields = new Map<string, string>();
-  for (const line of body.split('\n')) {
-    const at = line.indexOf('=');
-    if (at > 0) fields.set(line.slice(0, at), line.slice(at + 1).replace(/\r$/, ''));
+  for (let start = 0, end = 0, lines = 0; start < body.length; start = end + 1) {
+    if (++lines > limits.values) throw new WireError('The request holds too many values.');
+    end = body.indexOf('\n', start);
+    if (end < 0) end = body.length;
+    const at = body.indexOf('=', start);
+    if (at <= start || at > end) continue;
+    fields.set(body.slice(start, at), body.slice(at + 1, body[end - 1] === '\r' ? end - 1 : end));
   }
   const whole = (name: string) => {
     const text = fields.get(name) ?? '';
     if (!/^\d{1,9}$/.test(text)) throw new WireError(`The field ${name} is missing or is no number.`);
     return Number(text);
   };
-  const count = whole('callCount');
-  if (count < 1 || count > 100) throw new WireError('A request holds 1 to 100 calls.');
+  const callCount = whole('callCount');
+  if (callCount < 1 || callCount > 100) throw new WireError('A request holds 1 to 100 calls.');
 
   const known = new Map<string, unknown>();
+  let [values, texts] = [0, 0];
+  const count = (value: unknown) => {
+    if (typeof value === 'string') texts += value.length;
+    if (++values > limits.values || texts > limits.texts) throw new WireError('The request holds too much.');
+    return value;
+  };
   const decode = (name: string, depth: number): unknown => {
-    if (known.has(name)) return known.get(name);
+    if (known.has(name)) return count(known.get(name));
     if (depth > 20) throw new WireError('The arguments are nested too deep.');
     const line = fields.get(name);
     if (line === undefined) throw new WireError(`The field ${name} is missing.`);
@@ -122,12 +142,17 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
     };
     const keep = <T>(value: T) => {
       known.set(name, value);
+      count(value);
       return value;
     };
     const inner = text.slice(1, -1);
     switch (type) {
-      case 'string':
-        return keep(decodeText(text));
+      case 'string': {
+        // A sign takes up to nine bytes, and an emoji two signs.
+        const value = text.length > limits.text * 9 ? text : decodeText(text);
+        if (value.length > limits.text) throw new WireError('This text is too long.');
+        return keep(value);
+      }
       case 'number':
         return keep(Number(text));
       case 'boolean':
@@ -140,7 +165,9 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
         return keep(decode(text, depth + 1));
       case 'array': {
         const list = keep<unknown[]>([]);
-        if (inner) for (const word of inner.split(',')) list.push(refer(word));
+        const words = inner ? inner.split(',', limits.list + 1) : [];
+        if (words.length > limits.list) throw new WireError('This list is too long.');
+        for (const word of words) list.push(refer(word));
         return list;
       }
     }
@@ -155,13 +182,20 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
     return record;
   };
 
-  const calls = Array.from({ length: count }, (_, index): WireCall => {
+  const argsOf = (index: number) => {
     const args: unknown[] = [];
     while (fields.has(`c${index}-param${args.length}`)) args.push(decode(`c${index}-param${args.length}`, 0));
+    return args;
+  };
+  const calls = Array.from({ length: callCount }, (_, index): WireCall => {
+    let args: unknown[] | undefined;
     return {
       service: fields.get(`c${index}-scriptName`) ?? '',
       method: fields.get(`c${index}-methodName`) ?? '',
-      args,
+      get args() {
+        args ??= argsOf(index);
+        return args;
+      },
     };
   });
   return { calls, batchId: whole('batchId'), page: decodeText(fields.get('page') ?? '') };

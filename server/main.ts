@@ -2,7 +2,8 @@
 import cookies from '@fastify/cookie';
 import files from '@fastify/static';
 import fastify, { type FastifyReply, type FastifyRequest } from 'fastify';
-import { encodeReply } from '../contract/wire.ts';
+import { notOpen } from '../contract/service.ts';
+import { callKey, encodeReply } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
@@ -18,6 +19,8 @@ import { store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
 
 const megabyte = 1024 * 1024;
+/** Bytes that are read of somebody who has not signed in. */
+const strangerLimit = 100_000;
 const sessionCookie = 'ovSession';
 /** Read by the pages too: uploads carry it as a field. */
 const loginCookie = 'ovUserLoginKey';
@@ -48,6 +51,12 @@ export async function startServer() {
       'Access-Control-Allow-Credentials': 'true',
       Vary: 'Origin',
     });
+    // Browsers ask before a page of another host may name its call.
+    if (request.method === 'OPTIONS')
+      return reply
+        .headers({ 'Access-Control-Allow-Headers': `Content-Type, ${callKey}`, 'Access-Control-Max-Age': '86400' })
+        .code(204)
+        .send();
   });
 
   const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
@@ -66,18 +75,26 @@ export async function startServer() {
   await server.register(async calls => {
     calls.removeAllContentTypeParsers();
     calls.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
+    calls.addHook('onRequest', async request => {
+      if (Number(request.headers['content-length']) <= strangerLimit) return;
+      if (!sessionOf(request.cookies[sessionCookie]))
+        throw Object.assign(new Error('Not signed in.'), { statusCode: 401 });
+    });
     // Too much, or cut off: also told in the format that callers read.
     calls.setErrorHandler((error: { statusCode?: number; message: string }, _, reply) => {
       log('refused', { where: 'request', error: error.message });
-      const message = error.statusCode === 413 ? 'The call is too large.' : 'The call could not be read.';
-      return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed: { message } }));
+      const failed =
+        error.statusCode === 401
+          ? { name: notOpen, message: 'Please open your account again.' }
+          : { message: error.statusCode === 413 ? 'The call is too large.' : 'The call could not be read.' };
+      return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
     });
     calls.post<{ Params: { context: string } }>('/:context/dwr/call/plaincall/:name', async (request, reply) => {
       const { [sessionCookie]: session, [loginCookie]: login } = request.cookies;
       const text = await answerRequest(
         String(request.body ?? ''),
         request.params.context,
-        { session, login },
+        { session, login, key: /^[\w-]{8,64}$/.exec(String(request.headers[callKey]))?.[0] },
         signIn(reply),
       );
       return reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store').send(text);

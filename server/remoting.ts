@@ -16,6 +16,7 @@ import {
 import { type Answer, decodeRequest, encodeReply, type WireCall, WireError } from '../contract/wire.ts';
 import { type Caller, callerOf } from './domain/accounts.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
+import { answerOnce } from './domain/replies.ts';
 import { randomKey } from './domain/secrets.ts';
 import { type Session, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
@@ -139,9 +140,12 @@ const asMarkup = (value: unknown): unknown => {
   return record;
 };
 
-export interface Cookies {
+/** What a request says about its sender, beside its body. */
+export interface Sender {
   session?: string;
   login?: string;
+  /** Names a writing request: one that comes again, because its reply was lost, gets the reply of the first time. */
+  key?: string;
 }
 
 async function answer(
@@ -150,34 +154,42 @@ async function answer(
   visitor: Visitor,
   caller: () => Caller | undefined,
   page: string | undefined,
+  key: string | undefined,
 ) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const name = `${context} ${call.service}.${call.method}`;
   const found = served.get(name) ?? served.get(`${name} ${caller()?.type ?? 'S'}`);
   if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
-  const args = readArguments(found, call.args);
-  if (found.method.right === 'public') return found.run(visitor as never, args as never);
+  if (found.method.right === 'public') return found.run(visitor as never, readArguments(found, call.args) as never);
+  // Arguments are read last: they can be large, and whoever is refused has no say in what the server does.
   const acting = caller();
   if (!acting) throw new NotOpen('Please open your account again.');
   if (page && page !== String(acting.account)) return { errorCode: lateCall };
-  if (!holds(acting, found.method.right) || !staysAtHome(found, call.args, acting)) return notAllowed;
-  const refusal = findRecords(found, call.args, args, acting);
-  if (refusal) return refusal;
-  const reply = await found.run(acting as never, args as never);
-  const wire = replyToWire(found.method.reply, reply);
-  return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;
+  if (!holds(acting, found.method.right)) return notAllowed;
+  return answerOnce(acting.account, key && `${key} ${name}`, () => {
+    if (!staysAtHome(found, call.args, acting)) return notAllowed;
+    const args = readArguments(found, call.args);
+    const refusal = findRecords(found, call.args, args, acting);
+    if (refusal) return refusal;
+    const toWire = (reply: unknown) => {
+      const wire = replyToWire(found.method.reply, reply);
+      return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;
+    };
+    const reply = found.run(acting as never, args as never);
+    return reply instanceof Promise ? reply.then(toWire) : toWire(reply);
+  });
 }
 
 /** Answers one request; whatever is wrong with it is told in the wire's own format. */
-export async function answerRequest(body: string, context: string, cookies: Cookies, signIn: Visitor['signIn']) {
+export async function answerRequest(body: string, context: string, sender: Sender, signIn: Visitor['signIn']) {
   const batchId = Number(/^batchId=(\d{1,9})\r?$/m.exec(body)?.[1] ?? 0);
   try {
     const request = decodeRequest(body);
-    const session = sessionOf(cookies.session);
+    const session = sessionOf(sender.session);
     const visitor: Visitor = { session, signIn };
     let known: Caller | undefined | null = null;
     const caller = () => {
-      if (known === null) known = callerOf(session, cookies.login);
+      if (known === null) known = callerOf(session, sender.login);
       return known;
     };
     // A module page names its account in its address.
@@ -186,7 +198,10 @@ export async function answerRequest(body: string, context: string, cookies: Cook
     // One after another: a batch's calls may build on each other.
     for (const [id, call] of request.calls.entries())
       try {
-        answers.push({ id, result: await answer(call, context, visitor, caller, page) });
+        answers.push({
+          id,
+          result: await answer(call, context, visitor, caller, page, sender.key && `${sender.key} ${id}`),
+        });
       } catch (error) {
         const message = tell(error, `${call.service}.${call.method}`);
         answers.push({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });

@@ -7,7 +7,7 @@ import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
 import { sessionOf, startSession } from './domain/signin.ts';
-import { answerRequest } from './remoting.ts';
+import { answerRequest, type Sender } from './remoting.ts';
 import './services/index.ts';
 import { store } from './store/store.ts';
 
@@ -20,6 +20,8 @@ export async function openDemo() {
 
 export interface Acting {
   account: SentAccount;
+  /** What travels beside the body of each call; tests may change it. */
+  sender: Sender;
   service<M>(service: Service<M>): Client<Service<M>>;
 }
 /** Somebody with an open account: the number's first, or the one that `which` chooses. */
@@ -27,14 +29,14 @@ export function actAs(phone: string, which: (account: SentAccount) => boolean = 
   const account = accountsOf(phone).find(which)!;
   const session = startSession(phone, true);
   const { otype: type, role, eid: id, cookie: key } = account;
-  const login = openAccount(sessionOf(session)!, { type, role, id, key });
+  const sender: Sender = { session, login: openAccount(sessionOf(session)!, { type, role, id, key }) };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const body = encodeRequest([{ service, method, args }], { batchId: 0 });
-    const text = await answerRequest(body, path.split('/')[1]!, { session, login }, () => {});
+    const text = await answerRequest(body, path.split('/')[1]!, sender, () => {});
     const [answer] = decodeReply(text, 0).answers;
     if (answer && 'result' in answer) return answer.result;
     throw new Error(answer?.error.message ?? 'No answer');
   };
   const context = () => ({ ...(account as unknown as Record<string, string | null>), ...supplied });
-  return { account, service: table => connect(table, { call } as unknown as Remote, context) };
+  return { account, sender, service: table => connect(table, { call } as unknown as Remote, context) };
 }

@@ -50,6 +50,20 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   ]);
   await chooser.setFiles({ name: 'a,b@c.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
   await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
+  // The server stores it, but its reply is lost, and the person sends it again: it stays one notice.
+  const lost = new Promise<void>(done =>
+    asha.page.route(
+      '**/*.addNotice.dwr',
+      async route => {
+        await route.fetch();
+        await route.abort();
+        done();
+      },
+      { times: 1 },
+    ),
+  );
+  await home.getByRole('button', { name: 'Send' }).click();
+  await lost;
   await home.getByRole('button', { name: 'Send' }).click();
   await expect(asha.page.getByText('Notice Created Successfully')).toBeVisible();
 

@@ -95,8 +95,6 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   // Somebody else's love reaches also those whom it does not concern.
   await service.updLvCnt({ post: xl, action: 'A', author: '' });
   await expect(first).toContainText('1 love');
-  // An answer that was lost on its way makes no second post.
-  expect((await service.addPost(call)).xl).toBe(xl);
   await service.deletePost({ post: xl });
   await expect(page.getByText('Rooms have changed')).toHaveCount(0);
   expect(await refusal(service.deletePost({ post: xl }))).toBe(27);

@@ -4,8 +4,9 @@
  */
 import { fromMarkup, toMarkup } from '../../contract/markup.ts';
 import { notOpen } from '../../contract/service.ts';
-import { decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
+import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import type { Policy } from './policy.ts';
+import { answered, keyFor } from './unanswered.ts';
 
 /** Why a call ended without a reply. */
 export type Reason = 'offline' | 'timeout' | 'cancelled' | 'repeated' | 'broken' | 'server';
@@ -77,7 +78,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
 
   /** One request and its answers; throws when it fails as a whole. */
-  async function post(path: string, calls: readonly WireCall[], signal: AbortSignal, keepalive = false) {
+  async function post(path: string, calls: readonly WireCall[], signal: AbortSignal, keepalive = false, key?: string) {
     const id = batchId++;
     const [only] = calls;
     const name = calls.length === 1 ? `${only!.service}.${only!.method}` : `Multiple.${calls.length}`;
@@ -90,7 +91,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     });
     const response = await fetch(`${server}${path}/call/plaincall/${name}.dwr`, {
       method: 'POST',
-      headers: { 'Content-Type': 'text/plain' },
+      headers: { 'Content-Type': 'text/plain', ...(key && { [callKey]: key }) },
       credentials: policy.credentials ? 'include' : 'omit',
       body,
       signal,
@@ -107,6 +108,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     if (!text) throw new CallError('No data received from server', 'broken');
     if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');
     const reply = decodeReply(text, id);
+    if (reply.failed?.name === notOpen) around.reopen?.();
     if (reply.failed) throw new CallError(reply.failed.message, 'server');
     return reply.answers;
   }
@@ -167,7 +169,9 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       if (showsBar) startBar();
       const path = calls[0]!.path;
       if (!sessionId()) await openSession(path, abort.signal);
-      const answers = await post(path, calls, abort.signal, keepalive);
+      const own = repeat && `${location.search} ${repeat}`;
+      const answers = await post(path, calls, abort.signal, keepalive, own && keyFor(own));
+      if (own && answers.length === calls.length) answered(own);
       if (showsBar) around.endOperation();
       for (const answer of answers) {
         const call = calls[answer.id];

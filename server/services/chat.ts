@@ -28,8 +28,6 @@ const threadPage = 50;
 const pollPage = 200;
 /** Of a group that was never opened on a device, as many as an unread count can show. */
 const firstPoll = 100;
-/** A person who was told that homework could not be sent tries again within this time. */
-const retryWindow = 10 * 60_000;
 /** A card shows one line. */
 const previewLength = 200;
 /** Below the sixth class a school counts as primary. */
@@ -274,12 +272,6 @@ serve(dwrChatService, {
     const attached = files.map((id, at) => readNames(id, names[at] ?? ''));
     if (!text.trim() && !attached.length) return { errorCode: 26 };
     const list = toList(attached);
-    // The reply of the first try was lost: the class has this homework already. The next day's may have the same text.
-    const known = store.one(
-      'select 1 from homework where chat_group = ? and time > ? and sender = ? and subject = ? and text = ? and files = ?',
-      ...[group.id, now() - retryWindow, caller.account, subject.id, text, list],
-    );
-    if (known) return {};
     const id = store.insert(
       'insert into homework(chat_group, sender, subject, text, files, time) values (?, ?, ?, ?, ?, ?)',
       ...[group.id, caller.account, subject.id, text, list, now()],

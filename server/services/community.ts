@@ -30,8 +30,6 @@ import { store } from '../store/store.ts';
 const maxFiles = 15;
 const recentNews = 50;
 const allNews = 1000;
-/** The same text again within this time is a try whose answer was lost. */
-const tryTime = 5 * 60_000;
 
 /** A page's fields as a form sends them, or nothing when they are wrong. */
 function pageFields(caller: Caller, { name, text, kind }: { name: string; text: string; kind: string }) {
@@ -111,23 +109,6 @@ serve(dwrCommunityGroupService, {
     const branch = everywhere && isManager(caller) ? null : caller.branch;
     const time = now();
     const list = files.map(entry => entry.replace(/,$/, '')).join(',') || null;
-    const answer = (id: number, created: number) => ({
-      lastInsertId: String(id),
-      xl: opaque('post', id),
-      dt: timeText(created),
-      byName: opaque('member', caller.account),
-    });
-    const before = store.one<{ id: number; created: number }>(
-      `select id, created from post where page = ? and author = ? and branch is ? and text = ? and files is ?
-       and created > ? order by id desc`,
-      page.id,
-      caller.account,
-      branch,
-      text.trim(),
-      list,
-      time - tryTime,
-    );
-    if (before) return answer(before.id, before.created);
     const id = store.transaction(() => {
       const post = store.insert(
         'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
@@ -143,7 +124,12 @@ serve(dwrCommunityGroupService, {
       return post;
     });
     tellBranch(caller, branch);
-    return answer(id, time);
+    return {
+      lastInsertId: String(id),
+      xl: opaque('post', id),
+      dt: timeText(time),
+      byName: opaque('member', caller.account),
+    };
   },
 
   async deletePost(caller, { post }) {
@@ -174,17 +160,6 @@ serve(dwrCommunityGroupService, {
   addCmnt(caller, { post, text }) {
     if (!text.trim()) return invalid;
     const time = now();
-    const answer = (id: number, created: number) => ({
-      xl: opaque('comment', id),
-      dt: timeText(created),
-      ...countOf('post_comment', post.id),
-    });
-    const newest = store.one<{ id: number; author: number; text: string; created: number }>(
-      'select id, author, text, created from post_comment where post = ? order by id desc',
-      post.id,
-    );
-    if (newest?.author === caller.account && newest.text === text.trim() && newest.created > time - tryTime)
-      return answer(newest.id, newest.created);
     const others = store
       .all<{ author: number }>('select distinct author from post_comment where post = ?', post.id)
       .map(row => row.author)
@@ -203,7 +178,7 @@ serve(dwrCommunityGroupService, {
     });
     tellAccounts(caller, [post.author, ...others]);
     tellReaders(caller, post.branch);
-    return answer(id, time);
+    return { xl: opaque('comment', id), dt: timeText(time), ...countOf('post_comment', post.id) };
   },
 
   getComment(_, { post }) {

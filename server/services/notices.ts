@@ -8,7 +8,7 @@ import { flag, invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const readers = { A: 'everybody', E: 'staff', S: 'students' } as const;
-const isAudience = (text: string): text is keyof typeof readers => text in readers;
+const isAudience = (text: string): text is keyof typeof readers => Object.hasOwn(readers, text);
 const most = 10;
 
 interface Notice {

@@ -1,0 +1,72 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import { type Audience, noticeService } from '../../contract/services/notices.ts';
+import { limits } from '../../contract/wire.ts';
+import { fillDemo } from '../demo/demo.ts';
+import { store } from '../store/store.ts';
+import { type Acting, actAs } from '../testing.ts';
+import { setClock } from './clock.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'orvellium-calls-'));
+before(async () => {
+  console.log = () => {};
+  store.open(folder);
+  await fillDemo();
+});
+after(() => {
+  store.close();
+  rmSync(folder, { recursive: true });
+});
+
+function notice({ service, sender }: Acting, text: string, key?: string, audience = 'A') {
+  sender.key = key;
+  const about = { title: 'Notice', text, audience: audience as Audience, ids: [], names: [], files: '', website: 'N' };
+  return service(noticeService).addNotice(about);
+}
+const stored = (text: string) => store.all('select 1 from notice where text = ?', text).length;
+
+test('a call whose reply was lost is saved once, also when the server was started anew', async () => {
+  const asha = actAs('9000000001');
+  const reply = await notice(asha, 'Sports day', 'first');
+  assert.deepEqual(await notice(asha, 'Sports day', 'first'), reply);
+  store.close();
+  store.open(folder);
+  assert.deepEqual(await notice(asha, 'Sports day', 'first'), reply);
+  assert.equal(stored('Sports day'), 1);
+  // The same text on purpose, and the same key of somebody else, are other notices.
+  await notice(asha, 'Sports day', 'second');
+  await notice(actAs('9000000002'), 'Sports day', 'first');
+  assert.equal(stored('Sports day'), 3);
+
+  setClock(Date.now() + 40 * 60_000);
+  await notice(asha, 'Later', 'third');
+  assert.equal(store.all('select 1 from reply').length, 1);
+  setClock(Date.now());
+});
+
+test('a call that failed half-way saved nothing, and works the next time', async () => {
+  const asha = actAs('9000000001');
+  store.run("create trigger fails before insert on feed_item begin select raise(abort, 'no'); end");
+  await assert.rejects(notice(asha, 'Half', 'key'), /Something went wrong/);
+  store.run('drop trigger fails');
+  assert.equal(stored('Half'), 0);
+  await notice(asha, 'Half', 'key');
+  assert.equal(stored('Half'), 1);
+});
+
+test('who may not call is refused before the arguments are read', async () => {
+  const tooLong = 'x'.repeat(limits.text + 1);
+  const stranger = actAs('9000000001');
+  stranger.sender.session = undefined;
+  await assert.rejects(notice(stranger, tooLong), /open your account/);
+  await assert.rejects(notice(actAs('9000000008'), tooLong), { code: 1001 });
+  await assert.rejects(notice(actAs('9000000001'), tooLong), /too long/);
+});
+
+test('an audience is one of the list, not of what every list has', async () => {
+  for (const audience of ['toString', '__proto__', ''])
+    await assert.rejects(notice(actAs('9000000001'), 'Hello', undefined, audience), { code: 1002 });
+});

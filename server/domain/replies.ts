@@ -1,0 +1,45 @@
+/**
+ * Whatever is saved is saved once. A writing call has a key of its own; when its reply is lost, the call comes again with
+ * the same key and is answered with the reply of the first time, also by a server that was started anew meanwhile.
+ */
+import { store } from '../store/store.ts';
+import { now } from './clock.ts';
+
+const minute = 60_000;
+const memory = 30 * minute;
+const underWay = new Map<string, Promise<unknown>>();
+let cleaned = 0;
+
+export function answerOnce(account: number, key: string | undefined, run: () => unknown): unknown {
+  if (!key) return run();
+  const before = store.one<{ reply: string }>('select reply from reply where account = ? and key = ?', account, key);
+  if (before) return JSON.parse(before.reply);
+  const name = `${account} ${key}`;
+  const running = underWay.get(name);
+  if (running) return running;
+
+  const keep = (reply: unknown) => {
+    store.run(
+      'insert into reply(account, key, reply, time) values (?, ?, ?, ?)',
+      account,
+      key,
+      JSON.stringify(reply ?? null),
+      now(),
+    );
+    return reply;
+  };
+  if (Math.abs(now() - cleaned) > minute) {
+    cleaned = now();
+    store.run('delete from reply where time < ?', cleaned - memory);
+  }
+  // What is saved and the reply that tells of it are stored together, or neither is.
+  let reply: unknown;
+  store.transaction(() => {
+    reply = run();
+    if (!(reply instanceof Promise)) keep(reply);
+  });
+  if (!(reply instanceof Promise)) return reply;
+  const kept = reply.then(keep).finally(() => underWay.delete(name));
+  underWay.set(name, kept);
+  return kept;
+}
