@@ -30,6 +30,8 @@ import { store } from '../store/store.ts';
 const maxFiles = 15;
 const recentNews = 50;
 const allNews = 1000;
+/** The same comment again within this time is a try whose reply was lost: with its new count it looks like another call. */
+const tryTime = 5 * 60_000;
 
 /** A page's fields as a form sends them, or nothing when they are wrong. */
 function pageFields(caller: Caller, { name, text, kind }: { name: string; text: string; kind: string }) {
@@ -160,6 +162,17 @@ serve(dwrCommunityGroupService, {
   addCmnt(caller, { post, text }) {
     if (!text.trim()) return invalid;
     const time = now();
+    const answer = (id: number, created: number) => ({
+      xl: opaque('comment', id),
+      dt: timeText(created),
+      ...countOf('post_comment', post.id),
+    });
+    const newest = store.one<{ id: number; author: number; text: string; created: number }>(
+      'select id, author, text, created from post_comment where post = ? order by id desc',
+      post.id,
+    );
+    if (newest?.author === caller.account && newest.text === text.trim() && newest.created > time - tryTime)
+      return answer(newest.id, newest.created);
     const others = store
       .all<{ author: number }>('select distinct author from post_comment where post = ?', post.id)
       .map(row => row.author)
@@ -178,7 +191,7 @@ serve(dwrCommunityGroupService, {
     });
     tellAccounts(caller, [post.author, ...others]);
     tellReaders(caller, post.branch);
-    return { xl: opaque('comment', id), dt: timeText(time), ...countOf('post_comment', post.id) };
+    return answer(id, time);
   },
 
   getComment(_, { post }) {
