@@ -91,10 +91,11 @@ export async function startServer() {
     });
     calls.post<{ Params: { context: string } }>('/:context/dwr/call/plaincall/:name', async (request, reply) => {
       const { [sessionCookie]: session, [loginCookie]: login } = request.cookies;
+      const key = request.headers[callKey];
       const text = await answerRequest(
         String(request.body ?? ''),
         request.params.context,
-        { session, login, key: /^[\w-]{8,64}$/.exec(String(request.headers[callKey]))?.[0] },
+        { session, login, key: typeof key === 'string' ? key.slice(0, 64) : undefined },
         signIn(reply),
       );
       return reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store').send(text);

@@ -4,6 +4,7 @@ import { holds } from '../contract/rights.ts';
 import {
   type Context,
   type Handlers,
+  isReading,
   lateCall,
   type Method,
   notOpen,
@@ -166,7 +167,8 @@ async function answer(
   if (!acting) throw new NotOpen('Please open your account again.');
   if (page && page !== String(acting.account)) return { errorCode: lateCall };
   if (!holds(acting, found.method.right)) return notAllowed;
-  return answerOnce(acting.account, key && `${key} ${name}`, () => {
+  const once = key && !isReading(call.method) ? `${key} ${name}` : undefined;
+  return answerOnce(acting.account, once, () => {
     if (!staysAtHome(found, call.args, acting)) return notAllowed;
     const args = readArguments(found, call.args);
     const refusal = findRecords(found, call.args, args, acting);

@@ -3,7 +3,7 @@
  * call, it ends: with its reply, or with a `CallError` that says why.
  */
 import { fromMarkup, toMarkup } from '../../contract/markup.ts';
-import { notOpen } from '../../contract/service.ts';
+import { isReading, notOpen } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import type { Policy } from './policy.ts';
 import { answered, keyFor } from './unanswered.ts';
@@ -50,7 +50,6 @@ interface Open extends WireCall {
 }
 
 const repeatWindow = 2000;
-const reads = /get|^(poll|load|sel|fetch|chk)/i;
 const sessionCookie = 'DWRSESSIONID';
 const digits = '1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ*$';
 function base64(number: number) {
@@ -133,7 +132,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
 
   /** A second tap: the same writing call again, while the first is fresh and has not failed. */
   function isRepeated(calls: readonly Open[]) {
-    if (!policy.refusesRepeats || calls.every(call => reads.test(call.method))) return undefined;
+    if (!policy.refusesRepeats || calls.every(call => isReading(call.method))) return undefined;
     const key = JSON.stringify(calls.map(({ service, method, args }) => [service, method, args]));
     if (recent.has(key)) throw new CallError('Timeout', 'repeated');
     recent.set(
