@@ -14,11 +14,20 @@ import { fitPicture } from '../device/pictures.ts';
 import { tell } from '../frame/shell.ts';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
-import { forget, type Group, newOutgoing, type Outgoing, problemOf, send, takeIn } from './files/outgoing.ts';
+import {
+  forget,
+  type Group,
+  newOutgoing,
+  type Outgoing,
+  problemOf,
+  send,
+  storedItem,
+  takeIn,
+} from './files/outgoing.ts';
 import { player } from './files/player.ts';
 import { ring } from './files/ring.ts';
 import { type IconName, icon } from './icons.ts';
-import { message, say } from './messages.ts';
+import { say } from './messages.ts';
 
 export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
 
@@ -30,12 +39,14 @@ export interface ComposerSettings {
   draft?: string;
   /** What can be attached; everything when it is left out, nothing but text when it is empty. */
   sources?: readonly Source[];
-  /** Codes of the page's texts for too many files and for nothing to send. */
+  /** Files alone are nothing to send. */
+  needsText?: boolean;
   maxFiles?: number;
-  tooMany?: number;
-  nothing?: number;
   maxText?: number;
-  tooLong?: number;
+  /** Texts, or codes of the page's texts, for too many files, nothing to send and too long a text. */
+  tooMany?: number | string;
+  nothing?: number | string;
+  tooLong?: number | string;
 }
 
 export interface Composer {
@@ -50,6 +61,8 @@ export interface Composer {
   isReady(): boolean;
   /** The uploaded files as one text. */
   list(): string;
+  /** Starts with what was sent before; its files stay on the server until the change is saved there. */
+  fill(text: string, files: readonly Attachment[]): void;
   /** Empties it after it was sent. The files now belong to what was sent. */
   reset(): void;
 }
@@ -78,7 +91,7 @@ export function createComposer(settings: ComposerSettings): Composer {
   };
   function remove(item: Outgoing) {
     state.items = state.items.filter(one => one !== item);
-    forget(item);
+    if (!item.stored) forget(item);
   }
   function refuse(item: Outgoing, problem: string) {
     remove(item);
@@ -207,16 +220,21 @@ export function createComposer(settings: ComposerSettings): Composer {
     isReady() {
       const { maxFiles = 15, tooMany = 25, nothing = 26, maxText, tooLong = 28 } = settings;
       const stopped = state.items.some(item => item.state === 'stopped');
-      let problem = '';
+      const isEmpty = !state.text.trim() && (settings.needsText || !state.items.length);
+      let problem: string | number = '';
       if (this.busy) problem = stopped ? 'Upload Failed. Please retry' : 'Please wait. Upload in progress';
-      else if (!state.text.trim() && !state.items.length) problem = message(nothing);
-      else if (state.items.length > maxFiles) problem = message(tooMany);
-      else if (maxText && state.text.length > maxText) problem = message(tooLong);
+      else if (isEmpty) problem = nothing;
+      else if (state.items.length > maxFiles) problem = tooMany;
+      else if (maxText && state.text.length > maxText) problem = tooLong;
       if (problem) say(problem);
       return !problem;
     },
     list() {
       return toList(this.files);
+    },
+    fill(text, files) {
+      write(text);
+      state.items = files.map(storedItem);
     },
     reset() {
       for (const { address } of state.items) URL.revokeObjectURL(address);

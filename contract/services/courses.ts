@@ -3,6 +3,7 @@
  * subject, who writes it, and which chapters a batch takes.
  */
 import { as, method, service } from '../service.ts';
+import { questionRows } from './questions.ts';
 
 /** The colours of subjects, in the order in which new ones get them. */
 export const colours = ['blueD', 'green', 'purple', 'pink', 'orange'] as const;
@@ -161,7 +162,7 @@ export const courseService = service('dwrElearningService', {
     topicList: as<Topic[]>(),
     sumList: as<Summary[]>(),
     noteList: as<ChapterFile[]>(),
-    quesList: as<object[]>(),
+    quesList: questionRows,
     asgnList: as<object[]>(),
     vdoList: 'id video title time picture _ _ topics?',
   }),

@@ -13,6 +13,7 @@ import { addFees, offerTrip, priceClasses } from './fees.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
 import { accountOf, addCoached, addPupils, dayFrom, enrol, fillPeople } from './people.ts';
+import { fillQuestions } from './questions.ts';
 import { fillTimetable } from './timetable.ts';
 
 export async function fillDemo() {
@@ -28,6 +29,7 @@ export async function fillDemo() {
     fillFeed(institutes);
     fillNotices(institutes);
     fillCourses(institutes);
+    fillQuestions(institutes);
   });
 }
 

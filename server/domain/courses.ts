@@ -30,13 +30,13 @@ const subjectFor = ({ student }: Caller) =>
       ? `exists (select 1 from subject_class l join ${attended} e on e.class = l.class where l.learning_subject = s.id)`
       : '(:all or exists (select 1 from subject_author w where w.learning_subject = s.id and w.account = :account))'
   }`;
-const chapterFor = (caller: Caller) =>
+export const chapterFor = (caller: Caller) =>
   `c.removed = 0 and ${subjectFor(caller)}${caller.student ? ` and c.published = 1 ${taken(caller)}` : ''}`;
 const taken = ({ type }: Caller) =>
   type === 'C'
     ? `and exists (select 1 from batch_chapter b join ${attended} e on e.section = b.section where b.chapter = c.id)`
     : '';
-const valuesOf = (caller: Caller) => ({
+export const valuesOf = (caller: Caller) => ({
   account: caller.account,
   branch: caller.branch,
   head: caller.head,

@@ -27,6 +27,7 @@ import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
 import { keptBy, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
+import { contributionByKey, questionByKey } from './questions.ts';
 
 interface Branch {
   id: number;
@@ -44,6 +45,7 @@ const finders = {
   chapterFile: materialOf('F', 'chapter file'),
   colleague: colleagueOf,
   comment: commentByKey,
+  contribution: contributionByKey,
   cycle: cycleOf,
   document: documentOf,
   entry: entryOf,
@@ -59,6 +61,7 @@ const finders = {
   portrait: portraitOf,
   post: postByKey,
   section: sectionOf,
+  question: questionByKey,
   session: sessionOf,
   student: studentOf,
   subject: subjectOf,

@@ -19,6 +19,7 @@ import {
 } from '../domain/courses.ts';
 import { fileOf, removeFile } from '../domain/files.ts';
 import { addMaterial, changeMaterial, isAttached, materialIn } from '../domain/material.ts';
+import { countQuestions, questionsIn } from '../domain/questions.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -101,10 +102,10 @@ serve(courseService, {
   getChapS: (caller, { subject }) => ({ chapList: chaptersOf(caller, subject.id), asgnList: [] }),
   getSearchRes: (caller, { text }) => searchCourses(caller, text),
 
-  getSum: (_, { lesson }) => ({
+  getSum: (caller, { lesson }) => ({
     topicList: topicsOf(lesson.chapter),
     ...materialIn(lesson),
-    quesList: [],
+    quesList: questionsIn(caller, lesson),
     asgnList: [],
   }),
   addSum(caller, { heading, text, chapter, topics }) {
@@ -182,7 +183,10 @@ serve(courseService, {
     return {};
   },
 
-  getLmsStats: () => ({ grdList: [], subLst: [], schRes: [], reg: null }),
+  getLmsStats(caller) {
+    const { pending, open } = countQuestions(caller);
+    return { grdList: [{ pending: String(pending), open: String(open) }], subLst: [], schRes: [], reg: null };
+  },
 });
 
 const isTag = (tag: string) => offeredTags.some(one => one === tag);

@@ -18,3 +18,4 @@ import './messages.ts';
 import './suggestions.ts';
 import './courses.ts';
 import './profile.ts';
+import './questions.ts';

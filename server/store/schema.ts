@@ -18,6 +18,7 @@ import { meetings } from './meetings.ts';
 import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { documents, people } from './people.ts';
+import { questions } from './questions.ts';
 import { replies } from './replies.ts';
 import { suggestions } from './suggestions.ts';
 import { timetable } from './timetable.ts';
@@ -45,6 +46,7 @@ export const steps = {
   courses,
   documents,
   replies,
+  questions,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

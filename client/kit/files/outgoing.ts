@@ -6,7 +6,7 @@ import { previewOf } from '../../device/pictures.ts';
 import { store } from '../draw.ts';
 import { say } from '../messages.ts';
 import { addCopy, removeCopy, setServerId } from './register.ts';
-import { NotTaken, removeUploaded, upload } from './transfers.ts';
+import { NotTaken, previewAddress, removeUploaded, upload } from './transfers.ts';
 
 /** The three lists of a form. */
 export type Group = 'pictures' | 'media' | 'documents';
@@ -20,6 +20,8 @@ export interface Outgoing extends Attachment {
   /** Shows or plays it. */
   address: string;
   data?: Blob;
+  /** It belongs to what was sent before: only the server may remove it, when the change is saved. */
+  stored?: boolean;
   /** Its row in the register of local copies. */
   copy: number;
   control?: AbortController;
@@ -46,6 +48,14 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
     copy: 0,
     removed: false,
   });
+
+/** A file that was sent before, in a form that changes what it belongs to. */
+export function storedItem(file: Attachment): Outgoing {
+  const kind = kindOf(file.name);
+  const group = kind === 'image' ? 'pictures' : 'documents';
+  const address = kind === 'image' ? previewAddress(file.id) : '';
+  return Object.assign(newOutgoing(group, file.name), file, { state: 'sent', address, stored: true } as const);
+}
 
 /** Why a file can't be attached; nothing when it can. */
 export function problemOf({ size }: Blob, name: string) {

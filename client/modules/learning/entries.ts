@@ -46,6 +46,14 @@ type AnyTab = { [Place in keyof Places]: TabEntry<Place> }[keyof Places];
 type Entry = CounterEntry | MoreEntry | AnyTab;
 
 const entries: Entry[] = [
+  {
+    place: 'counter',
+    label: 'Q&A',
+    right: 'staff',
+    figures: ({ grdList: [questions] }) => [`${questions?.pending ?? 0} Pending`, `${questions?.open ?? 0} Open`],
+    open: async () => (await import('./questions/open.ts')).showOpenQuestions(),
+  },
+
   { place: 'home', label: 'Subject', right: 'anyone', load: async () => subjectsView },
 
   {
@@ -72,6 +80,12 @@ const entries: Entry[] = [
     label: 'Video',
     right: 'anyone',
     load: async () => (await import('./courses/videos.ts')).videosView,
+  },
+  {
+    place: 'lesson',
+    label: 'Q&A',
+    right: 'anyone',
+    load: async () => (await import('./questions/lesson.ts')).questionsView,
   },
 ];
 

@@ -1,6 +1,7 @@
 /** One chapter, or one topic of it: what there is to read, see and ask. The same page for staff and students. */
 import { html } from 'lit-html';
 import type { Chapter, ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
+import { type QuestionRow, questionFields } from '../../../../contract/services/questions.ts';
 import { store } from '../../../kit/draw.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
@@ -74,6 +75,12 @@ const lists = {
       topics,
     }),
   },
+  quesList: {
+    kind: 'QUES',
+    pack: (row: QuestionRow) => ({ id: row.id, key: row.key, parts: questionFields.map(field => row[field]) }),
+    read: (_id: string, _key: string, parts: string[]) =>
+      Object.fromEntries(questionFields.map((field, at) => [field, parts[at] || null])) as unknown as QuestionRow,
+  },
 } satisfies Partial<Record<keyof Reply, List<never>>>;
 interface List<Row> {
   kind: Kind;
@@ -93,7 +100,7 @@ async function kept(id: string): Promise<Reply | undefined> {
     name,
     (found[list.kind] ?? []).map(row => list.read(row.id, row.key, row.parts)),
   ]);
-  return { quesList: [], asgnList: [], ...Object.fromEntries(read) };
+  return { asgnList: [], ...Object.fromEntries(read) };
 }
 
 const state = store({ lesson: undefined as Omit<OpenLesson, 'reply'> | undefined });

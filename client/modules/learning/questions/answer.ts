@@ -1,0 +1,50 @@
+/** Writing an answer, or changing one's own. */
+import { html } from 'lit-html';
+import { readList } from '../../../../contract/attachments.ts';
+import { type AnswerRow, limits, type QuestionRow } from '../../../../contract/services/questions.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createComposer } from '../../../kit/composer.ts';
+import { go, goBack, type Screen } from '../../../kit/screens.ts';
+import { service } from './rows.ts';
+
+const composer = createComposer({
+  module: 'LMSQA',
+  placeholder: 'Type Your Answer Here',
+  needsText: true,
+  nothing: 'Answer Cannot be Blank',
+  maxFiles: limits.files,
+  tooMany: 'Maximum 5 files allowed',
+});
+let open: { question: QuestionRow; answer: AnswerRow | undefined; saved(): unknown } | undefined;
+
+async function save() {
+  if (!open || !composer.isReady()) return;
+  const { question, answer, saved } = open;
+  const call = service.addAns({
+    text: composer.text.trim(),
+    files: composer.list(),
+    question: question.key,
+    answer: answer?.key ?? '-1',
+  });
+  if (!(await ask(call, { cover: true }))) return;
+  composer.reset();
+  open = undefined;
+  await goBack(true);
+  await saved();
+}
+
+const screen: Screen = {
+  title: 'Add Answer',
+  look: 'write-answer',
+  full: true,
+  actions: () => [{ label: 'Save', run: save }],
+  view: () => html`<div class="form"><p class="about">${open?.question.text}</p>${composer.view()}</div>`,
+};
+
+/** What was begun for this question is still there when the screen is opened again. */
+export function writeAnswer(question: QuestionRow, saved: () => unknown, answer?: AnswerRow) {
+  if (open?.question.id !== question.id || open.answer?.id !== answer?.id)
+    composer.fill(answer?.text ?? '', readList(answer?.files));
+  open = { question, answer, saved };
+  go(screen);
+}

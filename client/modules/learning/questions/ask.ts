@@ -1,0 +1,69 @@
+/** Asking a question on a lesson, with photos, sound and files, and the topic that it is about. */
+import { html } from 'lit-html';
+import { limits } from '../../../../contract/services/questions.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createComposer } from '../../../kit/composer.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { go, goBack, type Screen } from '../../../kit/screens.ts';
+import { type OpenLesson, refreshLesson } from '../courses/lesson.ts';
+import { service } from './rows.ts';
+
+const composer = createComposer({
+  module: 'LMSQA',
+  placeholder: 'Type Your Question Here',
+  needsText: true,
+  nothing: 'Question Cannot be Blank',
+  maxFiles: limits.files,
+  tooMany: 'Maximum 5 files allowed',
+});
+const state = store({ lesson: undefined as OpenLesson | undefined, topic: '' });
+
+/** Answers whether it was asked; the lesson then shows it. */
+export async function addQuestion(
+  { key: lesson, subject }: OpenLesson,
+  text: string,
+  files = '',
+  topics: string[] = [],
+) {
+  const call = service.addQues({ lesson, text, subject: subject.name, files, topics });
+  const reply = await ask(call, { cover: true });
+  if (reply) await refreshLesson();
+  return !!reply;
+}
+async function save() {
+  const { lesson, topic } = state;
+  if (!lesson || !composer.isReady()) return;
+  const text = composer.text.trim();
+  if (!(await addQuestion(lesson, text, composer.list(), topic ? [topic] : []))) return;
+  composer.reset();
+  await goBack(true);
+}
+
+function topicChoice() {
+  const topics = state.lesson?.reply?.topicList ?? [];
+  if (!topics.length) return '';
+  return html`<div class="field"><label for="question-topic">Topic</label>
+    <span class="select"><select id="question-topic" @change=${(event: Event) => {
+      state.topic = (event.target as HTMLSelectElement).value;
+    }}>
+      <option value="" ?selected=${!state.topic}>Select Topic</option>
+      ${topics.map(({ xt, name }) => html`<option value=${xt} ?selected=${xt === state.topic}>${name}</option>`)}
+    </select>${icon('down')}</span></div>`;
+}
+const screen: Screen = {
+  title: 'Ask Question',
+  full: true,
+  actions: () => [{ label: 'Save', run: save }],
+  view: () => html`<div class="form">${composer.view()}${topicChoice()}</div>`,
+};
+
+/** What was begun on this lesson is still there when the screen is opened again. */
+export function askQuestion(lesson: OpenLesson) {
+  if (state.lesson?.id !== lesson.id) {
+    composer.fill('', []);
+    state.topic = '';
+  }
+  state.lesson = lesson;
+  go(screen);
+}

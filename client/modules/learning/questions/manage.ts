@@ -1,0 +1,83 @@
+/** What staff do with a question: close and reopen it, say that it was asked before, delete it. */
+import { html } from 'lit-html';
+import type { QuestionRow } from '../../../../contract/services/questions.ts';
+import { name } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { clockText } from '../../../kit/dates.ts';
+import { redraw, store } from '../../../kit/draw.ts';
+import { go, goBack, type Screen, showMenu } from '../../../kit/screens.ts';
+import { service } from './rows.ts';
+
+const indianTime = 330;
+
+async function setClosed(question: QuestionRow, closed: 'Y' | 'N') {
+  const call = service.updateQuesFlg({ closed, question: question.key, asker: question.authorId });
+  if (!(await ask(call, { cover: true }))) return;
+  Object.assign(question, { closed, closedBy: name, closedAt: clockText(Date.now(), indianTime) });
+  redraw();
+}
+
+interface List {
+  questions: readonly QuestionRow[];
+  /** After it was deleted. */
+  removed(question: QuestionRow): void;
+}
+export function showOptions(question: QuestionRow, { questions, removed }: List) {
+  const isClosed = question.closed === 'Y';
+  showMenu([
+    isClosed
+      ? { label: 'Open Question', run: () => setClosed(question, 'N') }
+      : { label: 'Close Question', run: () => setClosed(question, 'Y') },
+    { label: 'Duplicate', run: () => choosePrimary(question, questions) },
+    {
+      label: 'Delete',
+      danger: true,
+      confirm: 'Are you sure ?',
+      async run() {
+        if (await ask(service.deleteQues({ question: question.key }), { cover: true })) removed(question);
+      },
+    },
+  ]);
+}
+
+const choice = store({
+  question: {} as QuestionRow,
+  others: [] as readonly QuestionRow[],
+  /** The id of the question that was asked first, "0" for none. */
+  primary: '0',
+});
+async function savePrimary() {
+  const { question, others, primary } = choice;
+  const chosen = others.find(({ id }) => id === primary);
+  const call = service.addDupQues({ primary: chosen?.key ?? '0', text: chosen?.text ?? '', question: question.key });
+  if (!(await ask(call, { cover: true }))) return;
+  Object.assign(question, {
+    primaryId: chosen?.id ?? '0',
+    primaryKey: chosen?.key ?? null,
+    primary: chosen?.text ?? null,
+  });
+  await goBack(true);
+}
+const chooser: Screen = {
+  title: 'Duplicate',
+  look: 'choose-primary',
+  full: true,
+  actions: () => [{ label: 'Save', run: savePrimary }],
+  view: () => html`
+    <p class="about">Which question was asked before "${choice.question.text}"?</p>
+    ${choice.others.length ? '' : html`<p class="nobody">There is no other question here.</p>`}
+    <ul class="list">${choice.others.map(
+      ({ id, text }) => html`<li><label class="row"><span class="text">${text}</span>
+        <input type="checkbox" .checked=${choice.primary === id} @change=${() => {
+          choice.primary = choice.primary === id ? '0' : id;
+        }}></label></li>`,
+    )}</ul>`,
+};
+function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[]) {
+  const others = questions.filter(({ id }) => id !== question.id);
+  const { primaryId: id, primaryKey: key, primary: text } = question;
+  // The first question may stand in another list: saving must not lose it.
+  if (id !== '0' && !others.some(other => other.id === id)) others.unshift({ id, key, text } as QuestionRow);
+  Object.assign(choice, { question, others, primary: question.primaryId });
+  go(chooser);
+}

@@ -1,0 +1,55 @@
+/** Questions as every list shows them: those of a lesson and those that are open. */
+import './questions.css';
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { type QuestionRow, questionService, readAccepted } from '../../../../contract/services/questions.ts';
+import { readTags } from '../../../../contract/tags.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { isStudent } from '../../../frame/session.ts';
+import { icon } from '../../../kit/icons.ts';
+import { richText } from '../../../kit/richtext.ts';
+import { age, shortCount } from './words.ts';
+
+export const service = serviceOf(questionService);
+
+export const counted = ({ answers, views }: QuestionRow) =>
+  html`<span><b>${answers}</b> answers</span><span>${shortCount(Number(views))} views</span>`;
+
+/** Who asked is for the staff. */
+export function askedLine({ time, author, place }: QuestionRow) {
+  if (!time) return 'asked few days ago';
+  return `asked ${age(time)}${isStudent ? '' : ` - ${author}${place ? ` (${place})` : ''}`}`;
+}
+export const tagsOf = ({ topics }: QuestionRow) =>
+  readTags(topics).map(({ name }) => html`<span class="tag">${name}</span>`);
+
+function answerLine(question: QuestionRow) {
+  const accepted = readAccepted(question.accepted);
+  return accepted
+    ? html`<p class="told"><b>Answer - </b>${richText(accepted.text)} - ${accepted.author} <time>${age(accepted.time)}</time></p>`
+    : html`<p class="told none">No answer yet</p>`;
+}
+
+export interface ListActions {
+  open(question: QuestionRow): unknown;
+  /** The options of a question; left out for those who have none. */
+  options?: ((question: QuestionRow) => unknown) | undefined;
+}
+export const questionList = (questions: readonly QuestionRow[], { open, options }: ListActions) =>
+  html`<ul class="questions">${repeat(
+    questions,
+    question => question.id,
+    question => html`<li class="card">
+      <header><p>${askedLine(question)}</p>
+        ${question.closed === 'Y' ? html`<span class="tag">Closed</span>` : ''}
+        ${question.primaryId === '0' ? '' : html`<span class="tag warn">Duplicate</span>`}
+        ${
+          options
+            ? html`<button class="tool" aria-label="Options of ${question.text}" @click=${() => options(question)}>${icon('more')}</button>`
+            : ''
+        }</header>
+      <button class="ques" @click=${() => open(question)}>${question.text}</button>
+      ${answerLine(question)}
+      <footer>${tagsOf(question)}<p class="counts"><span><b>${question.likes}</b> votes</span>${counted(question)}</p></footer>
+    </li>`,
+  )}</ul>`;

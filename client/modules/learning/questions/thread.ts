@@ -1,0 +1,208 @@
+/** One question with its answers and comments: the same screen for staff and students. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { readList } from '../../../../contract/attachments.ts';
+import {
+  type AnswerRow,
+  type CommentRow,
+  firstComments,
+  type QuestionRow,
+} from '../../../../contract/services/questions.ts';
+import { account, isStudent, name } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { showAttachments } from '../../../kit/attachments.ts';
+import { blankRows } from '../../../kit/blank.ts';
+import { redraw, store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { richText } from '../../../kit/richtext.ts';
+import { checkRule } from '../../../kit/rules.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { writeAnswer } from './answer.ts';
+import { askedLine, counted, service, tagsOf } from './rows.ts';
+import { age } from './words.ts';
+
+const empty = {
+  answers: [] as AnswerRow[],
+  /** The first of the answers is the accepted one. */
+  accepted: false,
+  comments: [] as CommentRow[],
+  /** Comments that were written since: the server's own rows take their place when the rest is loaded. */
+  added: [] as CommentRow[],
+  rest: 0,
+  comment: '',
+  problem: '',
+  at: 'loading' as 'loading' | 'here' | 'failed',
+};
+const state = store({ ...empty, question: {} as QuestionRow });
+
+/** The list's own row is brought up to date, so that the list shows what happened here. */
+export async function loadThread(mode: '1' | '2' = '1') {
+  const { question } = state;
+  const reply = await ask(service.getCmnt({ question: question.key, mode }));
+  if (state.question !== question) return;
+  const [found] = reply?.ques ?? [];
+  if (!reply || !found) {
+    // What is on view stays there.
+    if (state.at === 'loading') state.at = 'failed';
+    return;
+  }
+  Object.assign(question, found);
+  Object.assign(state, {
+    answers: reply.ans,
+    accepted: reply.fans.length > 0,
+    comments: reply.cmntList,
+    added: [],
+    rest: Number(found.comments) - firstComments,
+    at: 'here',
+  });
+}
+export function openQuestion(question: QuestionRow) {
+  Object.assign(state, empty, { question });
+  go(screen);
+  return loadThread();
+}
+/** Back still leads to the list. */
+function openPrimary({ primaryId: id, primaryKey: key, primary: text }: QuestionRow) {
+  const question = { id, key, text: text ?? '', primaryId: '0', closed: 'N' } as QuestionRow;
+  Object.assign(state, empty, { question });
+  return loadThread('2');
+}
+
+interface Liked {
+  key: string;
+  likes: string;
+  liked: string;
+}
+async function like(item: Liked) {
+  if (item.liked === '1' || !(await ask(service.addLikeDta({ item: item.key }), { cover: true }))) return;
+  Object.assign(item, { liked: '1', likes: String(Number(item.likes) + 1) });
+  redraw();
+}
+const likeButton = (item: Liked, what: string, word = '') =>
+  html`<button class="like" aria-label="Like ${what}" aria-pressed=${item.liked === '1'} @click=${() => like(item)}>
+    ${icon('like')}<span>${item.likes}${word}</span></button>`;
+
+async function addComment(event: Event) {
+  event.preventDefault();
+  const { question, comment } = state;
+  const text = comment.trim();
+  state.problem = checkRule(text, 'O_X_X_10_200') ?? '';
+  if (state.problem) return;
+  const reply = await ask(service.addCmnt({ question: question.key, text, asker: question.authorId }), { cover: true });
+  if (!reply || state.question !== question) return;
+  const author = isStudent ? `${name} (${[account.cname, account.sname].filter(Boolean).join('-')})` : name;
+  const own = {
+    id: reply.lastInsertId,
+    key: reply.xl,
+    text,
+    author,
+    authorId: account.ovid,
+    time: '',
+    likes: '0',
+    liked: '0',
+  };
+  Object.assign(state, { added: [...state.added, own], comment: '' });
+}
+async function loadRest() {
+  const { question, comments } = state;
+  const reply = await ask(service.loadCmnt({ question: question.key, last: comments.at(-1)?.key }), { cover: true });
+  if (!reply || state.question !== question) return;
+  Object.assign(state, { comments: [...comments, ...reply.cmntList], added: [], rest: 0 });
+}
+
+const files = (list: string | null) => {
+  const found = readList(list);
+  return found.length ? showAttachments(found, { auto: true }) : '';
+};
+
+const questionView = (question: QuestionRow) => html`
+  <article class="card asked">
+    <header><p>${askedLine(question)}</p></header>
+    <h2>${richText(question.text)}</h2>
+    ${files(question.files)}
+    <footer>${tagsOf(question)}</footer>
+    ${
+      question.closed === 'Y' && question.closedAt
+        ? html`<p class="ended">${icon('lock')}Closed ${age(question.closedAt)} by ${question.closedBy}</p>`
+        : ''
+    }
+    <div class="foot">${likeButton(question, 'question', ' votes')}<p class="counts">${counted(question)}</p></div>
+    ${
+      question.primaryId === '0'
+        ? ''
+        : html`<button class="primary" @click=${() => openPrimary(question)}>
+            <span><small>Marked as Duplicate of</small><b>${question.primary}</b></span>${icon('next')}</button>`
+    }
+  </article>`;
+
+const isOwn = ({ authorId }: { authorId: string }) => authorId === account.ovid;
+const answerView = (answer: AnswerRow, accepted: boolean) => html`
+  <li class="card ${accepted ? 'accepted' : ''}">
+    ${answer.verified === 'Y' ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
+    <p class="words"><b>Answer - </b>${richText(answer.text)}</p>
+    ${files(answer.files)}
+    <div class="foot">${likeButton(answer, `answer of ${answer.author}`)}
+      <p class="by"> - ${answer.author} <time>${age(answer.time)}</time></p>
+      ${
+        accepted && isOwn(answer) && !isStudent
+          ? html`<button class="quiet" @click=${() => writeAnswer(state.question, loadThread, answer)}>Edit</button>`
+          : ''
+      }</div>
+  </li>`;
+
+const commentView = (comment: CommentRow) => html`
+  <li><p>${richText(comment.text)}<small> - ${comment.author} <time>${comment.time ? age(comment.time) : 'now'}</time></small></p>
+    ${likeButton(comment, `comment of ${comment.author}`)}</li>`;
+const commentForm = () => html`
+  <form class="say" @submit=${addComment}>
+    <input class="input" aria-label="Add comment" placeholder="Add comment" autocomplete="off" enterkeyhint="send"
+      aria-invalid=${state.problem ? 'true' : 'false'} .value=${state.comment} @input=${(event: Event) => {
+        Object.assign(state, { comment: (event.target as HTMLInputElement).value, problem: '' });
+      }}>
+    <button class="tool" aria-label="Send comment">${icon('send')}</button>
+    ${state.problem ? html`<p class="problem" role="alert">${state.problem}</p>` : ''}
+  </form>`;
+
+function threadView() {
+  const { question, answers, accepted, comments, added, rest } = state;
+  const isOpen = question.closed !== 'Y' && question.primaryId === '0';
+  return html`
+    ${
+      answers.length
+        ? html`<ul class="replies" aria-label="Answers">${repeat(
+            answers,
+            answer => answer.id,
+            (answer, at) => answerView(answer, accepted && !at),
+          )}</ul>`
+        : html`<p class="nobody">No answer yet</p>`
+    }
+    ${
+      isOpen && !answers.some(isOwn)
+        ? html`<button class="main soft" @click=${() => writeAnswer(question, loadThread)}>Post Answer</button>`
+        : ''
+    }
+    ${
+      comments.length + added.length || isOpen
+        ? html`<section class="card comments"><h2>Comments</h2>
+            <ul>${repeat([...comments, ...added], comment => comment.id, commentView)}</ul>
+            ${rest > 0 ? html`<button class="quiet" @click=${loadRest}>Show <b>${rest}</b> more comment(s)</button>` : ''}
+            ${isOpen ? commentForm() : ''}</section>`
+        : ''
+    }`;
+}
+
+const screen: Screen = {
+  title: 'Question',
+  look: 'thread-of',
+  full: true,
+  view: () => html`
+    ${state.at === 'here' ? questionView(state.question) : html`<article class="card asked"><h2>${state.question.text}</h2></article>`}
+    ${
+      state.at === 'loading'
+        ? blankRows('Loading answers', 2)
+        : state.at === 'here'
+          ? threadView()
+          : html`<p class="nobody">The answers could not be loaded.</p>
+              <button class="main soft" @click=${() => loadThread()}>Try again</button>`
+    }`,
+};

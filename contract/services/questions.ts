@@ -1,0 +1,70 @@
+/** Questions that students and staff ask on a chapter, with their answers, comments and likes. */
+import { as, columnsOf, method, type Row, service } from '../service.ts';
+
+/** What a question, answer or comment may hold. */
+export const limits = { files: 5, comment: { least: 10, most: 200 }, quick: { least: 10, most: 500 } } as const;
+/** How many comments come with a question; the rest is asked for. */
+export const firstComments = 5;
+
+/**
+ * `closed` is "Y" or "N"; `primary` is the question that this one duplicates, id "0" when it duplicates none; `accepted`
+ * is a text of three parts, `readAccepted` takes it apart. `place` is the class of a student, nothing for staff.
+ */
+export const questionRows =
+  'text=ques id=quesId key=xq answer=answer? closed=flg closedBy=clby? closedAt=cldt? primaryId=dupId primaryKey=xd? primary=dupQues? authorId=byId authorKey=xb author=by place=cls? time=cdt? topics=topicName? subject=subName likes=likes liked=dlk answers=ansCnt views=views accepted=fans? comments=ccnt files=attch?';
+/** `verified` is "Y" for the accepted answer of a member of staff. */
+const answers = 'id text authorId author files? verified time likes liked key=xd';
+const comments = 'text=cmnt author=byName time=dt likes=likes id=cmntId key=xc liked=dlk authorId=byOvId';
+
+export type QuestionRow = Row<typeof questionRows>;
+export const questionFields = columnsOf(questionRows).map(([name]) => name as keyof QuestionRow);
+export type AnswerRow = Row<typeof answers>;
+export type CommentRow = Row<typeof comments>;
+
+export interface Accepted {
+  text: string;
+  author: string;
+  time: string;
+}
+const joiner = '@@';
+export const acceptedText = ({ text, author, time }: Accepted) => [text, author, time].join(joiner);
+/** Read from its end: an answer may hold the joiner itself. */
+export function readAccepted(packed: string | null): Accepted | undefined {
+  const parts = (packed ?? '').split(joiner);
+  const [author = '', time = ''] = parts.splice(-2);
+  return packed ? { text: parts.join(joiner), author, time } : undefined;
+}
+
+const made = { lastInsertId: as<string>(), xl: as<string>() };
+
+export const questionService = service('dwrElearningService', {
+  /** What is open for the caller. `access` "1": may manage the questions of the whole branch. */
+  getOpenDoubts: method('staff', '$oid $otype $eovid $bid $role $hbid', {
+    quesList: questionRows,
+    access: as<string>(),
+    sesDt: as<string | null>(),
+  }),
+  addQues: method(
+    'anyone',
+    'lesson:lesson text $oid $otype subject? $eovid $oid $otype $role $bid $name $class files topics:topic[]',
+    made,
+  ),
+  /** `mode`: "1" opened from a list, "2" by the way from its duplicate. `accepted` holds one answer at most. */
+  getCmnt: method('anyone', 'question:question mode $eovid', {
+    ques: questionRows,
+    fans: answers,
+    ans: answers,
+    cmntList: comments,
+  }),
+  /** The comments after the last one that is shown. */
+  loadCmnt: method('anyone', 'question:question $eovid last', { cmntList: comments }),
+  addCmnt: method('anyone', 'question:question text $eovid $name asker? $otype $oid', made),
+  /** `answer`: the one that is changed, "-1" for a new one. */
+  addAns: method('anyone', 'text $eovid $name files $role question:question $otype answer'),
+  /** `item` is a question, an answer or a comment. */
+  addLikeDta: method('anyone', 'item:contribution $eovid kind? $name'),
+  updateQuesFlg: method('staff', 'closed question:question asker? $name'),
+  /** `primary`: "0" when the question is no duplicate after all. */
+  addDupQues: method('staff', 'primary text question:question $name'),
+  deleteQues: method('staff', 'question:question'),
+});

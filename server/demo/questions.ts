@@ -1,0 +1,166 @@
+/** What the demo's students ask about their lessons, and what they are told. */
+import type { Attachment } from '../../contract/attachments.ts';
+import { toList } from '../../contract/attachments.ts';
+import { now } from '../domain/clock.ts';
+import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
+import { addPicture } from './files.ts';
+
+const hour = 3_600_000;
+
+interface DemoQuestion {
+  /** The name of a chapter or of a topic. */
+  on: string;
+  by: string;
+  hours: number;
+  text: string;
+  picture?: string;
+  answers?: readonly (readonly [string, string])[];
+  comments?: readonly (readonly [string, string])[];
+  likes?: string;
+  views: number;
+  closedBy?: string;
+  /** How the question begins that this one repeats. */
+  repeats?: string;
+}
+
+const class7: readonly DemoQuestion[] = [
+  {
+    on: 'Multiplying and dividing',
+    by: 'Meera Das',
+    hours: 76,
+    text: 'Why is a negative number times a negative number positive? I know the rule, but I want to understand it.',
+    answers: [
+      ['Nina Paul', 'I think of a film: walking backwards, played backwards, looks like walking forwards.'],
+      [
+        'Ravi Sen',
+        'Look at the pattern: 2 x (-3) = -6, 1 x (-3) = -3, 0 x (-3) = 0. Each step adds 3, so (-1) x (-3) has to be 3.',
+      ],
+    ],
+    comments: [
+      ['Meera Das', 'The pattern makes it clear, thank you!'],
+      ['Nina Paul', 'Does it work with fractions as well?'],
+      ['Ravi Sen', 'It does. Try the same rows with one half.'],
+      ['Nina Paul', 'Tried it, and it really adds up.'],
+      ['Meera Das', 'I will draw this on our class wall.'],
+      ['Nina Paul', 'Please bring the blue markers tomorrow.'],
+      ['Meera Das', 'They are in my bag already.'],
+    ],
+    likes: 'Nina Paul,Ravi Sen',
+    views: 48,
+  },
+  {
+    on: 'Pairs of angles',
+    by: 'Nina Paul',
+    hours: 52,
+    text: 'Do two angles that make 90 degrees together have to lie next to each other?',
+    answers: [['Ravi Sen', 'No. Complementary angles only have to add up to 90 degrees, wherever they are.']],
+    views: 21,
+    closedBy: 'Ravi Sen',
+  },
+  {
+    on: 'Multiplying and dividing',
+    by: 'Nina Paul',
+    hours: 30,
+    text: 'Minus times minus is plus. Who decided that?',
+    repeats: 'Why is a negative',
+    views: 9,
+  },
+  {
+    on: 'Photosynthesis',
+    by: 'Nina Paul',
+    hours: 26,
+    text: 'These plants in our school garden have red leaves. Can a leaf that is not green make food?',
+    picture: 'garden.jpg',
+    answers: [['Meera Das', 'My grandfather says the green is still in there, the red only covers it.']],
+    likes: 'Meera Das',
+    views: 17,
+  },
+  {
+    on: 'Simile and metaphor',
+    by: 'Meera Das',
+    hours: 5,
+    text: 'Is "time flies" a metaphor, or is it just something that people say?',
+    views: 6,
+  },
+  {
+    on: 'Temperature',
+    by: 'Nina Paul',
+    hours: 2,
+    text: 'Why do we have to shake a clinical thermometer before we use it again?',
+    views: 3,
+  },
+];
+const science11: readonly DemoQuestion[] = [
+  {
+    on: 'Free fall',
+    by: 'Lena Voss',
+    hours: 20,
+    text: 'If I throw a ball straight up, is its acceleration zero at the highest point?',
+    answers: [
+      [
+        'Ravi Sen',
+        'Its velocity is zero there, its acceleration is not: gravity never takes a break. It stays 9.8 m/s2.',
+      ],
+    ],
+    likes: 'Ravi Sen',
+    views: 12,
+  },
+  {
+    on: 'Laws of Motion',
+    by: 'Lena Voss',
+    hours: 3,
+    text: 'A horse pulls a cart and the cart pulls the horse just as hard. Why do they move at all?',
+    views: 2,
+  },
+];
+
+function fill(branch: number, questions: readonly DemoQuestion[]) {
+  const personOf = (name: string) =>
+    store.one<{ id: number; staff: number; place: string }>(
+      `select a.id, a.role <> 'S' staff, coalesce(k.name || coalesce('-' || s.name, ''), '') place
+       from account a join person p on p.id = a.person left join enrolment e on e.account = a.id
+         left join class k on k.id = e.class left join section s on s.id = e.section
+       where a.branch = ? and p.first_name || ' ' || p.last_name = ? order by a.id`,
+      branch,
+      name,
+    )!;
+  for (const { on, by, hours, text, picture, views, closedBy, repeats, ...said } of questions) {
+    const { chapter, topic } = store.one<{ chapter: number; topic: number | null }>(
+      `select c.id chapter, t.id topic from chapter c join learning_subject s on s.id = c.learning_subject
+         left join topic t on t.chapter = c.id and t.name = ?
+       where s.branch = ? and ? in (c.name, t.name)`,
+      ...[on, branch, on],
+    )!;
+    const { id: author, place } = personOf(by);
+    const files: Attachment[] = picture ? [addPicture(author, 'LMSQA', picture)] : [];
+    const created = now() - hours * hour;
+    const question = store.insert(
+      `insert into question(chapter, topic, author, place, text, files, created, views, closed, closed_by, duplicate_of)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, (select id from question where text like ? || '%'))`,
+      ...[chapter, topic, author, place, text, toList(files), created, views],
+      ...[closedBy ? created + 9 * hour : null, closedBy, repeats],
+    );
+    for (const [index, [name, answer]] of (said.answers ?? []).entries()) {
+      const { id, staff } = personOf(name);
+      store.run(
+        'insert into answer(question, author, staff, text, created) values (?, ?, ?, ?, ?)',
+        ...[question, id, staff, answer, created + (index + 1) * hour],
+      );
+    }
+    for (const [index, [name, comment]] of (said.comments ?? []).entries()) {
+      const { id, place } = personOf(name);
+      store.run(
+        'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
+        ...[question, id, place, comment, created + (index + 3) * hour],
+      );
+    }
+    for (const name of said.likes?.split(',') ?? [])
+      store.run('insert into question_like(question, account) values (?, ?)', question, personOf(name).id);
+  }
+}
+
+export function fillQuestions({ main, summit }: Institutes) {
+  fill(main, class7);
+  fill(summit, science11);
+}

@@ -1,0 +1,253 @@
+/** Who sees and manages which questions, which answer is the accepted one, and who hears of it. */
+import {
+  type AnswerRow,
+  acceptedText,
+  type CommentRow,
+  firstComments,
+  type QuestionRow,
+} from '../../contract/services/questions.ts';
+import { toTags } from '../../contract/tags.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { wireTime } from './clock.ts';
+import { chapterFor, chapterOf, type Lesson, valuesOf } from './courses.ts';
+import { addFeedItem } from './feed.ts';
+import { opaque, reveal } from './secrets.ts';
+
+export interface Question {
+  id: number;
+  chapter: number;
+  author: number;
+  text: string;
+  files: string;
+  closed: number | null;
+  duplicate_of: number | null;
+}
+interface StoredQuestion extends Question {
+  topic: number | null;
+  topic_name: string | null;
+  subject: string;
+  author_name: string;
+  place: string;
+  created: number;
+  closed_by: string | null;
+  views: number;
+  primary_text: string | null;
+  answer: string | null;
+  answered_by: string | null;
+  answered: number | null;
+  answers: number;
+  comments: number;
+  likes: number;
+  liked: number;
+}
+const nameOf = (person: string) =>
+  `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
+const likes = (kind: string, row: string) => `
+  (select count(*) from ${kind}_like l where l.${kind} = ${row}.id) likes,
+  exists (select 1 from ${kind}_like l where l.${kind} = ${row}.id and l.account = :account) liked`;
+
+const questionQuery = `
+  select q.*, t.name topic_name, s.name subject, ${nameOf('p')} author_name, d.text primary_text,
+    r.text answer, r.created answered, ${nameOf('rp')} answered_by,
+    (select count(*) from answer where question = q.id) answers,
+    (select count(*) from question_comment where question = q.id) comments, ${likes('question', 'q')}
+  from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
+    join account a on a.id = q.author join person p on p.id = a.person
+    left join topic t on t.id = q.topic and t.removed = 0 left join question d on d.id = q.duplicate_of
+    left join answer r on r.id = (select id from answer where question = q.id order by staff desc, id limit 1)
+    left join account ra on ra.id = r.author left join person rp on rp.id = ra.person`;
+
+const text = (value: number | null) => (value === null ? null : String(value));
+const questionRow = (row: StoredQuestion): QuestionRow => ({
+  text: row.text,
+  id: String(row.id),
+  key: opaque('question', row.id),
+  answer: row.answer,
+  closed: row.closed ? 'Y' : 'N',
+  closedBy: row.closed_by,
+  closedAt: row.closed ? wireTime(row.closed) : null,
+  primaryId: text(row.duplicate_of) ?? '0',
+  primaryKey: row.duplicate_of ? opaque('question', row.duplicate_of) : null,
+  primary: row.primary_text,
+  authorId: String(row.author),
+  authorKey: opaque('member', row.author),
+  author: row.author_name,
+  place: row.place,
+  time: wireTime(row.created),
+  topics: row.topic_name && toTags([{ id: String(row.topic), name: row.topic_name }]),
+  subject: row.subject,
+  likes: String(row.likes),
+  liked: String(row.liked),
+  answers: String(row.answers),
+  views: String(row.views),
+  accepted: row.answered
+    ? acceptedText({ text: row.answer!, author: row.answered_by!, time: wireTime(row.answered) })
+    : null,
+  comments: String(row.comments),
+  files: row.files,
+});
+
+const rowsWhere = (caller: Caller, condition: string, more = {}) =>
+  store
+    .all<StoredQuestion>(`${questionQuery} where ${condition} order by q.id desc`, { ...valuesOf(caller), ...more })
+    .map(questionRow);
+
+/** The questions of a chapter, or those of one of its topics, newest first. */
+export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
+  rowsWhere(caller, 'q.chapter = :chapter and (:topic is null or q.topic = :topic)', { chapter, topic });
+export const rowOf = (caller: Caller, { id }: Question) => rowsWhere(caller, 'q.id = :id', { id });
+
+/** What waits on the chapters of the caller: teachers look after the subjects that they write. */
+export const openQuestions = (caller: Caller) => rowsWhere(caller, `q.closed is null and ${chapterFor(caller)}`);
+
+/** How many are open, and how many of them nobody has answered yet. */
+export const countQuestions = (caller: Caller) =>
+  store.one<{ open: number; pending: number }>(
+    `select count(*) open,
+       count(*) filter (where q.duplicate_of is null and not exists (select 1 from answer where question = q.id)) pending
+     from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
+     where q.closed is null and ${chapterFor(caller)}`,
+    valuesOf(caller),
+  )!;
+
+/** A question on a chapter that the caller may read. */
+export function questionByKey(caller: Caller, key: string) {
+  const question = store.one<Question>('select * from question where id = ?', reveal('question', key));
+  return question && chapterOf(caller, opaque('chapter', question.chapter)) ? question : undefined;
+}
+
+/** What can be liked. */
+const kinds = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
+export interface Contribution {
+  kind: (typeof kinds)[keyof typeof kinds];
+  id: number;
+  question: Question;
+}
+export function contributionByKey(caller: Caller, key: string): Contribution | undefined {
+  for (const [name, kind] of Object.entries(kinds)) {
+    const id = Number(reveal(name, key));
+    if (!id) continue;
+    const of =
+      kind === 'question'
+        ? { question: id }
+        : store.one<{ question: number }>(`select question from ${kind} where id = ?`, id);
+    const question = of && questionByKey(caller, opaque('question', of.question));
+    return question && { kind, id, question };
+  }
+  return undefined;
+}
+/** One like of each person, however often it is sent. */
+export const like = ({ account }: Caller, { kind, id }: Contribution) =>
+  store.run(`insert or ignore into ${kind}_like(${kind}, account) values (?, ?)`, id, account);
+
+/** A student's class beside the name, "7-B"; nothing for staff. */
+export const placeOf = ({ class: of, section }: Caller) =>
+  store.one<{ name: string }>(
+    `select k.name || coalesce('-' || s.name, '') name from class k left join section s on s.id = ? where k.id = ?`,
+    section,
+    of,
+  )?.name ?? '';
+
+interface StoredAnswer {
+  id: number;
+  question: number;
+  author: number;
+  author_name: string;
+  staff: number;
+  text: string;
+  files: string;
+  created: number;
+  likes: number;
+  liked: number;
+}
+/** The accepted answer comes first: the first of the staff, or the first at all. */
+export const answersTo = (caller: Caller, { id }: Question) =>
+  store
+    .all<StoredAnswer>(
+      `select r.*, ${nameOf('p')} author_name, ${likes('answer', 'r')}
+       from answer r join account a on a.id = r.author join person p on p.id = a.person
+       where r.question = :id order by r.staff desc, r.id`,
+      { id, account: caller.account },
+    )
+    .map(
+      (row, at): AnswerRow => ({
+        id: String(row.id),
+        text: row.text,
+        authorId: String(row.author),
+        author: row.author_name,
+        files: row.files,
+        verified: at || !row.staff ? 'N' : 'Y',
+        time: wireTime(row.created),
+        likes: String(row.likes),
+        liked: String(row.liked),
+        key: opaque('answer', row.id),
+      }),
+    );
+/** An answer of the caller's own. */
+export const ownAnswer = ({ account }: Caller, { id }: Question) =>
+  store.one<{ id: number; files: string }>(
+    'select id, files from answer where question = ? and author = ?',
+    id,
+    account,
+  );
+
+interface StoredComment {
+  id: number;
+  author: number;
+  author_name: string;
+  place: string;
+  text: string;
+  created: number;
+  likes: number;
+  liked: number;
+}
+/** In their order: the first ones, or all after a known one. */
+export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
+  store
+    .all<StoredComment>(
+      `select c.*, ${nameOf('p')} author_name, ${likes('question_comment', 'c')}
+       from question_comment c join account a on a.id = c.author join person p on p.id = a.person
+       where c.question = :id and c.id > :after order by c.id limit :most`,
+      {
+        id,
+        account: caller.account,
+        after: after === undefined ? 0 : Number(reveal('question comment', after) ?? 0),
+        most: after === undefined ? firstComments : -1,
+      },
+    )
+    .map(
+      (row): CommentRow => ({
+        text: row.text,
+        author: row.author_name + (row.place && ` (${row.place})`),
+        time: wireTime(row.created),
+        likes: String(row.likes),
+        id: String(row.id),
+        key: opaque('question comment', row.id),
+        liked: String(row.liked),
+        authorId: String(row.author),
+      }),
+    );
+
+/** Whether a question leads back to another one by the way of duplicates. */
+export function leadsTo(from: Question, to: Question): boolean {
+  return !!store.one(
+    `with recursive way(id) as (
+       select ? union select q.duplicate_of from question q join way w on w.id = q.id where q.duplicate_of is not null)
+     select 1 from way where id = ?`,
+    from.id,
+    to.id,
+  );
+}
+
+/** The one who asked hears that somebody else has answered. */
+export function tellAsker({ account, type, name }: Caller, question: Question) {
+  if (question.author === account) return;
+  const asked = question.text.length > 80 ? `${question.text.slice(0, 80).trim()}...` : question.text;
+  addFeedItem({
+    type,
+    title: 'Question',
+    text: `${name} answered your question: ${asked}`,
+    audience: [{ account: question.author }],
+  });
+}

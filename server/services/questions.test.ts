@@ -1,0 +1,131 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { courseService } from '../../contract/services/courses.ts';
+import { dwrFCMService } from '../../contract/services/feed.ts';
+import { questionService, readAccepted } from '../../contract/services/questions.ts';
+import { store } from '../store/store.ts';
+import { type Acting, actAs, openDemo } from '../testing.ts';
+
+before(openDemo);
+const why = (code: number, reason = '') => ({ name: 'Refused', code, message: reason });
+
+const meera = () => actAs('9000000003', ({ fname }) => fname === 'Meera');
+const kiran = () => actAs('9000000003', ({ fname }) => fname === 'Kiran');
+const nina = () => actAs('9000000008');
+const ravi = () => actAs('9000000002');
+const questions = (who: Acting) => who.service(questionService);
+
+/** Asks on a topic of the demo; answers the question's key. */
+async function ask(who: Acting, text: string, more = {}) {
+  const [topic] = (await who.service(courseService).getSearchRes({ text: 'Tenses' })).topicList;
+  const { xl } = await questions(who).addQues({ lesson: topic!.xt, text, files: '', topics: [], ...more });
+  return xl;
+}
+const thread = async (who: Acting, question: string) => {
+  const { ques, fans, ans, cmntList } = await questions(who).getCmnt({ question, mode: '1' });
+  return { row: ques[0]!, accepted: fans[0], answers: ans, comments: cmntList };
+};
+const answer = (who: Acting, question: string, text: string, key = '-1') =>
+  questions(who).addAns({ question, text, files: '', answer: key });
+
+test('a classmate answers first, the teacher has the last word, and the asker hears of it', async () => {
+  const question = await ask(meera(), '  When do I say "have been"?  ');
+  const [open] = (await questions(ravi()).getOpenDoubts()).quesList;
+  assert.deepEqual(
+    [open?.text, open?.author, open?.place, open?.topics?.split('@@')[1], open?.accepted],
+    ['When do I say "have been"?', 'Meera Das', '7-B', 'Tenses', null],
+  );
+
+  await answer(nina(), question, 'When it is not over yet @@ I think');
+  const first = await thread(meera(), question);
+  assert.deepEqual(
+    [first.accepted?.author, first.accepted?.verified, readAccepted(first.row.accepted)?.text],
+    ['Nina Paul', 'N', 'When it is not over yet @@ I think'],
+  );
+  await answer(ravi(), question, 'For what began before and goes on.');
+  const { accepted, answers, row } = await thread(meera(), question);
+  assert.deepEqual([accepted?.author, accepted?.verified, answers.length, row.answers], ['Ravi Sen', 'Y', 2, '2']);
+
+  const { fcmBeanList: news } = await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 });
+  assert.deepEqual(
+    news.slice(0, 2).map(({ fmsg }) => fmsg),
+    [
+      'Ravi Sen answered your question: When do I say "have been"?',
+      'Nina Paul answered your question: When do I say "have been"?',
+    ],
+  );
+  await assert.rejects(answer(nina(), question, 'Once more'), why(2000, 'You have answered this question already.'));
+  await answer(nina(), question, 'When it is not over yet.', answers[1]!.key);
+  await assert.rejects(answer(meera(), question, 'Not mine', answers[1]!.key), why(1001));
+  assert.equal((await thread(nina(), question)).answers[1]!.text, 'When it is not over yet.');
+});
+
+test('each like counts once, for a question, an answer and a comment', async () => {
+  const question = await ask(meera(), 'What is an irregular verb?');
+  await answer(nina(), question, 'One that goes its own way.');
+  await questions(nina()).addCmnt({ question, text: 'As in go, went, gone' });
+  const { row, answers, comments } = await thread(meera(), question);
+  for (const item of [row.key, answers[0]!.key, comments[0]!.key])
+    for (const who of [meera(), meera(), nina()]) await questions(who).addLikeDta({ item });
+  const after = await thread(meera(), question);
+  for (const one of [after.row, after.answers[0]!, after.comments[0]!])
+    assert.deepEqual([one.likes, one.liked], ['2', '1']);
+  assert.equal((await thread(ravi(), question)).row.liked, '0');
+});
+
+test('five comments come with a question, the others when they are asked for', async () => {
+  const [found] = (await questions(ravi()).getOpenDoubts()).quesList.filter(({ comments }) => comments === '7');
+  const { comments } = await thread(meera(), found!.key);
+  assert.deepEqual([comments.length, comments[0]?.author], [5, 'Meera Das (7-B)']);
+  const { cmntList } = await questions(meera()).loadCmnt({ question: found!.key, last: comments[4]!.key });
+  assert.deepEqual(
+    cmntList.map(({ text }) => text),
+    ['Please bring the blue markers tomorrow.', 'They are in my bag already.'],
+  );
+});
+
+test('a closed question and a duplicate take nothing more; duplicates never lead in a circle', async () => {
+  const [first, second] = [await ask(meera(), 'Is "to sleep" a verb?'), await ask(nina(), 'Sleeping: noun or verb?')];
+  const staff = questions(ravi());
+  await staff.updateQuesFlg({ question: first, closed: 'Y' });
+  assert.equal((await thread(meera(), first)).row.closedBy, 'Ravi Sen');
+  await assert.rejects(answer(nina(), first, 'It is'), why(2000, 'This question is closed.'));
+  await staff.updateQuesFlg({ question: first, closed: 'N' });
+  await answer(nina(), first, 'It is');
+
+  await staff.addDupQues({ question: second, primary: first, text: '' });
+  assert.equal((await thread(nina(), second)).row.primary, 'Is "to sleep" a verb?');
+  await assert.rejects(questions(meera()).addCmnt({ question: second, text: 'Both, I should say' }), { code: 2000 });
+  for (const question of [first, second])
+    await assert.rejects(staff.addDupQues({ question, primary: second, text: '' }), { code: 2000 });
+  await staff.deleteQues({ question: first });
+  assert.equal((await thread(nina(), second)).row.primaryId, '0');
+});
+
+test('questions stay with those who read their chapter', async () => {
+  const question = await ask(meera(), 'Who can read this?');
+  await assert.rejects(thread(kiran(), question), why(1001));
+  await assert.rejects(thread(actAs('9000000009'), question), why(1001));
+  await assert.rejects(questions(nina()).updateQuesFlg({ question, closed: 'Y' }), why(1001));
+  // A colleague without a subject has nothing to look after; who runs the courses sees everything.
+  const isha = await questions(actAs('9000000011')).getOpenDoubts();
+  const asha = await questions(actAs('9000000001')).getOpenDoubts();
+  assert.deepEqual([isha.quesList, isha.access, asha.access], [[], '0', '1']);
+  assert.ok(asha.quesList.some(({ key }) => key === question));
+});
+
+test('what no page sends is refused: blanks, six files, files and topics of others', async () => {
+  const files = (count: number) => 'fabc@a.jpg@10@,'.repeat(count);
+  const add = (id: string, account: number) =>
+    store.run(
+      "insert into file(id, account, organisation, module, name, type, size, preview, time) values (?, ?, 12, 'LMSQA', 'a.jpg', 'image/jpeg', 10, 0, 0)",
+      id,
+      account,
+    );
+  add('fabc', Number(meera().account.accountid));
+  add('fdef', Number(nina().account.accountid));
+  await ask(meera(), 'Five are fine', { files: files(5) });
+  const [other] = (await meera().service(courseService).getSearchRes({ text: 'Photosynthesis' })).topicList;
+  for (const wrong of [{ files: files(6) }, { files: 'fdef@a.jpg@10@,' }, { topics: [other!.xt] }, { text: ' \n ' }])
+    await assert.rejects(ask(meera(), 'A question', wrong), why(1002), JSON.stringify(wrong));
+});

@@ -1,0 +1,129 @@
+/** The service of questions and answers. Who writes and what is accepted, the server knows; calls only bring texts. */
+import { readList, toList } from '../../contract/attachments.ts';
+import { isRefused } from '../../contract/files.ts';
+import { limits, questionService } from '../../contract/services/questions.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { now } from '../domain/clock.ts';
+import { managesCourses } from '../domain/courses.ts';
+import { fileOf, removeFile } from '../domain/files.ts';
+import {
+  answersTo,
+  commentsOn,
+  leadsTo,
+  like,
+  openQuestions,
+  ownAnswer,
+  placeOf,
+  type Question,
+  questionByKey,
+  rowOf,
+  tellAsker,
+} from '../domain/questions.ts';
+import { opaque, reveal } from '../domain/secrets.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const because = (freason: string) => ({ errorCode: 2000, freason });
+
+/** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
+function readFiles(caller: Caller, list: string) {
+  const files = readList(list);
+  const areOwn = files.every(({ id, name }) => fileOf(id)?.account === caller.account && !isRefused(name));
+  return areOwn && files.length <= limits.files ? toList(files) : undefined;
+}
+async function dropFiles(before: string, after = '') {
+  const kept = new Set(readList(after).map(({ id }) => id));
+  for (const { id } of readList(before)) if (!kept.has(id)) await removeFile(id);
+}
+
+/** Why nothing can be said to a question any more. */
+function ended({ closed, duplicate_of: primary }: Question) {
+  if (closed) return because('This question is closed.');
+  return primary ? because('This question is a duplicate. Please go to the first one.') : undefined;
+}
+
+serve(questionService, {
+  getOpenDoubts: caller => ({
+    quesList: openQuestions(caller),
+    access: managesCourses(caller) ? '1' : '0',
+    sesDt: caller.session === null ? null : String(caller.session),
+  }),
+
+  addQues(caller, { lesson, text: typed, files: list, topics }) {
+    const [text, files] = [typed.trim(), readFiles(caller, list)];
+    const [topic = null] = topics.map(({ id }) => id);
+    if (!text || files === undefined || topics.length > 1) return invalid;
+    if (topics.some(({ chapter }) => chapter !== lesson.chapter)) return invalid;
+    const id = store.insert(
+      'insert into question(chapter, topic, author, place, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
+      ...[lesson.chapter, topic ?? lesson.topic, caller.account, placeOf(caller), text, files, now()],
+    );
+    return { lastInsertId: String(id), xl: opaque('question', id) };
+  },
+
+  getCmnt(caller, { question }) {
+    store.run('update question set views = views + 1 where id = ?', question.id);
+    const ans = answersTo(caller, question);
+    return { ques: rowOf(caller, question), ans, fans: ans.slice(0, 1), cmntList: commentsOn(caller, question) };
+  },
+  loadCmnt: (caller, { question, last }) => ({ cmntList: commentsOn(caller, question, last) }),
+
+  addCmnt(caller, { question, text: typed }) {
+    const text = typed.trim();
+    if (text.length < limits.comment.least || text.length > limits.comment.most) return invalid;
+    const refusal = ended(question);
+    if (refusal) return refusal;
+    const id = store.insert(
+      'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
+      ...[question.id, caller.account, placeOf(caller), text, now()],
+    );
+    return { lastInsertId: String(id), xl: opaque('question comment', id) };
+  },
+
+  async addAns(caller, { text: typed, files: list, question, answer }) {
+    const [text, files, own] = [typed.trim(), readFiles(caller, list), ownAnswer(caller, question)];
+    if (!text || files === undefined) return invalid;
+    const refusal = ended(question);
+    if (refusal) return refusal;
+    if (answer !== '-1') {
+      if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;
+      store.run('update answer set text = ?, files = ? where id = ?', text, files, own.id);
+      await dropFiles(own.files, files);
+      return {};
+    }
+    if (own) return because('You have answered this question already.');
+    store.run(
+      'insert into answer(question, author, staff, text, files, created) values (?, ?, ?, ?, ?, ?)',
+      ...[question.id, caller.account, Number(!caller.student), text, files, now()],
+    );
+    tellAsker(caller, question);
+    return {};
+  },
+
+  addLikeDta(caller, { item }) {
+    like(caller, item);
+    return {};
+  },
+
+  updateQuesFlg(caller, { closed, question }) {
+    if (!/^[YN]$/.test(closed)) return invalid;
+    const [time, by] = closed === 'Y' ? [now(), caller.name] : [null, null];
+    store.run('update question set closed = ?, closed_by = ? where id = ?', time, by, question.id);
+    return {};
+  },
+
+  addDupQues(caller, { primary: key, question }) {
+    const primary = key === '0' ? null : questionByKey(caller, key);
+    if (primary === undefined) return notAllowed;
+    if (primary && leadsTo(primary, question)) return because('That question is a duplicate of this one.');
+    store.run('update question set duplicate_of = ? where id = ?', primary?.id, question.id);
+    return {};
+  },
+
+  async deleteQues(_, { question }) {
+    const answers = store.all<{ files: string }>('select files from answer where question = ?', question.id);
+    store.run('delete from question where id = ?', question.id);
+    for (const { files } of [question, ...answers]) await dropFiles(files);
+    return {};
+  },
+});

@@ -1,0 +1,37 @@
+/** Questions on the chapters of the courses, and what people say to them. */
+export const questions = `
+-- The writer's class stays as it was when they wrote. Ids are never used twice: likes and links travel with them.
+create table question(
+  id integer primary key autoincrement, chapter integer not null references chapter on delete cascade,
+  topic integer references topic on delete set null, author integer not null references account on delete cascade,
+  place text not null default '', text text not null, files text not null default '', created integer not null,
+  views integer not null default 0, closed integer, closed_by text,
+  duplicate_of integer references question on delete set null);
+create index question_on on question(chapter, topic);
+create index question_of on question(duplicate_of);
+
+-- Everybody answers a question once. The first answer counts as accepted, or the first of the staff when there is one.
+create table answer(
+  id integer primary key autoincrement, question integer not null references question on delete cascade,
+  author integer not null references account on delete cascade, staff integer not null,
+  text text not null, files text not null default '', created integer not null);
+create unique index answer_once on answer(question, author);
+create index answer_accepted on answer(question, staff desc, id);
+
+create table question_comment(
+  id integer primary key autoincrement, question integer not null references question on delete cascade,
+  author integer not null references account on delete cascade, place text not null default '',
+  text text not null, created integer not null);
+create index question_comment_on on question_comment(question);
+
+create table question_like(
+  question integer not null references question on delete cascade,
+  account integer not null references account on delete cascade, primary key (question, account)) without rowid;
+create table answer_like(
+  answer integer not null references answer on delete cascade,
+  account integer not null references account on delete cascade, primary key (answer, account)) without rowid;
+create table question_comment_like(
+  question_comment integer not null references question_comment on delete cascade,
+  account integer not null references account on delete cascade,
+  primary key (question_comment, account)) without rowid;
+`;

@@ -1,0 +1,78 @@
+import { readFileSync } from 'node:fs';
+import { expect, type Person, test } from './fixture.ts';
+
+const photo = readFileSync(new URL('../server/demo/pictures/garden.jpg', import.meta.url));
+
+async function learn(person: Person, number: string, account: string | RegExp) {
+  await person.signIn(number);
+  await person.open(account);
+  return person.go('Learn');
+}
+
+test('a student asks with a photo, the teacher answers and closes, and both see the same', async ({ person }) => {
+  test.slow();
+  const [nina, ravi] = [await person(), await person()];
+  const [student, teacher] = await Promise.all([
+    learn(nina, '9000000008', 'Nina Paul'),
+    learn(ravi, '9000000002', /Greenfield/),
+  ]);
+
+  await student.getByRole('button', { name: /Science/ }).click();
+  await student.getByRole('button', { name: /Acids, Bases and Salts/ }).click();
+  await student.getByRole('tab', { name: 'Q&A' }).click();
+  await student.getByRole('button', { name: 'Ask Question' }).click();
+  const chooser = nina.page.waitForEvent('filechooser');
+  await student.getByRole('button', { name: 'Photos' }).click();
+  await (await chooser).setFiles({ name: 'stain.jpg', mimeType: 'image/jpeg', buffer: photo });
+  await student.getByRole('button', { name: /^Remove/ }).waitFor();
+  await student.getByRole('button', { name: 'Save' }).click();
+  await expect(nina.page.getByText('Question Cannot be Blank')).toBeVisible();
+  await student.getByPlaceholder('Type Your Question Here').fill('Why did my curry stain turn red in the wash?');
+  await student.getByLabel('Topic').selectOption('Indicators');
+  await student.getByRole('button', { name: 'Save' }).click();
+  const asked = student.getByRole('listitem').filter({ hasText: 'curry stain' });
+  await expect(asked).toContainText('No answer yet');
+
+  await teacher.getByRole('button', { name: /^Q&A/ }).click();
+  const open = teacher.getByRole('listitem').filter({ hasText: 'curry stain' });
+  await expect(open).toContainText('asked today - Nina Paul (7-B)');
+  await expect(open).toContainText('Indicators');
+  await open.getByRole('button', { name: 'Why did my curry stain' }).click();
+  await expect(teacher.getByRole('article').locator('.pictures img')).toBeVisible();
+  await teacher.getByRole('button', { name: 'Post Answer' }).click();
+  await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it.');
+  await teacher.getByRole('button', { name: 'Save' }).click();
+  const answer = teacher.getByRole('listitem').filter({ hasText: 'turmeric shows it' });
+  await expect(answer).toContainText('Verified');
+  await answer.getByRole('button', { name: 'Edit' }).click();
+  await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it. Try lemon!');
+  await teacher.getByRole('button', { name: 'Save' }).click();
+  await expect(answer).toContainText('Try lemon!');
+
+  await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
+  const seen = student.getByRole('listitem').filter({ hasText: 'Try lemon!' });
+  await seen.getByRole('button', { name: 'Like answer of Ravi Sen' }).click();
+  await expect(seen.getByRole('button', { name: /^Like/ })).toHaveText('1');
+  await student.getByPlaceholder('Add comment').fill('Thanks');
+  await student.getByRole('button', { name: 'Send comment' }).click();
+  await expect(student.getByText('Minimum allowed length - 10')).toBeVisible();
+  await student.getByPlaceholder('Add comment').fill('Lemon turned it yellow again!');
+  await student.getByRole('button', { name: 'Send comment' }).click();
+  await expect(student.getByText('- Nina Paul (7-B) now')).toBeVisible();
+
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  await expect(open).toContainText('Answer - Soap is a base');
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  await teacher.getByRole('button', { name: /^Science/ }).click();
+  await teacher.getByRole('button', { name: /Acids, Bases and Salts/ }).click();
+  await teacher.getByRole('tab', { name: 'Q&A' }).click();
+  await open.getByRole('button', { name: /^Options/ }).click();
+  await teacher.getByRole('button', { name: 'Close Question' }).click();
+  await expect(open).toContainText('Closed');
+
+  await student.getByRole('button', { name: 'Back' }).click();
+  await expect(asked).toContainText('1 answers');
+  await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
+  await expect(student.getByText('Closed today by Ravi Sen')).toBeVisible();
+  await expect(student.getByPlaceholder('Add comment')).toBeHidden();
+});
