@@ -110,6 +110,35 @@ test('who was away for long misses nothing', async ({ person }) => {
   await expect(home.getByText('Day 120')).toBeVisible();
 });
 
+test('news that was announced comes although a request fails, and a folder says that it did not', async ({
+  person,
+}) => {
+  const [asha, nina] = [await person(), await person()];
+  const broken = (method: string, times: number) =>
+    nina.page.route(`**/*.${method}.dwr`, route => route.fulfill({ status: 502 }), { times });
+  await nina.signIn('9000000008');
+  await broken('getFirstNotificationS', 1);
+  await broken('getUsrDashData', 1);
+  await nina.open('Nina Paul');
+  const home = await nina.go('Erp');
+  await expect(home.getByText('Sports day photos')).toBeVisible();
+  await expect(home.getByRole('button', { name: /^Attendance/ })).toBeVisible();
+
+  await broken('getFirstNotificationS', 2);
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const notice = { text: 'Bring your boots', audience: 'S', title: '', ids: [], names: [], files: '', website: '' };
+  await asha.service(noticeService).addNotice(notice);
+  await expect(home.getByText('Bring your boots')).toBeVisible();
+
+  await home.getByRole('tab', { name: 'Drive' }).click();
+  await broken('getFldrData', 1);
+  await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
+  await expect(home.getByText('This list could not be loaded.')).toBeVisible();
+  await home.getByRole('button', { name: 'Try again' }).click();
+  await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
+});
+
 test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {
   const meera = await person();
   const { page } = meera;

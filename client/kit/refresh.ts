@@ -4,6 +4,7 @@ import { connection } from '../frame/server.ts';
 import { wait } from './draw.ts';
 
 const again = 2000;
+const longest = 60_000;
 
 export interface RefreshOptions {
   /** Also while another module is on view. */
@@ -12,22 +13,31 @@ export interface RefreshOptions {
 
 /**
  * Makes the function that asks for a refresh. `step` answers whether there may be more, or nothing when its call
- * failed. Steps never run side by side; a wish that comes during one makes one more.
+ * failed: then it runs again, after longer and longer pauses, until it has an answer. Steps never run side by side; a
+ * wish that comes during one makes one more, and ends a pause.
  */
 export function refresher(step: () => Promise<boolean | undefined>, { always }: RefreshOptions = {}) {
   let wanted = false;
   let running = false;
+  let wake = () => {};
+  const pause = (time: number) => Promise.race([wait(time), new Promise<void>(now => (wake = now))]);
   return async () => {
     wanted = true;
+    wake();
     if (running) return;
     running = true;
     try {
-      while (wanted) {
+      for (let rest = again; wanted; ) {
         wanted = false;
         if (!always) await onView();
         while (!connection.online) await wait(again);
         const more = await step();
-        if (more || (more === undefined && !connection.online)) wanted = true;
+        if (more !== undefined) rest = again;
+        else if (!wanted) {
+          await pause(rest);
+          rest = Math.min(rest * 2, longest);
+        }
+        if (more !== false) wanted = true;
       }
     } finally {
       running = false;

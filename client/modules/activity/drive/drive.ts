@@ -2,14 +2,14 @@
 import { html, type TemplateResult } from 'lit-html';
 import { readNames } from '../../../../contract/attachments.ts';
 import { type DriveFolder, dwrFCMService } from '../../../../contract/services/feed.ts';
-import { serviceOf } from '../../../frame/server.ts';
+import { connection, serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { hueOf } from '../../../kit/avatar.ts';
 import { sql } from '../../../kit/cache.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { noRows } from '../../../kit/no-rows.ts';
+import { noRows, notLoaded } from '../../../kit/no-rows.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
 
 const server = serviceOf(dwrFCMService);
@@ -27,6 +27,7 @@ const state = store({
   /** From the root to the folder on view. */
   path: [root],
   rows: undefined as DriveRow[] | undefined,
+  failed: false,
 });
 const current = () => state.path.at(-1)!;
 
@@ -60,14 +61,16 @@ export async function showDrive(answered: boolean) {
 }
 
 async function open(path: Folder[]) {
-  state.path = path;
-  state.rows = undefined;
+  Object.assign(state, { path, rows: undefined, failed: false });
   await showDrive(false);
   const { drvid, edrvid } = path.at(-1)!;
   if (!edrvid) return;
   const level = path.length;
   const reply = await ask(server.getFldrData({ folder: edrvid }), { quiet: true });
-  if (!reply) return showDrive(true);
+  if (!reply) {
+    if (path === state.path) state.failed = true;
+    return;
+  }
   const files = reply.fileList.map(({ fileId, eFileId, name }) => ({
     drvid: fileId,
     edrvid: eFileId,
@@ -86,6 +89,9 @@ const folderRow = (folder: DriveRow) => html`<li><button class="row" @click=${()
   <span class="text"><b>${folder.name}</b></span>
   ${icon('next')}</button></li>`;
 
+const none = () =>
+  state.failed && connection.online ? notLoaded(() => open(state.path)) : noRows('folder', !!state.rows);
+
 export function driveView(): TemplateResult {
   const { path, rows = [] } = state;
   const folders = rows.filter(row => row.fcnt !== '-1');
@@ -102,5 +108,5 @@ export function driveView(): TemplateResult {
     }
     ${folders.length ? html`<ul class="list" aria-label="Folders">${folders.map(folderRow)}</ul>` : ''}
     ${files.length ? html`<div class="drive-files">${showAttachments(files)}</div>` : ''}
-    ${rows.length ? '' : noRows('folder', !!state.rows)}`;
+    ${rows.length ? '' : none()}`;
 }

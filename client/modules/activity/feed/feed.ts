@@ -5,12 +5,13 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { dwrFCMService, type FeedItem } from '../../../../contract/services/feed.ts';
-import { serviceOf } from '../../../frame/server.ts';
+import { connection, serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { redraw, store } from '../../../kit/draw.ts';
-import { noRows } from '../../../kit/no-rows.ts';
+import type { IconName } from '../../../kit/icons.ts';
+import { noRows, notLoaded } from '../../../kit/no-rows.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
@@ -32,6 +33,8 @@ const state = store({
   homework: [] as FeedRow[],
   /** The server has answered, so that an empty feed is known to be empty. */
   asked: false,
+  /** It did not: it is asked again, but the person is told. */
+  failed: false,
 });
 
 async function showPage(first = 1) {
@@ -70,6 +73,7 @@ async function fetchNew() {
   const reply = await quietly(() =>
     isStudent ? server.getFirstNotificationS({ mark }) : server.getFirstNotificationE({ mark }),
   );
+  state.failed = !reply;
   if (!reply) return undefined;
   const items = reply.fcmBeanList;
   const [newest, oldest] = [items[0]?.notId ?? 0, items.at(-1)?.notId ?? 0];
@@ -98,12 +102,15 @@ setInterval(redraw, 60_000);
 /** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
 const isShown = ({ title }: FeedRow) => !isSchool || title !== 'Failed Login Attempt';
 
+const none = (drawing: IconName) =>
+  state.failed && !state.asked && connection.online ? notLoaded(lookForNew) : noRows(drawing, state.asked);
+
 export const feedView = (): TemplateResult =>
   pages.state.rows?.length
     ? pages.view(row => (isShown(row) ? feedCard(row) : html``), { look: 'feed', label: 'Activity' })
-    : noRows('bell', state.asked);
+    : none('bell');
 
 export const homeworkView = (): TemplateResult =>
   state.homework.length
     ? html`<ul class="feed" aria-label="Homework">${repeat(state.homework, row => row.notid, homeworkCard)}</ul>`
-    : noRows('pen', state.asked);
+    : none('pen');
