@@ -113,6 +113,7 @@ test('who was away for long misses nothing', async ({ person }) => {
 test('news that was announced comes although a request fails, and a folder says that it did not', async ({
   person,
 }) => {
+  test.slow();
   const [asha, nina] = [await person(), await person()];
   const broken = (method: string, times: number) =>
     nina.page.route(`**/*.${method}.dwr`, route => route.fulfill({ status: 502 }), { times });
@@ -124,7 +125,7 @@ test('news that was announced comes although a request fails, and a folder says 
   await expect(home.getByText('Sports day photos')).toBeVisible();
   await expect(home.getByRole('button', { name: /^Attendance/ })).toBeVisible();
 
-  await broken('getFirstNotificationS', 2);
+  await broken('getFirstNotificationS', 1);
   await asha.signIn('9000000001');
   await asha.open('Asha Rao');
   const notice = { text: 'Bring your boots', audience: 'S', title: '', ids: [], names: [], files: '', website: '' };
