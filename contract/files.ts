@@ -21,6 +21,12 @@ export const extensionOf = (name: string) =>
     .split('.')
     .pop()!
     .toLowerCase();
+/** A name and what follows its last dot, which people leave alone when they rename a file. */
+export function nameParts(full: string) {
+  const dot = full.lastIndexOf('.');
+  return dot > 0 ? { name: full.slice(0, dot), extension: full.slice(dot + 1) } : { name: full, extension: '' };
+}
+export const joinName = (name: string, extension: string) => (extension ? `${name}.${extension}` : name);
 export const isRefused = (name: string) => refused.has(extensionOf(name));
 
 export type Kind = 'image' | 'audio' | 'video' | 'file';

@@ -34,6 +34,8 @@ declare global {
     dwr_file_server: string;
     /** Archives are installed only when this key signed them. */
     updateKey: string;
+    videoWatch: string;
+    learnSearch: boolean;
     init(): void;
   }
   interface Window {

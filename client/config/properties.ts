@@ -45,6 +45,10 @@ const stored = (name: string) => {
 const OVConfig = {
   mode,
   updateKey: UPDATE_KEY,
+  /** The address of a video's page at the public video site, up to the video's id. */
+  videoWatch: 'https://www.youtube.com/watch?v=',
+  /** Whether students find the search and their recent topics on the learning page. */
+  learnSearch: false,
   init() {
     const { scheme, domain } = Object.assign(this, places[mode]);
     const at = (label: string) => scheme + label + domain;

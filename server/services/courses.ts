@@ -1,5 +1,6 @@
 /** The service of the courses: names, texts and links are checked here. */
 import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
+import { isVideo } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionOf } from '../domain/classes.ts';
 import {
@@ -47,8 +48,6 @@ const remove = (table: 'learning_subject' | 'chapter' | 'topic' | 'material', id
   store.run(`update ${table} set removed = 1 where id = ?`, id);
   return {};
 };
-/** A video goes by its id alone: eleven letters, digits, "-" and "_". */
-const isVideo = (id: string) => /^[\w-]{6,20}$/.test(id);
 const isPicture = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
 
 const ownFile = ({ organisation }: Caller, id: string) => {

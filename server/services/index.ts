@@ -19,3 +19,4 @@ import './suggestions.ts';
 import './courses.ts';
 import './profile.ts';
 import './questions.ts';
+import './videos.ts';

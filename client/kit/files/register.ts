@@ -56,3 +56,8 @@ export async function removeCopy(id: number) {
   await removeMedia(copy.fileurl);
   if (!(await readMedia(copy.fileurl))) await sql([{ sql: 'DELETE FROM FileSchema WHERE id = ?', values: [id] }]);
 }
+/** The same for a file of the server that is gone there. */
+export async function forgetCopies(serverId: string) {
+  const copies = await rows<{ id: number }>('SELECT id FROM FileSchema WHERE serverid = ?', serverId);
+  for (const { id } of copies) await removeCopy(id);
+}

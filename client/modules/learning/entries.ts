@@ -1,11 +1,12 @@
 /**
- * What the home, a subject and a chapter offer, and the right that shows it: one table for students and staff
+ * What the home, a subject, a chapter and a batch offer, and the right that shows it: one table for students and staff
  * of schools and coaching institutes. A new screen is a new row; what it shows loads when it is needed.
  */
 import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
 import type { Right } from '../../../contract/rights.ts';
 import { account } from '../../frame/session.ts';
+import type { OpenBatch } from './courses/batches.ts';
 import type { OpenSubject } from './courses/chapters.ts';
 import type { OpenLesson } from './courses/lesson.ts';
 import { subjectsView } from './courses/subjects.ts';
@@ -36,6 +37,8 @@ export interface Places {
   subject: OpenSubject;
   /** Of a chapter or a topic: `lesson.reply` has all that the server sent about it. */
   lesson: OpenLesson;
+  /** Beside the chapters that a batch takes of a subject. */
+  batch: OpenBatch;
 }
 export type View<Place extends keyof Places> = (open: Places[Place]) => TemplateResult;
 export interface TabEntry<Place extends keyof Places = keyof Places> extends Common {
@@ -55,6 +58,19 @@ const entries: Entry[] = [
   },
 
   { place: 'home', label: 'Subject', right: 'anyone', load: async () => subjectsView },
+  {
+    place: 'home',
+    label: 'Batch',
+    right: 'staff',
+    only: 'C',
+    load: async () => (await import('./courses/batches.ts')).batchesView,
+  },
+  {
+    place: 'more',
+    label: 'Import',
+    right: 'admin',
+    open: async () => (await import('./courses/import.ts')).showImport(),
+  },
 
   {
     place: 'subject',
@@ -86,6 +102,13 @@ const entries: Entry[] = [
     label: 'Q&A',
     right: 'anyone',
     load: async () => (await import('./questions/lesson.ts')).questionsView,
+  },
+
+  {
+    place: 'batch',
+    label: 'Chapter',
+    right: 'staff',
+    load: async () => (await import('./courses/batches.ts')).takenView,
   },
 ];
 

@@ -2,12 +2,11 @@
  * A list or page that is read from the server and kept on the device: what is kept shows at once and stays when the
  * server can't be had. An answer for what was open before is dropped.
  */
-import { html, type TemplateResult } from 'lit-html';
-import { connection } from '../../frame/server.ts';
-import { newest } from '../../kit/ask.ts';
+import type { TemplateResult } from 'lit-html';
+import { ask, newest } from '../../kit/ask.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { store } from '../../kit/draw.ts';
-import { icon } from '../../kit/icons.ts';
+import { notLoaded } from '../../kit/no-rows.ts';
 
 interface Source<Value> {
   fetch(): Promise<Value>;
@@ -17,7 +16,7 @@ interface Source<Value> {
 }
 
 export function createReading<Value>(name: string) {
-  const state = store({ value: undefined as Value | undefined, failed: false });
+  const state = store({ value: undefined as Value | undefined, failed: false, changed: false });
   let source: Source<Value> | undefined;
   async function read() {
     const own = source!;
@@ -39,25 +38,30 @@ export function createReading<Value>(name: string) {
     get value() {
       return state.value;
     },
-    /** After something of it was saved. */
-    change(value: Value) {
-      state.value = value;
-      void source?.keep(value);
+    /** Whether something of what is open was saved: lists that count it are old then. */
+    get changed() {
+      return state.changed;
+    },
+    /** Sends a change, and shows what came of it. Answers nothing when it was refused. */
+    async save<Reply>(call: Promise<Reply>, done?: number | string) {
+      const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
+      if (reply) {
+        state.changed = true;
+        await read();
+      }
+      return reply;
     },
     /** Opens another one; nothing of the one before stays. */
     open(next: Source<Value>) {
       source = next;
-      state.value = undefined;
+      Object.assign(state, { value: undefined, changed: false });
       return read();
     },
     /** Asks again for what is open. */
     refresh: read,
     view(draw: (value: Value) => TemplateResult) {
       if (state.value) return draw(state.value);
-      if (!state.failed) return blankRows('Loading ...');
-      return html`<div class="nothing" role="status">${icon('refresh')}
-        <b>${connection.online ? 'This could not be loaded.' : 'No internet connection.'}</b>
-        <button class="main soft" @click=${read}>Try again</button></div>`;
+      return state.failed ? notLoaded(read) : blankRows('Loading ...');
     },
   };
 }

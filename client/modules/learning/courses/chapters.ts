@@ -1,18 +1,20 @@
 /** One subject: its chapters, and whatever else hangs on a subject. */
 import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import type { Chapter } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { store } from '../../../kit/draw.ts';
-import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
+import { bears, createNames, searchBox } from '../names.ts';
 import { createReading } from '../reading.ts';
 import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
-import { openLesson } from './lesson.ts';
-import type { Subject } from './subjects.ts';
+import { openChapter } from './lesson.ts';
+import { refreshSubjects, type Subject } from './subjects.ts';
 
 /** What the tabs of a subject get. */
 export interface OpenSubject {
@@ -25,72 +27,98 @@ interface Content {
   tests: readonly object[];
 }
 
-export const state = store({ subject: undefined as Subject | undefined, search: '' });
-export const content = createReading<Content>('chapters');
+const state = store({ subject: undefined as Subject | undefined, search: '' });
+const content = createReading<Content>('chapters');
+const tabs = createTabs('subject');
 
 async function kept(subject: Subject): Promise<Content | undefined> {
   const found = await readLists(subject.id, ['CHAP']);
-  return (
-    found?.CHAP && {
-      chapters: found.CHAP.map(({ id, key, parts: [name = '', pub = 'Y', ncnt, vcnt] }) => ({
-        chapId: Number(id),
-        xc: key,
-        name,
-        pub,
-        ncnt: Number(ncnt),
-        vcnt: Number(vcnt),
-      })),
-      tests: [],
-    }
-  );
+  const read = found?.CHAP?.map(({ id, key, parts: [name = '', pub = 'Y', ncnt, vcnt] }) => ({
+    chapId: Number(id),
+    xc: key,
+    name,
+    pub,
+    ncnt: Number(ncnt),
+    vcnt: Number(vcnt),
+  }));
+  return read && { chapters: read, tests: [] };
 }
-const tabs = createTabs('subject');
+const keep = (subject: Subject, { chapters }: Content) =>
+  keepLists(subject.id, {
+    CHAP: chapters.map(({ chapId, xc, name, pub, ncnt, vcnt }) => ({
+      id: String(chapId),
+      key: xc,
+      parts: [name, pub, ncnt, vcnt],
+    })),
+  });
+async function fetchContent({ key }: Subject): Promise<Content> {
+  const { chapList: chapters, asgnList: tests } = isStudent
+    ? await server.getChapS({ subject: key, section: '', class: '' })
+    : await server.getChap({ subject: key });
+  return { chapters, tests };
+}
 
-const chapters: Screen = {
+const screen: Screen = {
   title: () => (isStudent ? state.subject!.name : 'Chapter'),
-  look: 'chapters',
   full: !isStudent,
   view: () =>
     html`<div class="coloured" style=${colourOf(state.subject!.colour)}>${tabs.view({
       subject: state.subject!,
       tests: content.value?.tests ?? [],
     })}</div>`,
-  left: () => isStudent && tell('switchCover', 'ova'),
+  left() {
+    if (isStudent) tell('switchCover', 'ova');
+    else if (content.changed) void refreshSubjects();
+  },
 };
 export async function openSubject(subject: Subject) {
   Object.assign(state, { subject, search: '' });
   void content.open({
-    async fetch() {
-      const args = { subject: subject.key };
-      const reply = await (isStudent ? server.getChapS({ ...args, section: '', class: '' }) : server.getChap(args));
-      return { chapters: reply.chapList, tests: reply.asgnList };
-    },
-    keep: ({ chapters: list }) =>
-      keepLists(subject.id, {
-        CHAP: list.map(({ chapId, xc, name, pub, ncnt, vcnt }) => ({
-          id: String(chapId),
-          key: xc,
-          parts: [name, pub, ncnt, vcnt],
-        })),
-      }),
+    fetch: () => fetchContent(subject),
+    keep: value => keep(subject, value),
     kept: () => kept(subject),
   });
   await tabs.start();
-  go(chapters);
+  go(screen);
   // The status bar takes the subject's colour.
   if (isStudent) tell('switchCover', subject.colour);
 }
 
+const publish = ({ xc }: Chapter, published: 'Y' | 'N') =>
+  content.save(server.updChapPublish({ published, chapter: xc }), 101);
+const names = createNames<Chapter>({
+  what: 'Chapter',
+  add: name => content.save(server.addChap({ name, subject: state.subject!.key })),
+  rename: ({ xc }, name) => content.save(server.editChap({ name, chapter: xc })),
+  remove: ({ xc }) => content.save(server.deleteChap({ chapter: xc })),
+  more: chapter => [
+    chapter.pub === 'N'
+      ? { label: 'Publish', run: () => publish(chapter, 'Y') }
+      : { label: 'UnPublish', run: () => publish(chapter, 'N') },
+  ],
+});
+
 const row = (chapter: Chapter, at: number) => {
   const { name, ncnt: File, vcnt: Video, pub } = chapter;
-  return html`<li class="option-row"><button class="row" @click=${() => openLesson(chapter, state.subject!)}>
-    <span class="number tone">${at + 1}</span>
-    <span class="text"><b>${name}</b><small>${countsOf({ File, Video }).join(' · ')}</small></span>
-    ${pub === 'N' ? html`<span class="tag warn">Not published</span>` : ''}</button></li>`;
+  const counts = countsOf({ File, Video }).join(' · ');
+  return html`<li class="with-options"><button class="row" @click=${() => openChapter(chapter, state.subject!, content.refresh)}>
+    <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
+    <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
+      ${pub === 'N' && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span></button>
+    ${isStudent ? '' : names.options(chapter)}</li>`;
 };
-export const chaptersView = () =>
-  content.view(({ chapters: list }) =>
-    list.length
-      ? html`<ul class="list" aria-label="Chapters">${list.map(row)}</ul>`
-      : html`<div class="nothing">${icon('book')}<b>No chapters yet</b></div>`,
-  );
+const list = ({ chapters }: Content) => {
+  if (!chapters.length)
+    return noRows('book', true, {
+      text: 'No chapters yet',
+      hint: isStudent ? 'They appear here as soon as they are published.' : 'Add the first one below.',
+    });
+  const shown = chapters.filter(({ name }) => bears(name, state.search));
+  return html`${isStudent ? '' : searchBox('Search chapter', state.search, search => Object.assign(state, { search }))}
+    ${
+      shown.length
+        ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ chapId }) => chapId, row)}</ul>`
+        : noRows('search', true)
+    }`;
+};
+export const chaptersView = () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;

@@ -1,13 +1,57 @@
 /** The files of a lesson, each under its tag. */
 import { html } from 'lit-html';
-import { type ChapterFile, fileTags } from '../../../../contract/services/courses.ts';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { joinName, nameParts } from '../../../../contract/files.ts';
+import { type ChapterFile, fileTags, offeredTags } from '../../../../contract/services/courses.ts';
+import { isStudent } from '../../../frame/session.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
-import { icon } from '../../../kit/icons.ts';
+import { forgetCopies } from '../../../kit/files/register.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { say } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, showMenu } from '../../../kit/screens.ts';
+import { optionsButton } from '../names.ts';
+import { server } from '../server.ts';
 import { content } from './lesson.ts';
-import { topicLabels } from './tags.ts';
+import { addButton } from './summaries.ts';
+import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
+import { attach, tagField } from './upload.ts';
 
-const fileRow = ({ surl, name, size, dur, tpc }: ChapterFile) => html`<li class="card file-card">
-  ${showAttachments([{ id: surl, name, size: Number(size), duration: dur ?? '' }])}${topicLabels(tpc)}</li>`;
+const form = createForm([{ name: 'name', label: 'Filename', rule: 'O_X_X_1_40' }, topicField, tagField]);
+let edited: ChapterFile;
+const screen = formScreen({
+  title: 'Edit File',
+  form,
+  closes: true,
+  async save({ name, tag, topic }) {
+    if (!tag) return void say('Please select a Tag');
+    const full = joinName(name, nameParts(edited.name).extension);
+    return content.save(server.updNotesName({ file: edited.xn, name: full, tag, topics: keysOf(topic) }));
+  },
+});
+function edit(file: ChapterFile) {
+  edited = file;
+  form.reset();
+  const tag = offeredTags.find(one => one === file.tag) ?? '';
+  form.fill({ name: nameParts(file.name).name, tag, topic: topicOf(file.tpc) });
+  go(screen);
+}
+async function remove({ xn, surl }: ChapterFile) {
+  if (await content.save(server.deleteNote({ file: xn }))) await forgetCopies(surl);
+}
+const options = (file: ChapterFile) =>
+  showMenu([
+    { label: 'Edit File', run: () => edit(file) },
+    { label: 'Delete', confirm: 'Are you sure ?', danger: true, run: () => remove(file) },
+  ]);
+
+const row = (file: ChapterFile) => {
+  const { surl, name, size, dur, tpc } = file;
+  return html`<li class="card">
+    <div class="titled">${showAttachments([{ id: surl, name, size: Number(size), duration: dur ?? '' }])}
+      ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(tpc)}</li>`;
+};
 const plain = (tag: string) => tag.replaceAll(' ', '');
 /** What has no tag is a note. */
 const groups = (files: readonly ChapterFile[]) =>
@@ -16,11 +60,14 @@ const groups = (files: readonly ChapterFile[]) =>
     .filter(group => group.files.length);
 
 export const filesView = () =>
-  content.view(({ noteList }) =>
-    noteList.length
-      ? html`${groups(noteList).map(
-          ({ tag, files }) =>
-            html`<h2 class="section">${tag}</h2><ul class="cards" aria-label=${tag}>${files.map(fileRow)}</ul>`,
-        )}`
-      : html`<div class="nothing">${icon('file')}<b>No files yet</b></div>`,
-  );
+  content.view(({ noteList }) => {
+    const shown = groups(noteList);
+    return html`<div class="adding">${Object.entries(attach).map(([label, run]) => addButton(label, run))}</div>${
+      shown.length
+        ? shown.map(
+            ({ tag, files }) => html`<h2 class="section">${tag}</h2>
+              <ul class="cards" aria-label=${tag}>${repeat(files, ({ noteId }) => noteId, row)}</ul>`,
+          )
+        : noRows('file', true, { text: 'No files yet' })
+    }`;
+  });

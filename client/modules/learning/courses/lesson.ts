@@ -1,7 +1,9 @@
 /** One chapter, or one topic of it: what there is to read, see and ask. The same page for staff and students. */
+import './lesson.css';
 import { html } from 'lit-html';
 import type { Chapter, ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
 import { type QuestionRow, questionFields } from '../../../../contract/services/questions.ts';
+import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
@@ -103,7 +105,11 @@ async function kept(id: string): Promise<Reply | undefined> {
   return { asgnList: [], ...Object.fromEntries(read) };
 }
 
-const state = store({ lesson: undefined as Omit<OpenLesson, 'reply'> | undefined });
+interface State extends Omit<OpenLesson, 'reply'> {
+  /** What counts its files and videos. */
+  changed?(): unknown;
+}
+const state = store({ lesson: undefined as State | undefined });
 export const content = createReading<Reply>('lesson');
 const tabs = createTabs('lesson');
 
@@ -111,28 +117,39 @@ const screen: Screen = {
   title: () => state.lesson!.name,
   look: 'lesson',
   full: true,
+  heading: () =>
+    html`<h1 tabindex="-1">${state.lesson!.name}</h1>${
+      isStudent ? '' : html`<button class="word" @click=${addTopics}>Add Topic</button>`
+    }`,
   view: () =>
     html`<div class="coloured" style=${colourOf(state.lesson!.subject.colour)}>${tabs.view({
       ...state.lesson!,
       reply: content.value,
     })}</div>`,
+  left: () => content.changed && state.lesson!.changed?.(),
 };
+const addTopics = async () => (await import('./topics.ts')).showTopics();
 
-async function open(lesson: Omit<OpenLesson, 'reply'>) {
+async function open(lesson: State) {
+  const { id, key } = lesson;
   state.lesson = lesson;
   void content.open({
-    fetch: () => server.getSum({ lesson: lesson.key, context: lesson.key, flag: 'A', chapter: lesson.key }),
-    keep: reply => keep(lesson.id, reply),
-    kept: () => kept(lesson.id),
+    fetch: () => server.getSum({ lesson: key, context: key, flag: 'A', chapter: key }),
+    keep: reply => keep(id, reply),
+    kept: () => kept(id),
   });
   await tabs.start();
   go(screen);
 }
-export const openLesson = (
+type Of = OpenLesson['subject'];
+export const openChapter = (
   { chapId, xc, name }: Pick<Chapter, 'chapId' | 'xc' | 'name'>,
-  subject: OpenLesson['subject'],
-) => open({ id: String(chapId), key: xc, name, subject });
-export const openTopic = ({ topicId, xt, name }: Topic, subject: OpenLesson['subject']) =>
+  subject: Of,
+  changed?: () => unknown,
+) => open({ id: String(chapId), key: xc, name, subject, changed });
+export const openTopic = ({ topicId, xt, name }: Topic, subject: Of) =>
   open({ id: `t${topicId}`, key: xt, name, subject });
 /** Asks anew for what is open, after a tab changed it. */
 export const refreshLesson = () => content.refresh();
+/** The id of the open chapter, for what is added to it. */
+export const openKey = () => state.lesson!.key;

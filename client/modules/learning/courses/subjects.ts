@@ -1,11 +1,16 @@
 /** The subjects: those that staff write, with search and class filter, and those that a student learns, as tiles. */
 import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { colours } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
 import { type KeptRow, keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
+import { bears, createNames, searchBox } from '../names.ts';
 import { createReading } from '../reading.ts';
+import { managesCourses } from '../rights.ts';
 import { server } from '../server.ts';
 
 export interface Subject {
@@ -52,7 +57,7 @@ async function fetchWritten(): Promise<Subject[]> {
     authors: author ?? '',
   }));
 }
-/** One tile for each subject. Where a student has it in one class alone, the class stands with it. */
+/** One tile for each subject. The class stands with it where there is only one in which the student has it. */
 async function fetchStudied(): Promise<Subject[]> {
   const { subList } = await server.getStuSub();
   const found = new Map<string, Subject>();
@@ -64,52 +69,100 @@ async function fetchStudied(): Promise<Subject[]> {
   return [...found.values()];
 }
 
-export const subjects = createReading<Subject[]>('subjects');
-export const loadSubjects = () =>
-  subjects.open({
-    fetch: isStudent ? fetchStudied : fetchWritten,
-    keep: list => keepLists('-1', { SUB: list.map(toKept) }),
-    kept,
-  });
+const subjects = createReading<readonly Subject[]>('subjects');
+const state = store({ search: '', class: '' });
+/** Loads them anew; search and filter begin again, as they show. */
+export function loadSubjects() {
+  Object.assign(state, { search: '', class: '' });
+  return subjects.value
+    ? subjects.refresh()
+    : subjects.open({
+        fetch: isStudent ? fetchStudied : fetchWritten,
+        keep: list => keepLists('-1', { SUB: list.map(toKept) }),
+        kept,
+      });
+}
+
+/** After something in one of them changed. */
+export const refreshSubjects = () => subjects.refresh();
+
+/** New subjects take the colours in turn; the device remembers the next one for a year. */
+function nextColour() {
+  const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
+  window.setCookie('clrid', next + 1, 365);
+  return colours[next]!;
+}
+const names = createNames<Subject>({
+  what: 'Subject',
+  add: name => subjects.save(server.addSub({ name, colour: nextColour() })),
+  rename: ({ key }, name) => subjects.save(server.editSub({ name, subject: key })),
+  remove: ({ key }) => subjects.save(server.deleteSub({ subject: key })),
+  more: subject => [
+    { label: 'Add To Class', run: async () => (await import('./links.ts')).showClasses(subject) },
+    { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
+  ],
+});
 
 const open = async (subject: Subject) => (await import('./chapters.ts')).openSubject(subject);
-const state = store({ search: '', class: '' });
-
 const namesOf = (list: string) => list.split(',').filter(Boolean);
-const matches = ({ name, authors, classes }: Subject) => {
-  const text = state.search.toLowerCase();
-  const found = [name, authors].some(part => part.toLowerCase().includes(text));
-  return found && (!state.class || namesOf(classes).includes(state.class));
-};
 
 const tile = (
   subject: Subject,
 ) => html`<li><button class="tone" style=${colourOf(subject.colour)} @click=${() => open(subject)}>
-  ${icon('book')}<b>${subject.name}</b><small>${subject.classes ? `(${subject.classes})` : ''}</small></button></li>`;
+  ${icon('book')}<b>${subject.name}</b>${subject.classes ? html`<small>(${subject.classes})</small>` : ''}</button></li>`;
 
 const row = (subject: Subject) => {
   const { name, colour, counts, classes, authors } = subject;
   const [Chapter = 0, File = 0, Video = 0] = counts;
-  return html`<li class="option-row"><button class="row" @click=${() => open(subject)}>
+  return html`<li class="with-options"><button class="row" @click=${() => open(subject)}>
     <span class="kind tone" style=${colourOf(colour)}>${icon('book')}</span>
-    <span class="text"><b>${name}</b><small>${countsOf({ Chapter, File, Video }).join(' · ')}</small>
+    <span class="text"><b>${name}</b>
+      ${counts.some(Boolean) ? html`<small>${countsOf({ Chapter, File, Video }).join(' · ')}</small>` : ''}
       ${classes ? html`<small>Class - ${namesOf(classes).join(', ')}</small>` : ''}
       ${authors ? html`<span class="tags">${namesOf(authors).map(author => html`<span class="tag">${author}</span>`)}</span>` : ''}
-    </span></button></li>`;
+    </span></button>${managesCourses() ? names.options(subject) : ''}</li>`;
 };
 
-const nothing = (text: string, hint: string) =>
-  html`<div class="nothing">${icon('book')}<b>${text}</b><p>${hint}</p></div>`;
+/** Only classes that study one of the subjects can narrow the list. */
+function filters(list: readonly Subject[]) {
+  const classes = [...new Set(list.flatMap(({ classes }) => namesOf(classes)))];
+  const choose = (event: Event) => {
+    Object.assign(state, { class: (event.target as HTMLSelectElement).value, search: '' });
+  };
+  return html`<div class="filters">${searchBox('Search subject or author', state.search, search => Object.assign(state, { search }))}
+    ${
+      classes.length > 1
+        ? html`<span class="select"><select class="input" aria-label="Class" @change=${choose}>
+          <option value="" .selected=${!state.class}>All</option>
+          ${classes.map(name => html`<option value=${name} .selected=${name === state.class}>${name}</option>`)}
+        </select>${icon('down')}</span>`
+        : ''
+    }</div>`;
+}
+const isShown = ({ name, authors, classes }: Subject) =>
+  (bears(name, state.search) || bears(authors, state.search)) &&
+  (!state.class || namesOf(classes).includes(state.class));
 
+function written(list: readonly Subject[]) {
+  if (!list.length)
+    return noRows('book', true, {
+      text: 'No subjects yet',
+      hint: managesCourses()
+        ? 'Add the first one below, then say which classes study it and who writes it.'
+        : 'You find the subjects here that you are an author of.',
+    });
+  const shown = list.filter(isShown);
+  return html`${filters(list)}${
+    shown.length
+      ? html`<ul class="list" aria-label="Subjects">${repeat(shown, ({ id }) => id, row)}</ul>`
+      : noRows('search', true)
+  }`;
+}
 export const subjectsView = () =>
   isStudent
     ? html`<h2 class="section">Your Subjects</h2>${subjects.view(list =>
         list.length
           ? html`<ul class="tiles" aria-label="Your Subjects">${list.map(tile)}</ul>`
-          : nothing('No subjects yet', 'What your class learns appears here.'),
+          : noRows('book', true, { text: 'No subjects yet', hint: 'What your class learns appears here.' }),
       )}`
-    : subjects.view(list =>
-        list.length
-          ? html`<ul class="list" aria-label="Subjects">${list.filter(matches).map(row)}</ul>`
-          : nothing('No subjects yet', 'The subjects that you write appear here.'),
-      );
+    : html`${subjects.view(written)}${managesCourses() ? names.adding() : ''}`;

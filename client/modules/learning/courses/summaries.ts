@@ -1,16 +1,65 @@
-/** The summaries of a lesson. */
+/** The summaries of a lesson, which staff write here. */
 import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import type { Summary } from '../../../../contract/services/courses.ts';
+import { isStudent } from '../../../frame/session.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { content } from './lesson.ts';
-import { topicLabels } from './tags.ts';
+import { go, showMenu } from '../../../kit/screens.ts';
+import { optionsButton } from '../names.ts';
+import { server } from '../server.ts';
+import { content, openKey } from './lesson.ts';
+import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 
-const block = ({ heading, desc, tpc }: Summary) => html`<li class="card summary">
-  <h2>${heading}</h2><p>${richText(desc)}</p>${topicLabels(tpc)}</li>`;
+const form = createForm([
+  { name: 'heading', label: 'Heading', rule: 'O_X_X_1_100' },
+  { name: 'text', label: 'Summary', kind: 'area', rule: 'O_X_X_1_500' },
+  topicField,
+]);
+let edited: Summary | undefined;
+const screen = formScreen({
+  title: () => (edited ? 'Edit Summary' : 'Add Summary'),
+  form,
+  closes: true,
+  save({ heading, text, topic }) {
+    const values = { heading, text, topics: keysOf(topic) };
+    return content.save(
+      edited ? server.editSum({ ...values, summary: edited.xs }) : server.addSum({ ...values, chapter: openKey() }),
+    );
+  },
+});
+function write(summary?: Summary) {
+  edited = summary;
+  form.reset();
+  if (summary) form.fill({ heading: summary.heading, text: summary.desc, topic: topicOf(summary.tpc) });
+  go(screen);
+}
+const options = (summary: Summary) =>
+  showMenu([
+    { label: 'Edit', run: () => write(summary) },
+    {
+      label: 'Delete',
+      confirm: 'Are you sure ?',
+      danger: true,
+      run: () => content.save(server.deleteSum({ summary: summary.xs })),
+    },
+  ]);
+
+const block = (summary: Summary) => html`<li class="card">
+  <div class="titled"><h2>${summary.heading}</h2>${isStudent ? '' : optionsButton(summary.heading, () => options(summary))}</div>
+  <p>${richText(summary.desc)}</p>${topicLabels(summary.tpc)}</li>`;
+export const addButton = (label: string, run: () => unknown) =>
+  isStudent ? '' : html`<button class="quiet add" @click=${run}>${icon('plus')}${label}</button>`;
+
 export const summariesView = () =>
-  content.view(({ sumList }) =>
-    sumList.length
-      ? html`<ul class="cards" aria-label="Summaries">${sumList.map(block)}</ul>`
-      : html`<div class="nothing">${icon('book')}<b>No summaries yet</b></div>`,
+  content.view(
+    ({ sumList }) =>
+      html`${addButton('Add Summary', () => write())}${
+        sumList.length
+          ? html`<ul class="cards" aria-label="Summaries">${repeat(sumList, ({ sumId }) => sumId, block)}</ul>`
+          : noRows('book', true, { text: 'No summaries yet' })
+      }`,
   );

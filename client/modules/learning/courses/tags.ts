@@ -1,6 +1,8 @@
-/** The topics that something is about, as labels under it. */
+/** The topics that something is about: labels under it, and the choice in the forms of a chapter. */
 import { html } from 'lit-html';
 import { readTags } from '../../../../contract/tags.ts';
+import type { Field } from '../../../kit/form.ts';
+import { content } from './lesson.ts';
 
 export const topicLabels = (text: string | null) => {
   const topics = readTags(text);
@@ -8,3 +10,20 @@ export const topicLabels = (text: string | null) => {
     ? html`<span class="tags">${topics.map(({ name }) => html`<span class="tag tone">${name}</span>`)}</span>`
     : '';
 };
+
+const topics = () => content.value?.topicList ?? [];
+/** Not there in a chapter without topics. */
+export const topicField = {
+  name: 'topic',
+  label: 'Select Topic',
+  kind: 'select',
+  options: () => topics().map(({ topicId, name }) => ({ value: String(topicId), label: name })),
+  when: () => topics().length > 0,
+} as const satisfies Field;
+/** What the field holds for something with these topics. */
+export const topicOf = (text: string | null) => readTags(text)[0]?.id ?? '';
+/** What a call takes for the chosen topic. */
+export const keysOf = (topic: string) =>
+  topics()
+    .filter(({ topicId }) => String(topicId) === topic)
+    .map(({ xt }) => xt);

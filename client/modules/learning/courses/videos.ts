@@ -1,22 +1,111 @@
-/** The videos of a lesson: they play at the video site. */
+/** The videos of a lesson: staff link them, and they play at the video site. */
 import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { videoService } from '../../../../contract/services/videos.ts';
+import { readSiteData, videoOf } from '../../../../contract/video-links.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
+import { ask } from '../../../kit/ask.ts';
 import { hide } from '../../../kit/avatar.ts';
 import { serverTime, timeAgo } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { content, type Video } from './lesson.ts';
-import { topicLabels } from './tags.ts';
+import { say } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, showMenu } from '../../../kit/screens.ts';
+import { optionsButton } from '../names.ts';
+import { server } from '../server.ts';
+import { content, openKey, type Video } from './lesson.ts';
+import { addButton } from './summaries.ts';
+import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 
-const watch = ({ video }: Video) => tell('openBrowser', `https://www.youtube.com/watch?v=${video}`);
-const tile = (video: Video) => html`<li class="card video-card">
-  <button @click=${() => watch(video)}><span class="screen-shot">${icon('play')}${
-    video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${hide}>` : ''
-  }</span><b>${video.title}</b></button>
+const site = serviceOf(videoService);
+const addressOf = (video: string) => window.OVConfig.videoWatch + video;
+const watch = (video: string) => tell('openBrowser', addressOf(video));
+const picture = (address: string) =>
+  html`<span class="still">${icon('play')}${
+    address ? html`<img src=${address} alt="" loading="lazy" @error=${hide}>` : ''
+  }</span>`;
+
+const form = createForm([
+  { name: 'link', label: 'Video Link', rule: 'O_X_X_1_500' },
+  { name: 'title', label: 'Video Title', rule: 'O_X_X_1_200' },
+  topicField,
+]);
+const preview = store({ picture: '', video: '' });
+let edited: Video | undefined;
+
+/** The link's video; the person is told when it has none. */
+function linked() {
+  const video = videoOf(form.values.link);
+  if (!video) say('Please enter valid youtube link');
+  return video;
+}
+async function load() {
+  const video = linked();
+  if (!video) return;
+  const reply = await ask(site.getYtubeDta({ video }), { cover: true });
+  if (!reply) return;
+  const found = readSiteData(reply.xl);
+  form.write('link', addressOf(video));
+  form.write('title', found?.title ?? '');
+  Object.assign(preview, { video, picture: found?.picture ?? '' });
+  if (!found) say('Error Fetching Details');
+}
+const screen = formScreen({
+  title: 'Add Video',
+  form,
+  closes: true,
+  more: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
+    ${
+      preview.video
+        ? html`<button type="button" class="card preview" @click=${() => watch(preview.video)}>
+          ${picture(preview.picture)}<b>${form.values.title || 'Video Title'}</b></button>`
+        : ''
+    }`,
+  async save({ title, topic }) {
+    const video = linked();
+    if (!video) return false;
+    // A picture belongs to the video that it was loaded for.
+    const values = { video, title, picture: video === preview.video ? preview.picture : '', place: 'W' };
+    const topics = keysOf(topic);
+    return edited
+      ? content.save(server.updVdoUrl({ ...values, topics, id: edited.id }), 101)
+      : content.save(server.addVdoUrl({ ...values, topics, chapter: openKey() }), 'Added Successfully');
+  },
+});
+function write(video?: Video) {
+  edited = video;
+  form.reset();
+  if (video) form.fill({ link: addressOf(video.video), title: video.title, topic: topicOf(video.topics) });
+  Object.assign(preview, { video: video?.video ?? '', picture: video?.picture ?? '' });
+  go(screen);
+}
+const options = (video: Video) =>
+  showMenu([
+    { label: 'Edit', run: () => write(video) },
+    {
+      label: 'Delete',
+      confirm: 'Are you sure ?',
+      danger: true,
+      run: () => content.save(server.delVdoUrl({ id: video.id, place: 'W' })),
+    },
+  ]);
+
+const tile = (video: Video) => html`<li class="card clip">
+  <button class="play" @click=${() => watch(video.video)}>${picture(video.picture)}</button>
+  <div class="titled"><h2>${video.title}</h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
   <small>${timeAgo(serverTime(video.time))}</small>${topicLabels(video.topics)}</li>`;
 
 export const videosView = () =>
-  content.view(({ vdoList }) =>
-    vdoList.length
-      ? html`<ul class="cards" aria-label="Videos">${vdoList.map(tile)}</ul>`
-      : html`<div class="nothing">${icon('play')}<b>No videos yet</b></div>`,
+  content.view(
+    ({ vdoList }) =>
+      html`${addButton('Add Video', () => write())}${
+        vdoList.length
+          ? html`<ul class="cards" aria-label="Videos">${repeat(vdoList, ({ id }) => id, tile)}</ul>`
+          : noRows('play', true, { text: 'No videos yet' })
+      }`,
   );

@@ -1,0 +1,39 @@
+/** Which classes study a subject, and who of the staff writes it. */
+import type { Candidate } from '../../../../contract/services/courses.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createLinker, type Linked } from '../linker.ts';
+import { server } from '../server.ts';
+import { loadSubjects, type Subject } from './subjects.ts';
+
+let subject = '';
+const rows = (list: readonly Candidate[]) =>
+  list.map(({ name, subId, xs, xm }): Linked => ({ name, id: String(subId), key: xs, link: xm }));
+
+const classes = createLinker({
+  linked: 'Added Course',
+  others: 'All Courses',
+  searches: true,
+  add: ({ key }) => server.addClsSubMap({ class: key, subject }),
+  remove: ({ link }) => server.removeClsSubMap({ link }),
+  changed: loadSubjects,
+});
+const authors = createLinker({
+  linked: 'Added Author',
+  others: 'Employee List',
+  add: ({ key }) => server.addSubOvMap({ subject, author: key }),
+  remove: ({ link }) => server.delSubOvMap({ link }),
+  changed: loadSubjects,
+});
+
+export async function showClasses({ key, name }: Subject) {
+  const reply = await ask(server.getClsSubMap({ subject: key }), { cover: true });
+  if (!reply) return;
+  subject = key;
+  classes.open(name, rows(reply.subList));
+}
+export async function showAuthors({ key, name }: Subject) {
+  const reply = await ask(server.getSubOvMap({ subject: key }), { cover: true });
+  if (!reply) return;
+  subject = key;
+  authors.open(name, rows(reply.subList));
+}

@@ -1,0 +1,40 @@
+/** The topics of the open chapter: what it has to read can be about one of them. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { Topic } from '../../../../contract/services/courses.ts';
+import { store } from '../../../kit/draw.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { bears, createNames, searchBox } from '../names.ts';
+import { server } from '../server.ts';
+import { content, openKey } from './lesson.ts';
+
+const state = store({ search: '' });
+const names = createNames<Topic>({
+  what: 'Topic',
+  add: name => content.save(server.addTopic({ name, chapter: openKey() })),
+  rename: ({ xt }, name) => content.save(server.editTopic({ name, topic: xt })),
+  remove: ({ xt }) => content.save(server.deleteTopic({ topic: xt })),
+});
+const row = (topic: Topic) => html`<li class="with-options">
+  <span class="row"><span class="text"><b>${topic.name}</b></span></span>${names.options(topic)}</li>`;
+
+function list({ topicList }: { topicList: readonly Topic[] }) {
+  if (!topicList.length)
+    return noRows('ledger', true, {
+      text: 'No topics yet',
+      hint: 'Summaries, files, videos and questions can say which topic they are about.',
+    });
+  const shown = topicList.filter(({ name }) => bears(name, state.search));
+  return html`${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
+    <ul class="list" aria-label="Topics">${repeat(shown, ({ topicId }) => topicId, row)}</ul>`;
+}
+const screen: Screen = {
+  title: 'Topic',
+  full: true,
+  view: () => html`${content.view(list)}${names.adding()}`,
+};
+export function showTopics() {
+  state.search = '';
+  go(screen);
+}

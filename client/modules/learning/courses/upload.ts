@@ -1,0 +1,136 @@
+/** Files on their way into a chapter: each gets its name, all of them one tag and one topic. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { extensionOf, joinName, nameParts, sizeText } from '../../../../contract/files.ts';
+import { offeredTags } from '../../../../contract/services/courses.ts';
+import { pickFiles, takePhoto } from '../../../device/capture.ts';
+import { newName } from '../../../device/media.ts';
+import { fitPicture } from '../../../device/pictures.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import {
+  forget,
+  type Group,
+  newOutgoing,
+  type Outgoing,
+  problemOf,
+  send,
+  takeIn,
+} from '../../../kit/files/outgoing.ts';
+import { ring } from '../../../kit/files/ring.ts';
+import { createForm, type Field } from '../../../kit/form.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
+import { checkRule } from '../../../kit/rules.ts';
+import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { server } from '../server.ts';
+import { openKey, refreshLesson } from './lesson.ts';
+import { keysOf, topicField } from './tags.ts';
+
+/** The upload's module code. */
+const module = 'LMSNTS';
+export const tagField = {
+  name: 'tag',
+  label: 'Tag',
+  kind: 'choice',
+  options: offeredTags.map(value => ({ value, label: value })),
+} as const satisfies Field;
+
+interface Item {
+  file: Outgoing;
+  /** As it is typed: what follows the last dot stays as it was picked. */
+  name: string;
+}
+const state = store({ items: [] as readonly Item[] });
+const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
+
+async function take(group: Group, files: readonly File[], fits = false) {
+  if (!files.length) return;
+  go(screen);
+  for (const picked of files) {
+    const data = fits ? await fitPicture(picked, 1200, 0.8) : picked;
+    const name = fits && data ? joinName(nameParts(picked.name).name, 'jpg') : picked.name;
+    const problem = data ? problemOf(data, name) : 'This file is not a picture that can be shown.';
+    if (problem) {
+      say(problem);
+      continue;
+    }
+    const file = newOutgoing(group, name);
+    state.items = [...state.items, { file, name: nameParts(name).name }];
+    void takeIn(file, data!, module);
+  }
+}
+export const attach = {
+  async Camera() {
+    const photo = await takePhoto();
+    if (photo) await take('pictures', [new File([photo], newName('jpg'))], true);
+  },
+  'Add Image': async () => take('pictures', await pickFiles({ accept: 'image/*', multiple: true }), true),
+  'Add Files': async () => take('documents', await pickFiles({ multiple: true })),
+};
+
+const drop = (item: Item) => {
+  state.items = state.items.filter(one => one.file !== item.file);
+};
+function problem() {
+  if (!state.items.length) return 'Please add a file';
+  if (state.items.some(({ file }) => file.state === 'stopped')) return 'Upload Failed. Please retry';
+  if (state.items.some(({ file }) => file.state !== 'sent')) return 'Please wait. Upload in progress';
+  if (!form.values.tag) return 'Please select a Tag';
+  return state.items.map(({ name }) => checkRule(name.trim(), 'O_X_X_1_60')).find(Boolean);
+}
+async function save() {
+  const wrong = problem();
+  if (wrong) return say(wrong);
+  const { tag, topic } = form.read();
+  const chapter = openKey();
+  for (const item of state.items) {
+    const { id, size, duration, name } = item.file;
+    const values = { name: joinName(item.name.trim(), nameParts(name).extension), size, file: id, duration };
+    const saved = await ask(server.addNote({ ...values, chapter, tag, topics: keysOf(topic) }), { cover: true });
+    // Those that are left can be sent again.
+    if (!saved) break;
+    drop(item);
+  }
+  await refreshLesson();
+  if (!state.items.length) await goBack(true);
+}
+
+function row(item: Item) {
+  const { file, name } = item;
+  const { state: at, part, control, size } = file;
+  const remove = () => {
+    drop(item);
+    forget(file);
+  };
+  const write = (event: Event) => {
+    const typed = (event.target as HTMLInputElement).value;
+    state.items = state.items.map(one => (one.file === file ? { ...one, name: typed } : one));
+  };
+  return html`<li class="card upload">
+    <span class="kind tone">${extensionOf(file.name).slice(0, 4)}</span>
+    <span class="field"><input aria-label="Enter File Name" placeholder="Enter File Name" .value=${name} @input=${write}>
+      <small>${at === 'stopped' ? 'Not uploaded' : sizeText(size)}</small></span>
+    ${
+      at === 'uploading'
+        ? html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => (control ? control.abort() : remove())}>${ring(part)}</button>`
+        : html`${
+            at === 'stopped'
+              ? html`<button class="travel" aria-label="Retry ${file.name}" @click=${() => send(file, module)}>${icon('refresh')}</button>`
+              : ''
+          }<button class="travel" aria-label="Remove ${file.name}" @click=${remove}>${icon('close')}</button>`
+    }</li>`;
+}
+const screen: Screen = {
+  title: 'Upload',
+  full: true,
+  actions: () => [{ label: 'Save', run: save }],
+  view: () => html`<ul class="cards" aria-label="Files">${repeat(state.items, ({ file }) => file.key, row)}</ul>
+    <div class="form">${form.fields()}</div>`,
+  leave: async () => !state.items.length || showConfirm('Leave without saving ?'),
+  left() {
+    for (const { file } of state.items) forget(file);
+    state.items = [];
+    form.reset();
+  },
+};

@@ -1,0 +1,95 @@
+/**
+ * What belongs to something and what could: one tap moves a row from one list to the other.
+ *
+ *   const classes = createLinker({ linked: 'Added Course', others: 'All Courses', add, remove });
+ *   classes.open(subject.name, rows)
+ */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { ask } from '../../kit/ask.ts';
+import { store } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+import { go, type Screen, showConfirm } from '../../kit/screens.ts';
+import { bears, searchBox } from './names.ts';
+
+export interface Linked {
+  name: string;
+  id: string;
+  /** Names it in calls. */
+  key: string;
+  /** Names the link, where there is one. */
+  link: string | null;
+}
+interface Linker {
+  linked: string;
+  others: string;
+  /** The others can be searched. */
+  searches?: boolean;
+  /** A question before a link is taken away. */
+  asks?: boolean;
+  mayChange?(): boolean;
+  add(row: Linked): Promise<{ xl: string }>;
+  remove(row: Linked & { link: string }): Promise<unknown>;
+  /** After every change. */
+  changed?(): unknown;
+  /** A linked row leads on. */
+  follow?(row: Linked): unknown;
+}
+
+export function createLinker(settings: Linker) {
+  const { linked, others, searches, asks, mayChange = () => true, add, remove, changed, follow } = settings;
+  const state = store({ rows: [] as readonly Linked[], search: '' });
+  /** It goes to the end of the other list. */
+  function move(row: Linked, link: string | null) {
+    state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, link }];
+    changed?.();
+  }
+  async function tie(row: Linked) {
+    const { rows } = state;
+    const made = await ask(add(row), { cover: true });
+    if (made && rows === state.rows) move(row, made.xl);
+  }
+  async function untie(row: Linked) {
+    if (asks && !(await showConfirm())) return;
+    const { rows } = state;
+    const gone = await ask(remove({ ...row, link: row.link! }), { cover: true });
+    if (gone && rows === state.rows) move(row, null);
+  }
+  const text = (row: Linked) => html`<span class="text"><b>${row.name}</b></span>`;
+  const rowView = (row: Linked) => html`<li class="with-options">
+    ${row.link && follow ? html`<button class="row" @click=${() => follow(row)}>${text(row)}${icon('next')}</button>` : html`<span class="row">${text(row)}</span>`}
+    ${
+      !mayChange()
+        ? ''
+        : row.link
+          ? html`<button class="tool" aria-label="Remove ${row.name}" @click=${() => untie(row)}>${icon('bin')}</button>`
+          : html`<button class="tool" aria-label="Add ${row.name}" @click=${() => tie(row)}>${icon('plus')}</button>`
+    }</li>`;
+  const list = (label: string, rows: readonly Linked[]) =>
+    rows.length
+      ? html`<ul class="list" aria-label=${label}>${repeat(rows, ({ key }) => key, rowView)}</ul>`
+      : html`<p class="none">None</p>`;
+
+  const view = () => {
+    const free = state.rows.filter(({ link }) => !link);
+    return html`<h2 class="section">${linked}</h2>
+      ${list(
+        linked,
+        state.rows.filter(({ link }) => link),
+      )}
+      ${searches ? searchBox(others, state.search, search => Object.assign(state, { search })) : html`<h2 class="section">${others}</h2>`}
+      ${list(
+        others,
+        free.filter(({ name }) => bears(name, state.search)),
+      )}`;
+  };
+  return {
+    view,
+    fill: (rows: readonly Linked[]) => Object.assign(state, { rows, search: '' }),
+    /** A screen of its own. */
+    open(title: string, rows: readonly Linked[], more: Partial<Screen> = {}) {
+      Object.assign(state, { rows, search: '' });
+      go({ title, view, ...more });
+    },
+  };
+}

@@ -1,0 +1,67 @@
+/**
+ * Names that people add, change and remove in a list: subjects, chapters, topics.
+ *
+ *   const names = createNames<Topic>({ what: 'Topic', add, rename, remove });
+ *   names.options(topic)   // the button of a row
+ *   names.adding()         // the line under the list
+ */
+import { html } from 'lit-html';
+import { createForm } from '../../kit/form.ts';
+import { formScreen } from '../../kit/form-screen.ts';
+import { icon } from '../../kit/icons.ts';
+import { go, type MenuItem, showMenu } from '../../kit/screens.ts';
+
+interface Names<Row> {
+  what: string;
+  /** These answer nothing when the server refused: then the text stays where it was typed. */
+  add(name: string): Promise<unknown>;
+  rename(row: Row, name: string): Promise<unknown>;
+  remove(row: Row): Promise<unknown>;
+  /** What else can be done with a row. */
+  more?(row: Row): readonly MenuItem[];
+}
+const rule = 'O_X_X_1_50';
+
+export const optionsButton = (name: string, open: () => unknown) =>
+  html`<button class="tool" aria-label="Options, ${name}" @click=${open}>${icon('more')}</button>`;
+
+export const searchBox = (label: string, text: string, write: (text: string) => unknown) =>
+  html`<input class="input search" type="search" aria-label=${label} placeholder=${label} .value=${text}
+    @input=${(event: Event) => write((event.target as HTMLInputElement).value)}>`;
+export const bears = (name: string, text: string) => name.toLowerCase().includes(text.toLowerCase());
+
+export function createNames<Row extends { name: string }>({ what, add, rename, remove, more }: Names<Row>) {
+  const added = createForm([{ name: 'name', label: `Add ${what}`, placeholder: `Add ${what}`, rule }]);
+  const form = createForm([{ name: 'name', label: `${what} Name`, rule }]);
+  let edited: Row;
+  const editing = formScreen({
+    title: `Edit ${what}`,
+    form,
+    closes: true,
+    save: ({ name }) => rename(edited, name),
+  });
+  async function send(event: Event) {
+    event.preventDefault();
+    if (!added.isValid()) return;
+    const sent = { ...added.values };
+    if (await add(added.read().name)) added.reset(sent);
+  }
+  const edit = (row: Row) => {
+    edited = row;
+    form.reset();
+    form.fill({ name: row.name });
+    go(editing);
+  };
+  return {
+    adding: () => html`<form class="add-line" @submit=${send}>${added.fields()}
+      <button class="tool" aria-label="Add">${icon('send')}</button></form>`,
+    options: (row: Row) =>
+      optionsButton(row.name, () =>
+        showMenu([
+          { label: 'Edit', run: () => edit(row) },
+          ...(more?.(row) ?? []),
+          { label: 'Delete', confirm: 'Are you sure ?', danger: true, run: () => remove(row) },
+        ]),
+      ),
+  };
+}

@@ -1,0 +1,28 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { videoOf } from './video-links.ts';
+
+test('a video is found in every form of its link, and in nothing else', () => {
+  for (const link of [
+    'https://www.youtube.com/watch?v=WUvTyaaNkzM',
+    ' https://m.youtube.com/watch?app=desktop&v=WUvTyaaNkzM&t=35s ',
+    'youtube.com/watch?v=WUvTyaaNkzM#comments',
+    'https://youtu.be/WUvTyaaNkzM?si=abc&t=4',
+    'HTTPS://YOUTU.BE/WUvTyaaNkzM',
+    'https://www.youtube.com/shorts/WUvTyaaNkzM?feature=share',
+    'https://www.youtube-nocookie.com/embed/WUvTyaaNkzM',
+    'https://www.youtube.com/live/WUvTyaaNkzM',
+    'WUvTyaaNkzM',
+  ])
+    assert.equal(videoOf(link), 'WUvTyaaNkzM', link);
+  for (const link of [
+    '',
+    'hello',
+    'https://www.youtube.com/',
+    'https://www.youtube.com/watch?list=PL1',
+    'https://example.org/watch?v=WUvTyaaNkzM',
+    'https://youtube.com.example.org/watch?v=WUvTyaaNkzM',
+    'javascript:alert(1)//youtu.be/WUvTyaaNkzM',
+  ])
+    assert.equal(videoOf(link), undefined, link);
+});

@@ -1,0 +1,36 @@
+/** Links to the public video site, in all forms in which people copy them, and what the site says about a video. */
+
+export const isVideo = (id: string) => /^[\w-]{11}$/.test(id);
+const places = /^(?:www\.|m\.|music\.)?youtube(?:-nocookie)?\.com$/;
+
+/** The id of the video that a link leads to; an id alone stands for itself. */
+export function videoOf(link: string): string | undefined {
+  const text = link.trim();
+  if (isVideo(text)) return text;
+  let address: URL;
+  try {
+    address = new URL(/^https?:\/\//i.test(text) ? text : `https://${text}`);
+  } catch {
+    return undefined;
+  }
+  const [first = '', second = ''] = address.pathname.split('/').filter(Boolean);
+  const short = /^(www\.)?youtu\.be$/.test(address.hostname) ? first : undefined;
+  const long = first === 'watch' ? address.searchParams.get('v') : /^(embed|shorts|live|v)$/.test(first) && second;
+  const found = short ?? (places.test(address.hostname) ? long : undefined);
+  return found && isVideo(found) ? found : undefined;
+}
+
+interface SiteVideo {
+  title: string;
+  picture: string;
+}
+export const toSiteData = ({ title, picture }: SiteVideo) =>
+  JSON.stringify({ items: [{ snippet: { localized: { title }, thumbnails: { medium: { url: picture } } } }] });
+export function readSiteData(text: string): SiteVideo | undefined {
+  try {
+    const { localized, thumbnails } = JSON.parse(text).items[0].snippet;
+    return { title: String(localized.title), picture: String(thumbnails.medium.url) };
+  } catch {
+    return undefined;
+  }
+}
