@@ -25,7 +25,6 @@ test('records of others are refused before a handler runs, whoever asks', async 
 
 /** A record of Greenfield for each kind: a new kind brings its own. */
 const records: Record<keyof Kinds, () => string> = {
-  batch: () => opaque('section', idOf('select id from section where branch = 1')),
   // Schools have no batches; this one is given a link of their kind.
   batchChapter: () =>
     opaque(
@@ -60,6 +59,7 @@ const records: Record<keyof Kinds, () => string> = {
   contribution: () => opaque('answer', 1),
   group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
   member: () => idOf("select id from account where branch = 1 and role = 'E'"),
+  headSubject: () => opaque('learning subject', 1),
   learningSubject: () => opaque('learning subject', 1),
   lesson: () => opaque('chapter', 1),
   notice: () => idOf('select id from notice where branch = 1'),
@@ -72,7 +72,6 @@ const records: Record<keyof Kinds, () => string> = {
   section: () => idOf('select id from section where branch = 1'),
   session: () => idOf('select id from academic_session where branch = 1'),
   subject: () => idOf('select id from subject where branch = 1'),
-  studyClass: () => opaque('class', idOf('select id from class where branch = 1')),
   subjectAuthor: () => opaque('subject author', 1),
   subjectClass: () => opaque('subject class', 1),
   summary: () => opaque('summary', idOf("select id from material where kind = 'S'")),

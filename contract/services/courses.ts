@@ -177,21 +177,21 @@ export const courseService = service('dwrElearningService', {
   delVdoUrl: method('staff', 'id:video place'),
 
   getClsSubMap: method('mLMS', 'subject:learningSubject $hbid $otype', { subList: as<Candidate[]>() }),
-  addClsSubMap: method('mLMS', 'class:studyClass subject:learningSubject', made),
+  addClsSubMap: method('mLMS', 'class:class subject:learningSubject', made),
   removeClsSubMap: method('mLMS', 'link:subjectClass'),
   getSubOvMap: method('mLMS', 'subject:learningSubject $bid $otype', { subList: as<Candidate[]>() }),
   addSubOvMap: method('mLMS', 'subject:learningSubject author:colleague $bid', made),
   delSubOvMap: method('mLMS', 'link:subjectAuthor'),
 
   getSecList: method('staff', '$bid $hbid $otype $eovid $role', { chapList: as<Batch[]>() }),
-  getBtcSubList: method('staff', 'class:studyClass $oid $otype', {
+  getBtcSubList: method('staff', 'class:class $oid $otype', {
     subList: as<{ name: string; subId: number; xs: string }[]>(),
   }),
-  getSubChapMap: method('staff', '$bid batch:batch subject:learningSubject', {
+  getSubChapMap: method('staff', '$bid batch:section subject:learningSubject', {
     chapList: as<BatchChapter[]>(),
     asgnList: as<object[]>(),
   }),
-  addSecChpMap: method('mLMS', 'batch:batch chapter:chapter $bid $otype', made),
+  addSecChpMap: method('mLMS', 'batch:section chapter:chapter $bid $otype', made),
   removeSecChpMap: method('mLMS', 'link:batchChapter chapter batch'),
 
   /** What the home counts. Those of students have only what concerns them. */

@@ -158,6 +158,10 @@ export function fillCourses({ main, summit }: { main: number; summit: number }) 
     main,
   )!.id;
   fill(class7, { branch: main, author: accountOf('9000000002', 'Ravi', main, 'E'), studied: seven });
+  store.run(
+    `insert into subject_author(learning_subject, account) select id, ? from learning_subject where name = 'English'`,
+    accountOf('9000000013', 'Joseph', main, 'E'),
+  );
   const course = store.one<{ id: number }>("select id from class where branch = ? and name = 'Science 11'", summit)!.id;
   const [morning] = store.all<{ id: number }>('select id from section where class = ? order by id', course);
   const ravi = accountOf('9000000002', 'Ravi', summit, 'E');

@@ -49,7 +49,7 @@ export const accountOf = (phone: string, first: string, branch: number, role: st
     ...[phone, first, branch, role],
   )!.id;
 
-export function fillPeople({ main, summit, mossbeck, sunrise, riverside }: Institutes, pin: string) {
+export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riverside }: Institutes, pin: string) {
   const phone = (number: string) => addPhone(number, pin);
   addAccount(addPerson(phone('9000000001'), 'Asha Rao'), main, 'A');
   const ravi = addPerson(phone('9000000002'), 'Ravi Sen');
@@ -73,6 +73,9 @@ export function fillPeople({ main, summit, mossbeck, sunrise, riverside }: Insti
   addAccount(addPerson(phone('9000000009'), 'Omar Khan'), summit, 'A');
   addAccount(addPerson(phone('9000000010'), 'Lena Voss'), summit, 'S');
   addAccount(addPerson(phone('9000000011'), 'Isha Nair'), main, 'E', access.modules);
+  addAccount(addPerson(phone('9000000012'), 'Leela Menon'), lakeside, 'A');
+  const joseph = addPerson(phone('9000000013'), 'Joseph Varghese');
+  for (const branch of [main, lakeside]) addAccount(joseph, branch, 'E', access.none);
   addAccount(addPerson(phone('9000000020'), 'Ella Brook'), riverside, 'A');
   addStudent(addPerson(phone('9000000061'), 'Maya Joshi'), main, '7 A');
 }

@@ -98,14 +98,6 @@ export function lessonOf(caller: Caller, id: string): Lesson | undefined {
   const topic = topicOf(caller, id);
   return topic && { chapter: topic.chapter, topic: topic.id };
 }
-export const studyClassOf = (caller: Caller, id: string) =>
-  one<{ id: number; name: string }>(caller, 'select id, name from class where id = :id and branch = :head', {
-    id: reveal('class', id),
-  });
-export const batchOf = (caller: Caller, id: string) =>
-  one<{ id: number }>(caller, 'select id from section where id = :id and branch = :branch', {
-    id: reveal('section', id),
-  });
 /** Staff of the branch. */
 const staff = "a.branch = :branch and a.active = 1 and a.role not in ('S', 'I')";
 export const colleagueOf = (caller: Caller, id: string) =>
@@ -172,8 +164,8 @@ export function studiedSubjects(caller: Caller) {
     (row): StudiedSubject => ({
       ...row,
       xs: opaque('learning subject', row.subId),
-      xm: opaque('class', row.mapId),
-      xsc: keyOf('section', row.secId),
+      xm: String(row.mapId),
+      xsc: row.secId === null ? null : String(row.secId),
     }),
   );
 }
@@ -217,10 +209,10 @@ interface LinkRow {
   mapId: number | null;
 }
 const candidate =
-  (kind: string, link: string) =>
+  (link: string, key: (id: number) => string = String) =>
   (row: LinkRow): Candidate => ({
     ...row,
-    xs: opaque(kind, row.subId),
+    xs: key(row.subId),
     xm: keyOf(link, row.mapId),
   });
 export const classCandidates = (caller: Caller, subject: number) =>
@@ -230,7 +222,7 @@ export const classCandidates = (caller: Caller, subject: number) =>
        left join subject_class l on l.class = k.id and l.learning_subject = :subject
      where k.branch = :head and ${current} order by k.position, k.id`,
     { subject },
-  ).map(candidate('class', 'subject class'));
+  ).map(candidate('subject class'));
 export const authorCandidates = (caller: Caller, subject: number) =>
   all<LinkRow>(
     caller,
@@ -238,7 +230,7 @@ export const authorCandidates = (caller: Caller, subject: number) =>
        left join subject_author l on l.account = a.id and l.learning_subject = :subject
      where ${staff} order by name, a.id`,
     { subject },
-  ).map(candidate('member', 'subject author'));
+  ).map(candidate('subject author', id => opaque('member', id)));
 
 /** The batches that run; a teacher's are those whose subjects the teacher writes. */
 export const batchesOf = (caller: Caller) =>
@@ -250,7 +242,7 @@ export const batchesOf = (caller: Caller) =>
        and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
          where l.class = k.id and ${subjectFor(caller)}))
      order by k.position, k.id, b.id`,
-  ).map((row): Batch => ({ ...row, xc: opaque('section', row.chapId), xcl: opaque('class', row.clsId) }));
+  ).map((row): Batch => ({ ...row, xc: String(row.chapId), xcl: String(row.clsId) }));
 export const subjectsOfClass = (caller: Caller, studied: number) =>
   all<{ subId: number; name: string }>(
     caller,

@@ -9,19 +9,10 @@ import { entryOf } from './calendar.ts';
 import { groupByKey } from './chat.ts';
 import { classOf, sectionOf, sessionOf, subjectOf } from './classes.ts';
 import { commentByKey, pageByKey, postByKey } from './community.ts';
-import {
-  batchChapterOf,
-  batchOf,
-  chapterOf,
-  colleagueOf,
-  learningSubjectOf,
-  lessonOf,
-  linkOf,
-  studyClassOf,
-  topicOf,
-} from './courses.ts';
+import { batchChapterOf, chapterOf, colleagueOf, learningSubjectOf, lessonOf, linkOf, topicOf } from './courses.ts';
 import { documentOf, uploadOf } from './documents.ts';
 import { folderOf } from './drive.ts';
+import { headSubjectOf } from './imports.ts';
 import { bookingOf } from './ledger.ts';
 import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
@@ -35,7 +26,6 @@ interface Branch {
 }
 
 const finders = {
-  batch: batchOf,
   batchChapter: batchChapterOf,
   booking: bookingOf,
   branch: ({ organisation }: Caller, id: string) =>
@@ -52,6 +42,7 @@ const finders = {
   folder: folderOf,
   group: groupByKey,
   member: keptBy,
+  headSubject: headSubjectOf,
   learningSubject: learningSubjectOf,
   lesson: lessonOf,
   notice: ({ branch }: Caller, id: string) =>
@@ -65,7 +56,6 @@ const finders = {
   session: sessionOf,
   student: studentOf,
   subject: subjectOf,
-  studyClass: studyClassOf,
   subjectAuthor: linkOf('subject author'),
   subjectClass: linkOf('subject class'),
   summary: materialOf('S', 'summary'),

@@ -20,3 +20,4 @@ import './courses.ts';
 import './profile.ts';
 import './questions.ts';
 import './videos.ts';
+import './imports.ts';

@@ -63,8 +63,9 @@ const entries: Entry[] = [
     label: 'Batch',
     right: 'staff',
     only: 'C',
-    load: async () => (await import('./courses/batches.ts')).batchesView,
+    load: async () => (await import('./courses/batches.ts')).loadBatches(),
   },
+  { place: 'home', label: 'More', right: 'admin', load: async () => (await import('./home/more.ts')).moreView },
   {
     place: 'more',
     label: 'Import',

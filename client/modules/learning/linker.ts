@@ -66,9 +66,7 @@ export function createLinker(settings: Linker) {
           : html`<button class="tool" aria-label="Add ${row.name}" @click=${() => tie(row)}>${icon('plus')}</button>`
     }</li>`;
   const list = (label: string, rows: readonly Linked[]) =>
-    rows.length
-      ? html`<ul class="list" aria-label=${label}>${repeat(rows, ({ key }) => key, rowView)}</ul>`
-      : html`<p class="none">None</p>`;
+    rows.length ? html`<ul class="list" aria-label=${label}>${repeat(rows, ({ key }) => key, rowView)}</ul>` : '';
 
   const view = () => {
     const free = state.rows.filter(({ link }) => !link);

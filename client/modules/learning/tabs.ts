@@ -10,14 +10,14 @@ export function createTabs<Place extends keyof Places>(place: Place) {
     const view = await load();
     state.views = { ...state.views, [label]: view };
   }
+  const loadAll = () => Promise.all(all().map(load));
   return {
-    /** Loads what the tabs show; the first is open again. */
+    /** Loads what the tabs show. */
+    load: loadAll,
+    /** The same for something else: the first tab is open again. */
     start() {
       state.open = '';
-      return Promise.all(all().map(load));
-    },
-    open(label: string) {
-      state.open = label;
+      return loadAll();
     },
     view(open: Places[Place]) {
       const tabs = all();

@@ -111,10 +111,7 @@ async function openBatch(batch: Batch) {
 }
 
 const batches = createReading<readonly Batch[]>('batches');
-const kept = async () => undefined;
-/** With the tab: it is loaded when the home is. */
-void batches.open({ fetch: async () => (await server.getSecList()).chapList, keep: () => {}, kept });
-export const batchesView = () =>
+const batchesView = () =>
   batches.view(list =>
     list.length
       ? html`<ul class="list" aria-label="Batches">${repeat(
@@ -124,3 +121,12 @@ export const batchesView = () =>
         )}</ul>`
       : noRows('people', true, { text: 'No batches yet' }),
   );
+/** They are read whenever the home is. */
+export function loadBatches() {
+  void batches.open({
+    fetch: async () => (await server.getSecList()).chapList,
+    keep: () => {},
+    kept: async () => undefined,
+  });
+  return batchesView;
+}

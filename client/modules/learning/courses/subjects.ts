@@ -129,7 +129,7 @@ function filters(list: readonly Subject[]) {
   const choose = (event: Event) => {
     Object.assign(state, { class: (event.target as HTMLSelectElement).value, search: '' });
   };
-  return html`<div class="filters">${searchBox('Search subject or author', state.search, search => Object.assign(state, { search }))}
+  return html`<div class="narrow">${searchBox('Search subject or author', state.search, search => Object.assign(state, { search }))}
     ${
       classes.length > 1
         ? html`<span class="select"><select class="input" aria-label="Class" @change=${choose}>

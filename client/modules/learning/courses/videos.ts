@@ -50,8 +50,7 @@ async function load() {
   const reply = await ask(site.getYtubeDta({ video }), { cover: true });
   if (!reply) return;
   const found = readSiteData(reply.xl);
-  form.write('link', addressOf(video));
-  form.write('title', found?.title ?? '');
+  Object.assign(form.values, { link: addressOf(video), title: found?.title ?? '' });
   Object.assign(preview, { video, picture: found?.picture ?? '' });
   if (!found) say('Error Fetching Details');
 }

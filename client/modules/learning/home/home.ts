@@ -1,6 +1,5 @@
 /** The first screen: what waits, and the way to the subjects. */
 import { html } from 'lit-html';
-import { icon } from '../../../kit/icons.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { loadSubjects } from '../courses/subjects.ts';
 import { type CounterEntry, shown } from '../entries.ts';
@@ -23,10 +22,4 @@ export const home: Screen = {
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
   view: () => html`${counters()}${tabs.view(undefined)}`,
 };
-export const moreView = () =>
-  html`<ul class="list">${shown('more').map(
-    ({ label, open }) =>
-      html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
-  )}</ul>`;
-
-export const startHome = () => Promise.all([tabs.start(), loadSubjects(), shown('counter').length && loadStats()]);
+export const startHome = () => Promise.all([tabs.load(), loadSubjects(), shown('counter').length && loadStats()]);

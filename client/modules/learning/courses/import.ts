@@ -1,0 +1,160 @@
+/** Taking courses over from the head branch, and linking the subjects of new classes to the branch's own. */
+import { html, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { importService } from '../../../../contract/services/imports.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask, newest } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { loadSubjects } from './subjects.ts';
+
+const server = serviceOf(importService);
+
+interface Class {
+  name: string;
+  key: string;
+  /** The same class in this branch. */
+  own?: string;
+}
+interface Row {
+  id: string;
+  name: string;
+  key: string;
+  taken?: string | null;
+}
+/** One of the three pages: a class is picked, its subjects are chosen, and those that were sent leave the list. */
+interface Page<Found> {
+  title: string;
+  classes(): Promise<{ schRes: readonly Class[] }>;
+  read(of: Class): Promise<Found>;
+  rows(found: Found): readonly Row[];
+  view(rows: readonly Row[], found: Found): TemplateResult;
+  send(chosen: readonly Row[], of: Class): Promise<unknown>;
+  done: number;
+}
+/** What was ticked, or chosen as the target, by the key of its row. */
+const state = store({
+  classes: [] as readonly Class[],
+  of: undefined as Class | undefined,
+  found: undefined as unknown,
+  rows: [] as readonly Row[],
+  chosen: {} as Record<string, string>,
+});
+const choose = (key: string, value: string) => {
+  state.chosen = { ...state.chosen, [key]: value };
+};
+
+function createPage<Found>({ title, classes, read, rows, view, send, done }: Page<Found>) {
+  async function pick(event: Event) {
+    const of = state.classes.find(({ key }) => key === (event.target as HTMLSelectElement).value);
+    Object.assign(state, { of, found: undefined, rows: [], chosen: {} });
+    const found = of && (await newest('import', () => read(of)));
+    if (found && of === state.of) Object.assign(state, { found, rows: rows(found) });
+  }
+  async function save() {
+    const chosen = state.rows.filter(({ key }) => state.chosen[key]);
+    if (!chosen.length) return say('Please select at least one Subject');
+    if (!(await ask(send(chosen, state.of!), { cover: true, done }))) return;
+    state.rows = state.rows.filter(row => !chosen.includes(row));
+    void loadSubjects();
+  }
+  const screen: Screen = {
+    title,
+    actions: () => [{ label: 'Save', run: save }],
+    view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
+        <span class="select"><select id="import-class" @change=${pick}>
+          <option value="" .selected=${live(!state.of)}>Select Class</option>
+          ${state.classes.map(({ key, name }) => html`<option value=${key} .selected=${live(key === state.of?.key)}>${name}</option>`)}
+        </select>${icon('down')}</span></div></div>
+      ${
+        !state.classes.length
+          ? noRows('book', true, { text: 'Nothing to do here', hint: 'No class has subjects that are left for this.' })
+          : state.found
+            ? state.rows.length
+              ? view(state.rows, state.found as Found)
+              : noRows('check', true, { text: 'All done for this class' })
+            : ''
+      }`,
+  };
+  return async () => {
+    const reply = await ask(classes(), { cover: true });
+    if (!reply) return;
+    Object.assign(state, { classes: reply.schRes, of: undefined, found: undefined, rows: [], chosen: {} });
+    go(screen);
+  };
+}
+
+/** Ticks, and one for all. */
+function ticks(rows: readonly Row[]) {
+  const all = rows.every(({ key }) => state.chosen[key]);
+  const tick = (name: string, on: boolean, change: (on: boolean) => unknown, note = '') =>
+    html`<li><label class="row"><span class="text"><b>${name}</b>${note ? html`<small>${note}</small>` : ''}</span>
+      <input type="checkbox" .checked=${live(on)} @change=${(event: Event) => change((event.target as HTMLInputElement).checked)}></label></li>`;
+  return html`<ul class="list ticks" aria-label="Subjects">
+    ${rows.map(({ key, name, taken }) =>
+      tick(name, !!state.chosen[key], on => choose(key, on ? 'Y' : ''), taken === 'Y' ? 'Imported before' : ''),
+    )}
+    ${tick('All', all, on => {
+      state.chosen = Object.fromEntries(rows.map(({ key }) => [key, on ? 'Y' : '']));
+    })}</ul>`;
+}
+const keysOf = (rows: readonly Row[]) => rows.map(({ key }) => key);
+
+const importSubjects = createPage({
+  title: 'Import Subjects & Authors',
+  classes: () => server.getCls(),
+  read: ({ key }) => server.getClsSub({ class: key }),
+  rows: ({ schRes }) => schRes.filter(({ taken }) => taken !== 'Y'),
+  view: ticks,
+  send: chosen => server.imprtSubAthr({ subjects: keysOf(chosen) }),
+  done: 101,
+});
+const importContent = createPage({
+  title: 'Import Content',
+  classes: () => server.getIprtCls(),
+  read: ({ key }) => server.getIprtSub({ class: key }),
+  rows: ({ schRes }) => schRes,
+  view: ticks,
+  send: (chosen, of) => server.imprtDta({ subjects: keysOf(chosen), own: of.own }),
+  done: 104,
+});
+const linkSubjects = createPage({
+  title: 'Link Subjects',
+  classes: () => server.getPndLinkClass(),
+  read: ({ key }) => server.getLinkSub({ class: key }),
+  rows: ({ schRes }) => schRes,
+  view: (rows, { subLst }) =>
+    html`<div class="form" role="group" aria-label="From, To">${rows.map(
+      ({ key, name }) => html`<div class="field"><label for="link-${key}">${name}</label>
+      <span class="select"><select id="link-${key}" @change=${(event: Event) => choose(key, (event.target as HTMLSelectElement).value)}>
+        <option value="" .selected=${live(!state.chosen[key])}>Select</option>
+        ${subLst.map(target => html`<option value=${target.key} .selected=${live(target.key === state.chosen[key])}>${target.name}</option>`)}
+      </select>${icon('down')}</span></div>`,
+    )}</div>`,
+  send: (chosen, of) =>
+    server.updLink({ subjects: keysOf(chosen), targets: chosen.map(({ key }) => state.chosen[key]), class: of.key }),
+  done: 101,
+});
+async function sync(call: Promise<unknown>, done: number) {
+  if (await ask(call, { cover: true, done })) void loadSubjects();
+}
+
+const steps: [label: string, about: string, run: () => unknown][] = [
+  ['Import Subjects & Authors', 'From the head branch, class by class', importSubjects],
+  ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), 101)],
+  ['Link Subject', 'Subjects of new classes to those that you have', linkSubjects],
+  ['Import Content', 'Chapters with all that they hold', importContent],
+  ['Sync Content', 'What is new there; your own changes stay', () => sync(server.syncDta(), 105)],
+];
+const menu: Screen = {
+  title: 'Import',
+  view: () =>
+    html`<ul class="list">${steps.map(
+      ([label, about, run]) => html`<li><button class="row" @click=${run}>
+        <span class="text"><b>${label}</b><small>${about}</small></span>${icon('next')}</button></li>`,
+    )}</ul>`,
+};
+export const showImport = () => go(menu);
