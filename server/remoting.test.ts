@@ -35,7 +35,7 @@ const records: Record<keyof Kinds, () => string> = {
   branch: () => '1',
   class: () => idOf('select id from class where branch = 1'),
   chapter: () => opaque('chapter', 1),
-  chapterFile: () => opaque('chapter file', idOf("select id from material where kind = 'F'")),
+  chapterFile: () => opaque('chapter file', idOf("select min(id) id from material where kind = 'F'")),
   colleague: () => opaque('member', 1),
   comment: () =>
     opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
@@ -74,9 +74,9 @@ const records: Record<keyof Kinds, () => string> = {
   subject: () => idOf('select id from subject where branch = 1'),
   subjectAuthor: () => opaque('subject author', 1),
   subjectClass: () => opaque('subject class', 1),
-  summary: () => opaque('summary', idOf("select id from material where kind = 'S'")),
+  summary: () => opaque('summary', idOf("select min(id) id from material where kind = 'S'")),
   topic: () => opaque('topic', 1),
-  video: () => idOf("select id from material where kind = 'V'"),
+  video: () => idOf("select min(id) id from material where kind = 'V'"),
   upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),
 };
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
