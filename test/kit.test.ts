@@ -133,15 +133,38 @@ test('a record changes its tab once it is saved, and the period moves by its own
   await press('Take Nina back');
   await expect(frame.getByText('Nobody has left')).toBeVisible();
   await frame.getByRole('tab', { name: 'Here' }).click();
-  const active = people.getByRole('switch', { name: 'Active, Nina Paul' });
+  const active = people.getByRole('button', { name: 'Active, Nina Paul' });
   await active.click();
-  await expect(active).toBeChecked();
+  await expect(active).toHaveAttribute('aria-pressed', 'true');
   await press('Next day');
   await expect(frame.getByText('01 Feb 2020')).toBeVisible();
   await frame.getByLabel('Day', { exact: true }).fill('2020-03-31');
   await press('Whole month');
   await press('Previous month');
   await expect(frame.locator('b').getByText('Feb 2020')).toBeVisible();
+});
+
+test('names are added, renamed and deleted where they stand', async ({ page }) => {
+  const { frame, press, toast } = await open(page);
+  await press('Names');
+  const add = frame.getByLabel('Add Class');
+  await press('Add');
+  await expect(toast).toHaveText('Can not be empty');
+  await add.fill('7');
+  await frame.getByLabel('Stands for').selectOption('Class 7');
+  await add.press('Enter');
+  const names = frame.getByRole('list', { name: 'Class' });
+  await expect(names.getByRole('listitem')).toHaveText([/8/, /7/]);
+  await expect(add).toHaveValue('');
+  await press('Rename 7');
+  await frame.getByLabel('Class Name').fill('taken');
+  await press('Save');
+  await expect(toast).toHaveText('Duplicate Record Error');
+  await frame.getByLabel('Class Name').fill('7 A');
+  await frame.getByLabel('Class Name').press('Enter');
+  await press('Delete 8');
+  await press('Yes');
+  await expect(names.getByRole('listitem')).toHaveText([/7 A/]);
 });
 
 test('a failed callback, an unknown one and a bare record leave the page working', async ({ page }) => {

@@ -12,6 +12,7 @@ import { formScreen } from '../../client/kit/form-screen.ts';
 import { icon } from '../../client/kit/icons.ts';
 import { keypad, quickTexts } from '../../client/kit/keypad.ts';
 import { say } from '../../client/kit/messages.ts';
+import { createNames } from '../../client/kit/names.ts';
 import { createPages } from '../../client/kit/pages.ts';
 import { dayOf, monthOf, periodBar } from '../../client/kit/period.ts';
 import { recordTable } from '../../client/kit/record-table.ts';
@@ -129,6 +130,27 @@ const detailScreen = (title: string): Screen => ({
     <button class="main" @click=${() => goBack()}>Go back</button></div>`,
 });
 
+const classes = createNames<{ id: string; name: string; open: boolean }>({
+  what: 'Class',
+  extra: [
+    {
+      name: 'level',
+      label: 'Stands for',
+      kind: 'select',
+      start: '1',
+      options: ['Class 6', 'Class 7', 'Class 8'].map((label, at) => ({ value: `${at + 1}`, label })),
+    },
+  ],
+  add: async name => (await ask(saved(), { cover: true })) && { id: name, name, open: false },
+  rename: (_, name) => ask(name === 'taken' ? refused(2000, 'Duplicate Record Error') : saved(), { cover: true }),
+  remove: () => ask(saved(), { cover: true, done: 103 }),
+  switches: [{ label: 'Open', on: one => one.open, flip: async one => ({ open: !one.open }) }],
+});
+async function openNames() {
+  await classes.list.load(async () => [{ id: '8', name: '8', open: true }]);
+  go({ title: 'Names', full: true, view: classes.view });
+}
+
 /** Looks that need no code of their own: the classes are all there is to it. */
 const figures = { Students: '412', Dues: '25 K', Present: '96 %', Enquiries: '7' };
 interface Due {
@@ -241,6 +263,7 @@ const entries: [string, () => unknown][] = [
   ['List', () => go(listScreen)],
   ['Pages', openPages],
   ['Records', openRecords],
+  ['Names', openNames],
   ['Pieces', () => go(piecesScreen)],
   ['Question', question],
   ['Options', options],

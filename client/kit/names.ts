@@ -1,0 +1,127 @@
+/**
+ * A list of names that people keep themselves: one line to add, and renaming, switches and deleting in each row.
+ *
+ *   const branches = createNames<Branch>({ what: 'Branch', rule: 'O_X_X_1_100', add, rename, switches });
+ *   if (await branches.list.load(read)) go({ title: 'Branch', full: true, view: branches.view });
+ */
+import './names.css';
+import { html } from 'lit-html';
+import { drawn, store } from './draw.ts';
+import { createForm, type Field } from './form.ts';
+import { icon } from './icons.ts';
+import { say } from './messages.ts';
+import type { Nothing } from './no-rows.ts';
+import { createRecords } from './records.ts';
+import { checkRule } from './rules.ts';
+import { showConfirm } from './screens.ts';
+import { toggle } from './tabs.ts';
+
+interface Named {
+  id: string | number;
+  name: string;
+}
+/** Calls answer nothing when they were refused. */
+interface Options<Row extends Named> {
+  /** "Branch" gives "Add Branch". */
+  what: string;
+  rule?: string;
+  /** Asked for with a new name: the class that it stands for, say. */
+  extra?: readonly Field[];
+  /** Answers the new row. */
+  add?(name: string, extra: Record<string, string>): Promise<Row | undefined>;
+  rename?(row: Row, name: string): Promise<unknown>;
+  remove?(row: Row): Promise<unknown>;
+  switches?: readonly {
+    label: string | ((row: Row) => string);
+    on(row: Row): boolean;
+    /** The row's new values, once the server has them. */
+    flip(row: Row): Promise<Partial<Row> | undefined>;
+  }[];
+  /** A tap on the name. */
+  open?(row: Row): unknown;
+  none?: Nothing;
+}
+
+export function createNames<Row extends Named>(options: Options<Row>) {
+  const { what, rule = 'O_X_X_1_50', extra = [], add, rename, remove, switches = [], open, none } = options;
+  const list = createRecords<Row>();
+  const form = createForm([{ name: 'name', label: `Add ${what}`, placeholder: `Add ${what}`, rule }, ...extra]);
+  /** New names while they are typed, by the id of their row. */
+  const typed = store({} as Record<string, string | undefined>);
+  const inputOf = ({ id }: Named) => `name-${id}`;
+
+  async function saveNew() {
+    if (!form.isValid()) return;
+    const sent = { ...form.values };
+    const { name = '', ...others }: Record<string, string> = form.read();
+    const row = await add?.(name, others);
+    if (!row) return;
+    list.add(row);
+    // The next name may have been begun meanwhile.
+    form.reset(sent);
+  }
+  async function edit(row: Row) {
+    typed[row.id] = row.name;
+    await drawn();
+    document.getElementById(inputOf(row))?.focus();
+  }
+  async function saveName(row: Row) {
+    const name = typed[row.id]!.trim();
+    const problem = checkRule(name, rule);
+    if (problem) return say(problem);
+    if (name !== row.name) {
+      if (!(await rename?.(row, name))) return;
+      list.change(row, { name } as Partial<Row>);
+    }
+    typed[row.id] = undefined;
+  }
+  async function deleteRow(row: Row) {
+    if ((await showConfirm('Are you sure ?', true)) && (await remove?.(row))) list.remove(row);
+  }
+
+  function nameOf(row: Row) {
+    if (typed[row.id] !== undefined)
+      return html`<form class="row" @submit=${(event: Event) => {
+        event.preventDefault();
+        void saveName(row);
+      }}><input class="input" id=${inputOf(row)} aria-label="${what} Name" .value=${typed[row.id]!} @input=${(
+        event: Event,
+      ) => {
+        typed[row.id] = (event.target as HTMLInputElement).value;
+      }}><button class="tool" aria-label="Save">${icon('check')}</button></form>`;
+    const text = html`<span class="text"><b>${row.name}</b></span>`;
+    return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}</button>` : html`<div class="row">${text}</div>`}
+      ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => edit(row)}>${icon('edit')}</button>` : ''}`;
+  }
+  const rowOf = (row: Row) => html`<li class="record">
+    ${nameOf(row)}
+    ${switches.map(({ label, on, flip }) =>
+      toggle(
+        typeof label === 'string' ? label : label(row),
+        on(row),
+        async () => {
+          const values = await flip(row);
+          if (values) list.change(row, values);
+        },
+        row.name,
+      ),
+    )}
+    ${remove ? html`<button class="tool" aria-label="Delete ${row.name}" @click=${() => deleteRow(row)}>${icon('bin')}</button>` : ''}
+  </li>`;
+
+  return {
+    list,
+    view: () => html`<div class="scroll names">${list.view(rowOf, {
+      label: what,
+      none: { text: 'Nothing here yet', hint: add && `Write the first name below.`, ...none },
+    })}</div>
+      ${
+        add
+          ? html`<form class="add-line" @submit=${(event: Event) => {
+              event.preventDefault();
+              void saveNew();
+            }}>${form.fields()}<button class="tool" aria-label="Add">${icon('plus')}</button></form>`
+          : ''
+      }`,
+  };
+}
