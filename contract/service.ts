@@ -75,15 +75,19 @@ export interface Method<P extends string = string, R = unknown> {
   readonly right: Right | readonly Right[];
   readonly params: P;
   readonly reply: R;
+  /** It may come for an account that the person had open before: what was written there is still on its way. */
+  readonly late?: boolean;
 }
 export const method = <const P extends string, const R = {}>(
   right: Method['right'],
   params: P,
   reply?: R,
+  { late = false }: { late?: boolean } = {},
 ): Method<P, R> => ({
   right,
   params,
   reply: reply ?? ({} as R),
+  late,
 });
 
 /** The part of the platform that answers a service; the first part of its address. */

@@ -1,13 +1,15 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { holds } from '../contract/rights.ts';
-import { type Context, method, paramsOf, service } from '../contract/service.ts';
+import { type Context, lateCall, method, paramsOf, service } from '../contract/service.ts';
 import { branchService } from '../contract/services/branches.ts';
+import { dwrChatService } from '../contract/services/chat.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
+import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import type { Kinds } from './domain/records.ts';
 import { opaque } from './domain/secrets.ts';
-import { serve, servedMethods } from './remoting.ts';
+import { answerRequest, serve, servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import { actAs, openDemo } from './testing.ts';
 
@@ -21,6 +23,27 @@ test('records of others are refused before a handler runs, whoever asks', async 
   const [notice] = (await greenfield.service(noticeService).getNoticeList({ direction: '0', anchor: '0' })).schRes;
   await assert.rejects(summit.service(noticeService).updNotWstat({ id: notice!.id, website: 'Y' }), refused(1001));
   await assert.rejects(actAs('9000000008').service(noticeService).getNoticeCount(), refused(1001));
+});
+
+test('a message may come late, for another account of the same person only', async () => {
+  const school = actAs('9000000002', ({ otype }) => otype === 'S');
+  const { sender } = actAs('9000000002', ({ otype }) => otype === 'C');
+  const staff = (await school.service(dwrChatService).getGroup()).grpList.find(({ name }) => name === 'Staff')!;
+  const send = async (method: string, args: unknown[], account: string) => {
+    const body = encodeRequest([{ service: 'dwrChatService', method, args }], {
+      batchId: 0,
+      page: `/device/chat/index?account=${account}`,
+    });
+    const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => {}), 0).answers;
+    return answer && 'result' in answer ? answer.result : answer;
+  };
+  const one = (value: string) => [value];
+  const message = [one(''), one(''), one('late'), one(String(staff.groupId)), one(''), one(''), one('d'), one('l1')];
+  const late = [...message, '', one(''), one('')];
+  assert.equal(((await send('addMsg', late, school.account.accountid)) as { errorCode: null }).errorCode, null);
+  const others = actAs('9000000001').account.accountid;
+  assert.deepEqual(await send('addMsg', late, others), { errorCode: lateCall });
+  assert.deepEqual(await send('getGroup', [''], school.account.accountid), { errorCode: lateCall });
 });
 
 /** A record of Greenfield for each kind: a new kind brings its own. */

@@ -15,7 +15,7 @@ import {
   travelsAsMarkup,
 } from '../contract/service.ts';
 import { type Answer, decodeRequest, encodeReply, type WireCall, WireError } from '../contract/wire.ts';
-import { type Caller, callerOf } from './domain/accounts.ts';
+import { type Caller, callerOf, callerWith } from './domain/accounts.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { answerOnce } from './domain/replies.ts';
 import { randomKey } from './domain/secrets.ts';
@@ -163,9 +163,11 @@ async function answer(
   if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
   if (found.method.right === 'public') return found.run(visitor as never, readArguments(found, call.args) as never);
   // Arguments are read last: they can be large, and whoever is refused has no say in what the server does.
-  const acting = caller();
-  if (!acting) throw new NotOpen('Please open your account again.');
-  if (page && page !== String(acting.account)) return { errorCode: lateCall };
+  const open = caller();
+  if (!open) throw new NotOpen('Please open your account again.');
+  const isLate = !!page && page !== String(open.account);
+  const acting = !isLate ? open : found.method.late && visitor.session && callerWith(visitor.session, Number(page));
+  if (!acting) return { errorCode: lateCall };
   if (!holds(acting, found.method.right)) return notAllowed;
   const once = key && !isReading(call.method) ? `${key} ${name}` : undefined;
   return answerOnce(acting.account, once, () => {

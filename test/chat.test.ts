@@ -142,6 +142,27 @@ test('what is written offline, during a restart and before a reload arrives once
   }
 });
 
+test('a message that could not be sent goes out while another account is open', async ({ person }) => {
+  const [ravi, isha] = [await person(), await person()];
+  const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
+  await card(i, 'Staff').click();
+  await ravi.page.route('**/dwrChatService.addMsg.dwr', route => route.abort());
+  await card(r, 'Staff').click();
+  await say(r, 'from the other school');
+  await r.getByRole('button', { name: 'Back' }).click();
+  await expect(card(r, 'Staff').getByRole('img', { name: '1 not sent yet' })).toBeVisible();
+  await ravi.go('Switch');
+  await ravi.open(/Summit/);
+  await ravi.page.unroute('**/dwrChatService.addMsg.dwr');
+  await expect(thread(i).getByText('from the other school')).toBeVisible({ timeout: 20_000 });
+  await expect(thread(i).getByText('Ravi Sen').last()).toBeVisible();
+  await ravi.go('Switch');
+  await ravi.open(/Greenfield/);
+  await ravi.go('Chat');
+  await expect(card(r, 'Staff')).toContainText('from the other school');
+  await expect(r.getByRole('img', { name: '1 not sent yet' })).toBeHidden();
+});
+
 test('older messages come while scrolling, without a jump', async ({ person }) => {
   const ravi = await person();
   const r = await chatOf(ravi, '9000000002', /Greenfield/);

@@ -57,6 +57,21 @@ test('accounts open, switch and come back as they were left', async ({ person, s
   expect(server.url).toBeTruthy();
 });
 
+test('a save that finds the account closed at the server waits until it is open again', async ({ person }) => {
+  const asha = await person();
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const office = await asha.go('Erp');
+  await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
+  const text = office.getByPlaceholder('Type a message');
+  await text.fill('Written while the server restarted');
+  await asha.page.context().clearCookies({ name: 'ovUserLoginKey' });
+  await office.getByRole('button', { name: 'Send' }).click();
+  await expect(text).toHaveValue('');
+  await office.getByRole('button', { name: 'Back' }).click();
+  await expect(office.getByText('Written while the server restarted')).toBeVisible();
+});
+
 test('frames share the one database: in order, whole or not at all', async ({ person, server }) => {
   const nina = await person();
   const { page } = nina;

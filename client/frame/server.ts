@@ -13,7 +13,7 @@ const around: Surroundings = {
   unsetIgnorePrg: () => tell('unsetIgnorePrg'),
   showNoInternet: () => tell('showNoInternet'),
   hideNoInternet: () => tell('hideNoInternet'),
-  reopen: () => tell('reopen'),
+  reopen: () => shell.reopen?.(),
 };
 export const connection = shell.connection ?? { online: true, check: async () => true };
 

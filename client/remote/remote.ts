@@ -27,8 +27,8 @@ export interface Surroundings {
   unsetIgnorePrg(): void;
   showNoInternet(): void;
   hideNoInternet(): void;
-  /** The server does not know the page's account any more: it has to be opened anew. */
-  reopen?(): void;
+  /** The server does not know the page's account any more: opens it anew, and answers whether it is open. */
+  reopen?(): Promise<boolean> | undefined;
 }
 /** Whether the server can be reached; `check` asks anew. */
 export interface Connection {
@@ -42,7 +42,10 @@ export interface CallOptions {
   silent?: boolean;
   /** The page goes away: let the browser finish the request. */
   keepalive?: boolean;
+  /** The account that it is for, when that is not the page's own. */
+  account?: string;
 }
+type Own = Pick<CallOptions, 'keepalive' | 'account'> & { key?: string | undefined };
 interface Open extends WireCall {
   path: string;
   done(reply: unknown): void;
@@ -76,15 +79,16 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
 
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
 
-  /** One request and its answers; throws when it fails as a whole. */
-  async function post(path: string, calls: readonly WireCall[], signal: AbortSignal, keepalive = false, key?: string) {
+  /** One request and its answers. */
+  async function post(path: string, calls: readonly WireCall[], signal: AbortSignal, own: Own = {}) {
+    const { keepalive = false, account, key } = own;
     const id = batchId++;
     const [only] = calls;
     const name = calls.length === 1 ? `${only!.service}.${only!.method}` : `Multiple.${calls.length}`;
     const session = sessionId();
     const body = encodeRequest(calls, {
       batchId: id,
-      page: location.pathname + location.search,
+      page: location.pathname + (account ? `?account=${account}` : location.search),
       windowName: window.name,
       scriptSessionId: session && `${session}/${pageId}`,
     });
@@ -106,8 +110,14 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     const text = await response.text();
     if (!text) throw new CallError('No data received from server', 'broken');
     if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');
-    const reply = decodeReply(text, id);
-    if (reply.failed?.name === notOpen) around.reopen?.();
+    return decodeReply(text, id);
+  }
+  /** A call that finds its account closed at the server waits until it is open again. */
+  async function postOpened(...request: Parameters<typeof post>) {
+    let reply = await post(...request);
+    const errors = [reply.failed, ...reply.answers.map(answer => 'error' in answer && answer.error)];
+    if (errors.some(error => error && error.name === notOpen) && (await around.reopen?.()))
+      reply = await post(...request);
     if (reply.failed) throw new CallError(reply.failed.message, 'server');
     return reply.answers;
   }
@@ -115,7 +125,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   /** The first request of a device asks for the session id; requests beside it wait for the same answer. */
   function openSession(path: string, signal: AbortSignal) {
     openingSession ??= post(path, [{ service: '__System', method: 'generateId', args: [] }], signal)
-      .then(([answer]) => {
+      .then(({ answers: [answer] }) => {
         // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every web view
         if (answer && 'result' in answer) document.cookie = `${sessionCookie}=${answer.result}; path=/`;
       })
@@ -142,7 +152,8 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     return key;
   }
 
-  async function send(calls: Open[], { timeout = policy.timeout, signal, silent, keepalive }: CallOptions) {
+  async function send(calls: Open[], options: CallOptions) {
+    const { timeout = policy.timeout, signal, silent, keepalive, account } = options;
     const showsBar = policy.bar !== 'none' && !silent;
     const abort = new AbortController();
     let ended: Reason | undefined;
@@ -169,7 +180,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       const path = calls[0]!.path;
       if (!sessionId()) await openSession(path, abort.signal);
       const own = repeat && `${location.search} ${repeat}`;
-      const answers = await post(path, calls, abort.signal, keepalive, own && keyFor(own));
+      const answers = await postOpened(path, calls, abort.signal, { keepalive, account, key: own && keyFor(own) });
       if (own && answers.length === calls.length) answered(own);
       if (showsBar) around.endOperation();
       for (const answer of answers) {
@@ -179,7 +190,6 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
           call.done(answer.result);
           continue;
         }
-        if (answer.error.name === notOpen) around.reopen?.();
         call.fail(new CallError(answer.error.message ?? '', 'server'));
       }
       if (waiting.size) throw new CallError('Incomplete reply from server', 'broken');

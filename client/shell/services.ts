@@ -20,14 +20,20 @@ function routeIframeCall(id: string, success: string, param: unknown[]) {
 }
 const nothing = () => {};
 
-let reopening = false;
-/** A page's account is closed at the server. When it can't be opened again, its person may be signed out. */
-async function reopen() {
-  if (reopening) return;
-  reopening = true;
-  await signInAgain();
-  if (!opened.signedIn) await refresh(true);
-  reopening = false;
+let reopening: Promise<boolean> | undefined;
+/**
+ * A page's account is closed at the server: answers whether it is open again. When it can't be opened, its person may be
+ * signed out.
+ */
+function reopen() {
+  reopening ??= (async () => {
+    await signInAgain();
+    if (!opened.signedIn) await refresh(true);
+    return !!opened.account && opened.signedIn;
+  })().finally(() => {
+    reopening = undefined;
+  });
+  return reopening;
 }
 
 const services = {

@@ -81,7 +81,7 @@ export const dwrChatService = service('dwrChatService', {
   getMsg: method('anyone', 'group:group $role $eovid', thread),
   loadMoreMsg: method('anyone', 'group:group oldest $role $eovid', thread),
   pollMsg: method('anyone', 'groups[] seen[] device $role $eovid', thread),
-  addMsg: method('anyone', messages, { ret: as<number[]>(), lastInsertId: as<number>() }),
+  addMsg: method('anyone', messages, { ret: as<number[]>(), lastInsertId: as<number>() }, { late: true }),
   delMsg: method('admin', 'group:group'),
   delSMsg: method('admin', 'messages[] $eovid'),
   getGrpMembers: method('staff', 'branch group:group type kind', { friendList: as<ChatMember[]>() }),

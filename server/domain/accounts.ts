@@ -161,7 +161,18 @@ export function callerOf(session: Session | undefined, key: string | undefined):
     session.hash,
     session.phone,
   );
-  if (!row) return undefined;
+  return row && toCaller(row);
+}
+/** Another account of the person who signed in. */
+export function callerWith(session: Session, account: number): Caller | undefined {
+  const row = store.one<AccountRow>(
+    `${accountQuery} where a.id = ? and p.phone = ? and a.active = 1`,
+    account,
+    session.phone,
+  );
+  return row && toCaller(row);
+}
+function toCaller(row: AccountRow): Caller {
   return {
     account: row.id,
     member: row.member === 1,

@@ -20,11 +20,21 @@ const preview = ({ msg, syncing }: Group) => {
 };
 const most = 99;
 
+/** Messages that the server does not have. */
+function unsent({ groupId }: Group) {
+  const own = state.outgoing.filter(({ gid }) => gid === groupId);
+  if (!own.length) return '';
+  const refused = own.some(entry => entry.refused);
+  const label = `${own.length} not sent${refused ? '' : ' yet'}`;
+  return html`<span class="unsent ${refused ? 'refused' : ''}" role="img" aria-label=${label}>${icon(refused ? 'alert' : 'clock')}</span>`;
+}
+
 const groupRow = (group: Group) => html`
   <li class="group">
     <button class="row" @click=${() => openThread(group)}>
       ${avatar(group.name)}
       <span class="text"><b>${group.name}</b><small>${preview(group)}</small></span>
+      ${unsent(group)}
       ${
         group.unread
           ? html`<span class="badge" role="img" aria-label="${group.unread} unread">${

@@ -2,6 +2,7 @@
  * Messages on their way. Each is drawn and kept on the device before it is sent, and stays there until the server has
  * it; the server recognises one that comes again by its local id.
  */
+import type { Account } from '../../../contract/records.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { kept } from '../../device/kept.ts';
 import { connection } from '../../frame/server.ts';
@@ -10,7 +11,7 @@ import { rows, sql } from '../../kit/cache.ts';
 import { wait } from '../../kit/draw.ts';
 import { message, say } from '../../kit/messages.ts';
 import { Refused, withOptions } from '../../remote/client.ts';
-import { CallError } from '../../remote/remote.ts';
+import { CallError, type CallOptions } from '../../remote/remote.ts';
 import { source } from './kind.ts';
 import { playSent } from './sounds.ts';
 import { chat, deviceId, merge, type Outgoing, state, thread } from './state.ts';
@@ -23,40 +24,42 @@ const enough = 5;
 let stumbles = 0;
 
 /** The database answers later; a page that is closed meanwhile finds the message here. */
-const journalKey = `chtout${own}`;
-const journal = () => kept.read<Outgoing[]>(journalKey) ?? [];
-function writeJournal(entries: readonly Outgoing[]) {
+const journal = (owner = own) => kept.read<Outgoing[]>(`chtout${owner}`) ?? [];
+function writeJournal(entries: readonly Outgoing[], owner = own) {
   try {
-    if (entries.length) kept.write(journalKey, entries);
-    else kept.remove(journalKey);
+    if (entries.length) kept.write(`chtout${owner}`, entries);
+    else kept.remove(`chtout${owner}`);
   } catch {
     // No room here: the database alone keeps them.
   }
 }
-async function store(entries: readonly Outgoing[]) {
+async function store(entries: readonly Outgoing[], owner = own) {
   await sql([
     {
       sql: `INSERT OR REPLACE INTO Cht_Out(localid,accountid,gid,gname,msg,attch,toid,toname,tme,state)
             VALUES(?,?,?,?,?,?,?,?,?,?)`,
       each: entries.map(entry => [
-        ...[entry.localId, own, entry.gid, entry.gname, entry.msg, entry.attch],
+        ...[entry.localId, owner, entry.gid, entry.gname, entry.msg, entry.attch],
         ...[entry.toId, entry.toName, entry.time, entry.refused ? 'R' : 'P'],
       ]),
     },
   ]);
   const stored = new Set(entries.map(({ localId }) => localId));
-  writeJournal(journal().filter(({ localId }) => !stored.has(localId)));
+  writeJournal(
+    journal(owner).filter(({ localId }) => !stored.has(localId)),
+    owner,
+  );
 }
 
 type Row = Record<'localid' | 'gname' | 'msg' | 'attch' | 'state', string> &
   Record<'toid' | 'toname', string | null> &
   Record<'gid' | 'tme', number>;
-/** What an earlier run of the page left. */
-export async function loadOutbox() {
-  const left = journal();
-  if (left.length) await store(left);
-  const found = await rows<Row>('SELECT * FROM Cht_Out WHERE accountid=? ORDER BY id', own);
-  const before = found.map(
+/** What earlier runs of the page left, of this account or of another. */
+async function leftBy(owner = own) {
+  const left = journal(owner);
+  if (left.length) await store(left, owner);
+  const found = await rows<Row>('SELECT * FROM Cht_Out WHERE accountid=? ORDER BY id', owner);
+  return found.map(
     (row): Outgoing => ({
       localId: row.localid,
       gid: row.gid,
@@ -69,9 +72,38 @@ export async function loadOutbox() {
       refused: row.state === 'R',
     }),
   );
+}
+export async function loadOutbox() {
+  const before = await leftBy();
   const known = new Set(before.map(({ localId }) => localId));
   state.outgoing = [...before, ...state.outgoing.filter(({ localId }) => !known.has(localId))];
   void flush();
+  void sendForOthers();
+}
+
+/** What the same person wrote in other accounts goes out from here: nobody waits until that very account is open. */
+async function sendForOthers() {
+  const { accounts = [] } = kept.read<{ accounts: Account[] }>('account') ?? {};
+  for (const { accountid: owner, phone1 } of accounts) {
+    if (owner === own || phone1 !== account.phone1) continue;
+    for (const entry of await leftBy(owner)) {
+      let failures = 0;
+      while (!entry.refused && (await sendFor(owner, entry)) === false) await pause(failures++);
+    }
+  }
+}
+async function sendFor(owner: string, entry: Outgoing) {
+  try {
+    await deliver([entry], { silent: true, account: owner });
+  } catch (error) {
+    // What the server can't take from here is left to that account's own page.
+    if (!(error instanceof Refused))
+      return !(error instanceof CallError && ['offline', 'timeout', 'broken'].includes(error.reason));
+    await store([{ ...entry, refused: true }], owner);
+    return true;
+  }
+  await sql([erase([entry.localId])]);
+  return true;
 }
 
 export type Draft = Pick<Outgoing, 'gid' | 'gname' | 'msg' | 'attch' | 'toId' | 'toName'>;
@@ -102,13 +134,13 @@ async function flush() {
   let failures = 0;
   for (let batch = nextBatch(); batch.length; batch = nextBatch())
     if (await sendBatch(batch)) failures = 0;
-    else {
-      await wait(Math.min(1000 * 2 ** failures, 10_000));
-      failures++;
-      while (!connection.online) await wait(500);
-    }
+    else await pause(failures++);
   single = false;
   sending = false;
+}
+async function pause(failures: number) {
+  await wait(Math.min(1000 * 2 ** failures, 10_000));
+  while (!connection.online) await wait(500);
 }
 function nextBatch() {
   const [first, ...others] = state.outgoing.filter(({ refused }) => !refused);
@@ -123,8 +155,7 @@ function nextBatch() {
   return batch;
 }
 
-/** Answers false when it has to be tried again. */
-async function sendBatch(batch: readonly Outgoing[]) {
+function deliver(batch: readonly Outgoing[], options: CallOptions) {
   const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
   const call = () =>
     chat.addMsg({
@@ -140,8 +171,12 @@ async function sendBatch(batch: readonly Outgoing[]) {
       toid: list(({ toId }) => toId),
       toname: list(({ toName }) => toName),
     });
+  return withOptions(options, call);
+}
+/** Answers false when it has to be tried again. */
+async function sendBatch(batch: readonly Outgoing[]) {
   try {
-    const { ret } = await withOptions({ silent: true, keepalive: true }, call);
+    const { ret } = await deliver(batch, { silent: true, keepalive: true });
     stumbles = 0;
     await sent(batch, ret);
     return true;
@@ -187,8 +222,9 @@ export async function forget(messages: readonly { localId: string | null }[]) {
   const gone = state.outgoing.filter(({ localId }) => ids.has(localId));
   if (!gone.length) return;
   state.outgoing = state.outgoing.filter(entry => !gone.includes(entry));
-  await sql([{ sql: 'DELETE FROM Cht_Out WHERE localid=?', each: gone.map(({ localId }) => [localId]) }]);
+  await sql([erase(gone.map(({ localId }) => localId))]);
 }
+const erase = (ids: readonly string[]) => ({ sql: 'DELETE FROM Cht_Out WHERE localid=?', each: ids.map(id => [id]) });
 
 async function refuse(entry: Outgoing, why: string) {
   const refused = { ...entry, refused: true };
