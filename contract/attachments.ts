@@ -1,4 +1,8 @@
-/** Attached files as texts: in lists of "id@name@size@duration" and, beside ids, as "name kq@ov size kq@ov duration". */
+/**
+ * Attached files as texts: in lists of "id@name@size@duration" and, beside ids, as "name kq@ov size kq@ov duration". What
+ * has no well-formed id is no file.
+ */
+import { isFileId } from './files.ts';
 
 export interface Attachment {
   /** The file server's id. */
@@ -27,7 +31,7 @@ export function readList(list: string | readonly string[] | null | undefined): A
   const entries = typeof list === 'string' ? list.split(',') : (list ?? []);
   return entries.flatMap(entry => {
     const [id = '', name = '', size = '', duration = ''] = entry.replace(/,$/, '').split('@');
-    return id && id !== '[]' ? [{ id, name: readName(name), size: Number(size) || 0, duration }] : [];
+    return isFileId(id) ? [{ id, name: readName(name), size: Number(size) || 0, duration }] : [];
   });
 }
 export function readNames(id: string, text: string): Attachment {
@@ -43,7 +47,7 @@ export const toFeedList = (files: readonly Attachment[]) =>
 export const readFeedList = (list: string | null | undefined) =>
   (list ?? '').split(',').flatMap(entry => {
     const [id, ...rest] = entry.split(joiner);
-    return id ? [readNames(id, rest.join(joiner))] : [];
+    return id && isFileId(id) ? [readNames(id, rest.join(joiner))] : [];
   });
 
 /** Files beside a row of a list: id, "@@", then name and size. */
@@ -52,5 +56,5 @@ export const toRowList = (files: readonly Attachment[]) =>
 export const readRowList = (list: string | null) =>
   (list ?? '').split(',').flatMap(entry => {
     const [id, rest] = entry.split('@@');
-    return id && rest ? [readNames(id, rest)] : [];
+    return id && isFileId(id) && rest ? [readNames(id, rest)] : [];
   });

@@ -5,6 +5,9 @@ export const sizeLimit = 25 * 1024 * 1024;
 /** The picture that stands for a file before it is fetched. */
 export const previewLimit = 256 * 1024;
 
+/** An id may have a prefix that names its kind or its server. Whatever else a text gives for one is none. */
+export const isFileId = (text: string) => /^[\w-]{1,100}$/.test(text);
+
 /** What computers run, or take settings from. */
 const refused = new Set(
   `adp app asp bas bat cer chm cmd cnt com cpl crt csh der exe fxp gadget hlp hpj hta inf ins isp its js jse ksh lnk mad

@@ -10,6 +10,8 @@ test('texts travel as safe markup and come back as they were', () => {
     ['&lt;b&gt;', '&amp;lt;b&amp;gt;'],
     ['<script>alert(1)</script>', '&lt;script&gt;alert(1)&lt;/script&gt;'],
     ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
+    ['<video src="/x" autoplay></video>', '&lt;video src="/x" autoplay&gt;&lt;/video&gt;'],
+    ['<audio src=/x>', '&lt;audio src=/x&gt;'],
   ] as const;
   for (const [text, markup] of cases) {
     assert.equal(toMarkup(text), markup);

@@ -1,16 +1,14 @@
 /**
  * Safe markup: the form in which texts of the module services travel. Only tags of the whitelist stay tags; the rest
- * is text with its "<" and ">" escaped. `toMarkup` and `fromMarkup` give back every text that is not markup.
+ * is text with its "<" and ">" escaped. None of them makes a reader's device call an address. `toMarkup` and `fromMarkup` give back every text that is not markup.
  */
 import { FilterXSS, type IWhiteList } from 'xss';
 
 const align = ['align', 'valign'];
-const media = ['autoplay', 'controls', 'loop', 'preload', 'src'];
 const whiteList: IWhiteList = {
   a: ['target', 'href', 'title'],
   abbr: ['title'],
   area: ['shape', 'coords', 'href', 'alt'],
-  audio: media,
   bdi: ['dir'],
   bdo: ['dir'],
   blockquote: ['cite'],
@@ -27,7 +25,6 @@ const whiteList: IWhiteList = {
   td: ['width', 'rowspan', 'colspan', ...align],
   th: ['width', 'rowspan', 'colspan', ...align],
   tr: ['rowspan', ...align],
-  video: [...media, 'height', 'width'],
 };
 const plainTags =
   'address article aside b big br caption center cite code dd div dl dt em footer h1 h2 h3 h4 h5 h6 header hr i li ' +
@@ -37,8 +34,7 @@ for (const tag of plainTags.split(' ')) whiteList[tag] = [];
 const filter = new FilterXSS({ whiteList, css: false });
 
 /** A "<" that begins no tag is text: "a<b and c>d" must not lose its middle. */
-const notATag =
-  /<(?!!--)(?!\/?[a-z][a-z0-9]*(\s+([\w-]+\s*=\s*("[^"]*"|'[^']*'|[^\s"'<>]+)|open|controls|loop|autoplay|href))*\s*\/?>)/gi;
+const notATag = /<(?!!--)(?!\/?[a-z][a-z0-9]*(\s+([\w-]+\s*=\s*("[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*\s*\/?>)/gi;
 
 /** What is missing, false, 0 or empty becomes the empty text. */
 export function sanitise(value: unknown): string {

@@ -98,13 +98,15 @@ test('files are read by their institute and removed by who sent them', async () 
   ] as const)
     assert.equal((await get(`download/${encodeURIComponent(file)}`, who)).status, status, `${file}`);
 
-  assert.equal((await get(`RemoveFile/${id}`, nina)).status, 404);
-  assert.equal((await get(`RemoveFile/${id}`, omar)).status, 404);
-  const link = { url: `/Upload/RemoveFile/${id}`, headers: { cookie: ravi, 'sec-fetch-mode': 'navigate' } };
-  assert.equal((await server.inject(link)).statusCode, 403);
+  const remove = async (file: string, cookie: string, method = 'POST') =>
+    (await fetch(`${address}/Upload/RemoveFile/${file}`, { method, headers: { cookie } })).status;
+  assert.equal(await remove(id, nina), 404);
+  assert.equal(await remove(id, omar), 404);
+  // Whatever a page shows is fetched by GET: that must remove nothing, also when the reader may.
+  assert.equal(await remove(id, ravi, 'GET'), 404);
   assert.equal((await get(`download/${id}`, ravi)).status, 200);
-  assert.equal((await get(`RemoveFile/${id}`, ravi)).status, 204);
-  assert.equal((await get(`RemoveFile/${post}`, asha)).status, 204);
+  assert.equal(await remove(id, ravi), 204);
+  assert.equal(await remove(post, asha), 204);
   assert.equal((await get(`download/${id}`, ravi)).status, 404);
 });
 

@@ -74,9 +74,8 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   interface FileAddress {
     Params: { id: string };
   }
-  server.get<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
-    // Pages ask for this; a link that somebody sent must not.
-    if (request.headers['sec-fetch-mode'] === 'navigate') return reply.code(403).send();
+  // No GET: pictures and links that somebody sent would remove the files of their reader.
+  server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
     const acting = caller(request);
     const file = acting && fileOf(request.params.id);
     if (!file || !mayRemove(acting, file)) return reply.code(404).send();

@@ -7,12 +7,12 @@ import { extensionOf, kindOf, sizeText } from '../../contract/files.ts';
 import { shell } from '../frame/shell.ts';
 import { hide } from './avatar.ts';
 import { store } from './draw.ts';
+import { previewAddress } from './files/addresses.ts';
 import { openPictures } from './files/gallery.ts';
 import { groupSizes } from './files/grid.ts';
 import { player } from './files/player.ts';
 import { cancelFetch, fetchFile, openLocal, type Received, received } from './files/received.ts';
 import { ring } from './files/ring.ts';
-import { previewAddress } from './files/transfers.ts';
 import { icon } from './icons.ts';
 
 export interface ShowOptions {

@@ -7,6 +7,7 @@ import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { avatar, hueOf } from '../kit/avatar.ts';
 import { wait } from '../kit/draw.ts';
+import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
 import { endOperation, showError, startOperation } from './chrome.ts';
 import { openAccount, opened } from './open.ts';
@@ -37,7 +38,7 @@ const isShown = ({ role, oid }: Account) => !(role === 'S' && oid === worksheetO
 function accountRow(account: Account) {
   const name = `${captfirst(account.fname)} ${captfirst(account.lname)}`.trim();
   const role = roles[account.role] ?? 'Staff';
-  const picture = account.iurl && `${window.getFileServer(account.iurl)}/thumbnail/${account.iurl}`;
+  const picture = account.iurl && portraitAddress(account.iurl);
   const isOpen = opened.account?.accountid === account.accountid;
   return html`
     <li>

@@ -1,5 +1,6 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
 import { readList, readNames, toList } from '../../contract/attachments.ts';
+import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
 import { type ChatMessage, dwrChatService, moreMessages } from '../../contract/services/chat.ts';
 import { topicOf } from '../../contract/topics.ts';
@@ -269,7 +270,7 @@ serve(dwrChatService, {
     );
     if (!subject) return { errorCode: 29 };
     if (text.length > 5000) return { errorCode: 28 };
-    const attached = files.map((id, at) => readNames(id, names[at] ?? ''));
+    const attached = files.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
     if (!text.trim() && !attached.length) return { errorCode: 26 };
     const list = toList(attached);
     const id = store.insert(

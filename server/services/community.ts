@@ -1,5 +1,5 @@
 /** The community service. Rights follow the session and the page or post that is named. */
-import { readList } from '../../contract/attachments.ts';
+import { readList, toEntry } from '../../contract/attachments.ts';
 import { isRefused } from '../../contract/files.ts';
 import { batch, dwrCommunityGroupService, isMail } from '../../contract/services/community.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -110,7 +110,7 @@ serve(dwrCommunityGroupService, {
     const everywhere = owner === String(caller.organisation) && owner !== String(caller.branch);
     const branch = everywhere && isManager(caller) ? null : caller.branch;
     const time = now();
-    const list = files.map(entry => entry.replace(/,$/, '')).join(',') || null;
+    const list = attached.map(toEntry).join(',') || null;
     const id = store.transaction(() => {
       const post = store.insert(
         'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { readFeedList, readList, readRowList } from '../../../contract/attachments.ts';
 import { durationOf, durationText, isRefused, kindOf, sizeText } from '../../../contract/files.ts';
 import { withoutMarks } from '../emoji.ts';
+import { fileAddress, previewAddress } from './addresses.ts';
 import { groupSizes } from './grid.ts';
 
 test('names and numbers of files read as people know them', () => {
@@ -20,6 +22,18 @@ test('names and numbers of files read as people know them', () => {
   assert.deepEqual(['01:30', '', 'null'].map(durationOf), [90, undefined, undefined]);
   assert.deepEqual(['RUN.EXE', 'run.exe .', 'apk', 'a.exe.pdf'].map(isRefused), [true, true, true, false]);
   assert.deepEqual(['A.JPG', 'a.m4a', 'a.mp4', 'a.pdf'].map(kindOf), ['image', 'audio', 'video', 'file']);
+});
+
+test('an id in a text leads to a file or nowhere', () => {
+  const odd = '../RemoveFile/f1';
+  assert.deepEqual(
+    readList(`${odd}@a.png@5,Shw-f1@b.png@5`).map(({ id }) => id),
+    ['Shw-f1'],
+  );
+  assert.deepEqual([...readFeedList(`${odd}kq@ova.png`), ...readRowList(`${odd}@@a.pngkq@ov5`)], []);
+  Object.assign(globalThis, { window: { OVConfig: { fs: 'fs/' }, getFileServer: () => 'fs' } });
+  assert.deepEqual([previewAddress(odd), fileAddress(odd)], ['fs/thumbnail/none', 'fs/download/none']);
+  assert.equal(fileAddress('1-f1'), 'fs/download/1-f1');
 });
 
 test('pictures stand in groups of changing size', () => {

@@ -4,9 +4,9 @@ import { kindOf } from '../../../contract/files.ts';
 import { shareFiles } from '../../device/share.ts';
 import { tell } from '../../frame/shell.ts';
 import { say } from '../messages.ts';
+import { fileAddress, previewAddress } from './addresses.ts';
 import { type Received, received } from './received.ts';
 import { touch } from './register.ts';
-import { fileAddress, previewAddress } from './transfers.ts';
 
 /** Its size, as soon as it is known; the gallery opens without it. */
 function measure(src: string) {

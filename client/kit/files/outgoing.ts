@@ -5,8 +5,9 @@ import { keepMedia, type MediaFolder, readMedia } from '../../device/media.ts';
 import { previewOf } from '../../device/pictures.ts';
 import { store } from '../draw.ts';
 import { say } from '../messages.ts';
+import { previewAddress } from './addresses.ts';
 import { addCopy, removeCopy, setServerId } from './register.ts';
-import { NotTaken, previewAddress, removeUploaded, upload } from './transfers.ts';
+import { NotTaken, removeUploaded, upload } from './transfers.ts';
 
 /** The three lists of a form. */
 export type Group = 'pictures' | 'media' | 'documents';

@@ -6,8 +6,9 @@ import { connection } from '../../frame/server.ts';
 import { tell } from '../../frame/shell.ts';
 import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
+import { fileAddress } from './addresses.ts';
 import { addCopy, findCopies, touch } from './register.ts';
-import { download, fileAddress } from './transfers.ts';
+import { download } from './transfers.ts';
 
 export interface Received {
   file: Attachment;

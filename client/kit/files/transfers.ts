@@ -1,6 +1,7 @@
 /** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
 import { keepStream } from '../../device/media.ts';
 import { shell } from '../../frame/shell.ts';
+import { removalAddress } from './addresses.ts';
 
 const most = 3;
 let running = 0;
@@ -117,7 +118,6 @@ export function download(
 /** An empty answer is the server's way of saying that there is no file. */
 class EmptyFile extends Error {}
 
-export const fileAddress = (id: string) => encodeURI(`${window.getFileServer(id)}/download/${id}`);
-export const previewAddress = (id: string) => encodeURI(`${window.OVConfig.fs}thumbnail/${id}`);
+/** Never by reading an address: a picture or a link in a text would do it too. */
 export const removeUploaded = (id: string) =>
-  fetch(encodeURI(`${window.OVConfig.fs}RemoveFile/${id}`), { credentials: 'include' }).catch(() => {});
+  fetch(removalAddress(id), { method: 'POST', credentials: 'include' }).catch(() => {});

@@ -6,6 +6,7 @@ import { account, isSchool } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { store } from '../../kit/draw.ts';
+import { portraitAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
 import { go } from '../../kit/screens.ts';
 import { openPost } from './post.ts';
@@ -30,7 +31,7 @@ const nameOf = ({ fname, lname }: ChatMember) => [fname, lname === 'null' ? '' :
 function memberRow(member: ChatMember) {
   const name = nameOf(member);
   const mayCall = member.phone && (member.role !== 'S' || rights.seesContacts);
-  const picture = member.iurl && isSchool ? `${window.getFileServer(member.iurl)}/thumbnail/${member.iurl}` : null;
+  const picture = member.iurl && isSchool ? portraitAddress(member.iurl) : null;
   return html`
     <li class="member">
       ${avatar(name, picture)}<b>${name}</b>
