@@ -26,7 +26,6 @@ Object.assign(window, {
 Object.assign(settings, {
   frame: 'wall',
   item: 'Community',
-  messages: { 25: 'Too many files', 26: 'Nothing to send' },
 });
 startScreens({
   title: 'Files',

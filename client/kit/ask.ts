@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { Refused, withOptions } from '../remote/client.ts';
 import { CallError, type CallOptions } from '../remote/remote.ts';
 import { mount, store } from './draw.ts';
-import { message, say } from './messages.ts';
+import { message, say, texts } from './messages.ts';
 
 export interface AskOptions {
   /** Shown when it went well: a text or a code. */
@@ -46,7 +46,7 @@ function explain(error: unknown, { quiet, codes }: AskOptions) {
     else if (!quiet) say(error.code === 2000 ? error.message : message(error.code));
   } else if (!(error instanceof CallError)) {
     console.error(error);
-    if (!quiet) say(5001);
+    if (!quiet) say(texts.serverFailed);
   } else if (!quiet && !['offline', 'cancelled', 'repeated'].includes(error.reason))
     // Without a connection the shell's bar has said so; a second tap needs no answer.
     say(error.reason === 'timeout' ? 'The server did not answer in time. Please try again.' : error.message);

@@ -27,7 +27,7 @@ import {
 import { player } from './files/player.ts';
 import { ring } from './files/ring.ts';
 import { type IconName, icon } from './icons.ts';
-import { say } from './messages.ts';
+import { say, texts } from './messages.ts';
 
 export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
 
@@ -43,10 +43,10 @@ export interface ComposerSettings {
   needsText?: boolean;
   maxFiles?: number;
   maxText?: number;
-  /** Texts, or codes of the page's texts, for too many files, nothing to send and too long a text. */
-  tooMany?: number | string;
-  nothing?: number | string;
-  tooLong?: number | string;
+  /** What is said about too many files, nothing to send and too long a text. */
+  tooMany?: string;
+  nothing?: string;
+  tooLong?: string;
 }
 
 export interface Composer {
@@ -218,14 +218,15 @@ export function createComposer(settings: ComposerSettings): Composer {
         @input=${(event: Event) => write((event.target as HTMLTextAreaElement).value)}></textarea>
       ${lists()}${offered.length ? bar() : ''}</div>`,
     isReady() {
-      const { maxFiles = 15, tooMany = 25, nothing = 26, maxText, tooLong = 28 } = settings;
+      const { maxFiles = 15, maxText } = settings;
+      const { nothing = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
       const stopped = state.items.some(item => item.state === 'stopped');
       const isEmpty = !state.text.trim() && (settings.needsText || !state.items.length);
-      let problem: string | number = '';
+      let problem = '';
       if (this.busy) problem = stopped ? 'Upload Failed. Please retry' : 'Please wait. Upload in progress';
       else if (isEmpty) problem = nothing;
       else if (state.items.length > maxFiles) problem = tooMany;
-      else if (maxText && state.text.length > maxText) problem = tooLong;
+      else if (maxText && state.text.length > maxText) problem = settings.tooLong ?? texts.tooLong + maxText;
       if (problem) say(problem);
       return !problem;
     },

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon } from './icons.ts';
-import { message } from './messages.ts';
+import { texts } from './messages.ts';
 import { checkRule } from './rules.ts';
 
 export interface Option {
@@ -48,7 +48,7 @@ const input =
     @input=${(event: Event) => write(text(event))} @blur=${leave}
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
 
-const chosenRule = (value: string, rule: string) => (rule === '1' && !value ? message(21) : undefined);
+const chosenRule = (value: string, rule: string) => (rule === '1' && !value ? texts.chooseOne : undefined);
 /** "yyyy-mm-dd" as the rules read a date; a rule that only counts characters finds ten either way. */
 const asTyped = (date: string) => date.split('-').reverse().join('/');
 
@@ -66,7 +66,7 @@ const kinds = {
   date: {
     draw: input('date'),
     check: (value, rule) => checkRule(asTyped(value), rule),
-    unread: () => message(20),
+    unread: () => texts.noDate,
   },
   area: {
     draw: ({ id, value, placeholder, locked, problem, write, leave }) => html`<textarea id=${id} rows="4"

@@ -1,46 +1,61 @@
-/** Texts by code: those that every page shares, and the page's own over them. */
+/**
+ * What pages say. Our own code says texts by name, `say(texts.updated)`; a code is an answer of the server, and can mean
+ * another thing on another page.
+ */
 import { tell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
-const common: Record<number, string> = {
-  1: 'Minimum allowed length - ',
-  2: 'Maximum allowed lentgh - ',
-  3: 'Only alphabets allowed',
-  4: 'Only numbers allowed ',
-  5: 'Only numbers and alphabets allowed',
-  6: 'Invalid contact number',
-  7: 'Invalid phone number',
-  8: 'Invalid pin code',
-  9: 'Invalid email id',
-  10: 'Invalid URL',
-  11: 'Only past date allowed',
-  12: 'Only current date allowed',
-  13: 'Only future date allowed',
-  14: 'Only current and future date allowed',
-  15: 'Must be greater or equal to ',
-  16: 'Must be greater than ',
-  17: 'Must contain ',
-  18: 'Confirm password mismatch',
-  19: 'Only DD/MM/YYYY format allowed',
-  20: 'Invalid date',
-  21: 'At least one must be selected',
-  22: 'Can not be empty',
-  23: 'No modifications to save in the current form',
-  24: 'No editable form selected',
-  100: 'Submitted Successfully',
-  101: 'Updated Successfully',
-  102: 'Created Successfully',
-  103: 'Deleted Successfully',
-  1001: 'You are not authorised to perform this action',
-  1002: 'validation failed',
-  5001: 'Server side exception occured',
-};
+type Table = Record<string, readonly [code: number, text: string]>;
+/** A table of names, codes and texts: the texts by name, and as the server's codes find them. */
+export function textTable<const T extends Table>(table: T) {
+  const all = Object.entries(table);
+  return {
+    texts: Object.fromEntries(all.map(([name, [, text]]) => [name, text])) as { [Name in keyof T]: T[Name][1] },
+    codes: Object.fromEntries(all.map(([, entry]) => entry)) as Record<number, string>,
+  };
+}
+
+const common = textTable({
+  tooShort: [1, 'Minimum allowed length - '],
+  tooLong: [2, 'Maximum allowed lentgh - '],
+  onlyLetters: [3, 'Only alphabets allowed'],
+  onlyDigits: [4, 'Only numbers allowed '],
+  onlyLettersAndDigits: [5, 'Only numbers and alphabets allowed'],
+  noMobile: [6, 'Invalid contact number'],
+  noPhone: [7, 'Invalid phone number'],
+  noPin: [8, 'Invalid pin code'],
+  noMail: [9, 'Invalid email id'],
+  noAddress: [10, 'Invalid URL'],
+  onlyPast: [11, 'Only past date allowed'],
+  onlyToday: [12, 'Only current date allowed'],
+  onlyFuture: [13, 'Only future date allowed'],
+  notPast: [14, 'Only current and future date allowed'],
+  atLeast: [15, 'Must be greater or equal to '],
+  moreThan: [16, 'Must be greater than '],
+  mustContain: [17, 'Must contain '],
+  otherPassword: [18, 'Confirm password mismatch'],
+  noDateFormat: [19, 'Only DD/MM/YYYY format allowed'],
+  noDate: [20, 'Invalid date'],
+  chooseOne: [21, 'At least one must be selected'],
+  empty: [22, 'Can not be empty'],
+  nothingChanged: [23, 'No modifications to save in the current form'],
+  nothingOpen: [24, 'No editable form selected'],
+  submitted: [100, 'Submitted Successfully'],
+  updated: [101, 'Updated Successfully'],
+  created: [102, 'Created Successfully'],
+  deleted: [103, 'Deleted Successfully'],
+  notAllowed: [1001, 'You are not authorised to perform this action'],
+  notValid: [1002, 'validation failed'],
+  serverFailed: [5001, 'Server side exception occured'],
+});
+/** Those that every page shares. */
+export const { texts } = common;
 
 export const message = (code: number) =>
-  settings.messages[code] ?? common[code] ?? `Something went wrong (${code}). Please try again.`;
+  settings.messages[code] ?? common.codes[code] ?? `Something went wrong (${code}). Please try again.`;
 
-/** Shows a text, or the text of a code, in the shell's toast: as a failure unless it is told to be something else. */
-export const say = (text: string | number, kind: 'good' | 'note' | 'bad' = isDone(text) ? 'good' : 'bad') =>
-  tell('showError', typeof text === 'number' ? message(text) : text, kind);
-/** The codes of what went well */
-const isDone = (text: string | number) => typeof text === 'number' && text >= 100 && text < 104;
+/** Shows a text, or that of the server's code, in the shell's toast: as a failure unless it tells of a success. */
+export function say(what: string | number, kind?: 'good' | 'note' | 'bad') {
+  const text = typeof what === 'number' ? message(what) : what;
+  tell('showError', text, kind ?? (text.endsWith('Successfully') ? 'good' : 'bad'));
+}

@@ -11,6 +11,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { ask } from './ask.ts';
 import { store } from './draw.ts';
 import { type IconName, icon } from './icons.ts';
+import { texts } from './messages.ts';
 import { type Nothing, noRows, notLoaded } from './no-rows.ts';
 import { tabBar } from './tabs.ts';
 
@@ -64,7 +65,7 @@ export function createRecords<Row extends { id: string | number }>() {
       state.rows = rows().filter(({ id }) => id !== row.id);
     },
     /** Sends a change; the row has it once the server does. */
-    async save(row: Row, values: Partial<Row>, call: Promise<unknown>, done: string | number = 101) {
+    async save(row: Row, values: Partial<Row>, call: Promise<unknown>, done: string = texts.updated) {
       const saved = await ask(call, { cover: true, done });
       if (saved) change(row, values);
       return !!saved;

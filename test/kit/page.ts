@@ -11,7 +11,7 @@ import { createForm } from '../../client/kit/form.ts';
 import { formScreen } from '../../client/kit/form-screen.ts';
 import { icon } from '../../client/kit/icons.ts';
 import { keypad, quickTexts } from '../../client/kit/keypad.ts';
-import { say } from '../../client/kit/messages.ts';
+import { say, texts } from '../../client/kit/messages.ts';
 import { createNames } from '../../client/kit/names.ts';
 import { createPages } from '../../client/kit/pages.ts';
 import { dayOf, monthOf, periodBar } from '../../client/kit/period.ts';
@@ -69,7 +69,7 @@ const formView = formScreen({
   async save(entry) {
     if (entry.name === 'Nobody') return ask(refused(33));
     state.saved = JSON.stringify(entry);
-    say(100);
+    say(texts.submitted);
     return true;
   },
 });
@@ -143,7 +143,7 @@ const classes = createNames<{ id: string; name: string; open: boolean }>({
   ],
   add: async name => (await ask(saved(), { cover: true })) && { id: name, name, open: false },
   rename: (_, name) => ask(name === 'taken' ? refused(2000, 'Duplicate Record Error') : saved(), { cover: true }),
-  remove: () => ask(saved(), { cover: true, done: 103 }),
+  remove: () => ask(saved(), { cover: true, done: texts.deleted }),
   switches: [{ label: 'Open', on: one => one.open, flip: async one => ({ open: !one.open }) }],
 });
 async function openNames() {
@@ -252,7 +252,7 @@ function overlay() {
 
 /** Calls that end in every way, to see what `ask` makes of them. */
 const calls: [string, () => Promise<unknown>][] = [
-  ['Call that goes well', () => ask(wait(400), { done: 101, cover: true })],
+  ['Call that goes well', () => ask(wait(400), { done: texts.updated, cover: true })],
   ['Call without the right', () => ask(refused(1001))],
   ['Call with a warning', () => ask(refused(2000, 'Already taken today'))],
   ['Call with an unknown code', () => ask(refused(777))],

@@ -6,9 +6,10 @@ import { ask } from '../../kit/ask.ts';
 import { type Composer, createComposer } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
-import { say } from '../../kit/messages.ts';
+import { say, texts } from '../../kit/messages.ts';
 import { go, goBack, type Screen } from '../../kit/screens.ts';
 import { homeworkText } from './kind.ts';
+import { own } from './messages.ts';
 import { send } from './outbox.ts';
 import { toEnd } from './scroll.ts';
 import { chat, type Group, showLast, thread } from './state.ts';
@@ -24,7 +25,8 @@ function composerFor(group: Group, to: string) {
   const key = `${group.groupId} ${to}`;
   let found = composers.get(key);
   if (!found) {
-    const common = { module: 'CHAT', draft: `chat ${key}` };
+    const { nothingToSend: nothing, tooManyFiles: tooMany, homeworkTooLong: tooLong } = own;
+    const common = { module: 'CHAT', draft: `chat ${key}`, nothing, tooMany, tooLong };
     found = createComposer(
       to === 'homework'
         ? { ...common, placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, maxText: 5000 }
@@ -68,7 +70,7 @@ export async function openHomework(group: Group) {
   const toolRole = isAdmin || mayUse('mChat') ? 'A' : 'E';
   const reply = await ask(chat.getClassSub({ group: group.xg, type: group.orgType, toolRole }), { cover: true });
   if (!reply) return;
-  if (!reply.cmntList.length) return say(1001);
+  if (!reply.cmntList.length) return say(texts.notAllowed);
   subjects.list = reply.cmntList;
   form.reset();
   go(homeworkScreen(group));
@@ -85,7 +87,7 @@ function homeworkScreen(group: Group): Screen {
 async function postHomework(group: Group, composer: Composer) {
   if (!composer.isReady()) return;
   const subject = subjects.list.find(({ xb }) => xb === form.values.subject);
-  if (!subject) return say(29);
+  if (!subject) return say(own.noSubject);
   const text = composer.text.trim() || ' ';
   const call = chat.insertHomework({
     subject: subject.byName,

@@ -6,7 +6,7 @@ import { ask } from '../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../kit/drafts.ts';
 import { drawn } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
-import { say } from '../../kit/messages.ts';
+import { say, texts } from '../../kit/messages.ts';
 import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/screens.ts';
 import { type BubbleActions, bubbles } from './bubbles.ts';
 import { erasesAll, source } from './kind.ts';
@@ -99,7 +99,7 @@ async function deleteChosen() {
   }
   if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, true))) return;
   const keys = thread.messages.filter(({ msgId }) => chosen.has(msgId)).map(({ xm }) => xm);
-  if (!(await ask(chat.delSMsg({ messages: keys }), { done: 103, cover: true }))) return;
+  if (!(await ask(chat.delSMsg({ messages: keys }), { done: texts.deleted, cover: true }))) return;
   thread.messages = thread.messages.filter(({ msgId }) => !chosen.has(msgId));
   thread.chosen = undefined;
   await source.erase(group);

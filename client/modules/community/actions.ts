@@ -3,9 +3,10 @@
 import { name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
-import { say } from '../../kit/messages.ts';
+import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
 import { saveLove } from './cache.ts';
+import { own } from './messages.ts';
 import { type Comment, community, forgetPost, isLoved, type Post, state, turn } from './records.ts';
 import { isMine, runsPageOf, standing } from './standing.ts';
 
@@ -14,7 +15,7 @@ const ifGone = (post: Post) => ({
   codes: {
     27: () => {
       forgetPost(post);
-      say(27);
+      say(own.postGone);
     },
   },
 });
@@ -50,7 +51,7 @@ export async function addComment(post: Post, text: string) {
   return true;
 }
 async function deleteComment(post: Post, comment: Comment) {
-  const reply = await ask(community.delCmnt({ comment: comment.key }), { done: 103 });
+  const reply = await ask(community.delCmnt({ comment: comment.key }), { done: texts.deleted });
   if (reply) change(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
 }
 export const mayDeleteComment = (post: Post) => standing.manages && runsPageOf(post);
@@ -62,7 +63,7 @@ async function deletePost(post: Post) {
 }
 async function publish(post: Post, website: boolean) {
   const call = community.updWstat({ post: post.key, shown: website ? 'Y' : 'N' });
-  if (await ask(call, { cover: true, done: 101 })) change(post, { website });
+  if (await ask(call, { cover: true, done: texts.updated })) change(post, { website });
 }
 /** On its page those who run the page may delete a post too. */
 export const hasOptions = (post: Post, onPage: boolean) => isMine(post) || (onPage && runsPageOf(post));

@@ -9,6 +9,7 @@ import { avatar } from '../../kit/avatar.ts';
 import { createComposer } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { go, goBack, type Screen } from '../../kit/screens.ts';
+import { own } from './messages.ts';
 import { community, deliver, keepPosts, type Page, turn } from './records.ts';
 import { standing } from './standing.ts';
 
@@ -16,8 +17,8 @@ const composer = createComposer({
   module: 'POST',
   placeholder: 'Type a message',
   maxFiles: 15,
-  tooMany: 29,
-  nothing: 26,
+  tooMany: own.tooManyFiles,
+  nothing: own.nothingToPost,
 });
 const state = store({ page: undefined as Page | undefined, everywhere: false });
 

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { isMail } from '../../../contract/services/community.ts';
 import { ask } from '../../kit/ask.ts';
 import { createForm } from '../../kit/form.ts';
-import { say } from '../../kit/messages.ts';
+import { say, texts } from '../../kit/messages.ts';
 import { go, goBack } from '../../kit/screens.ts';
 import { community } from './records.ts';
 import type { Details } from './standing.ts';
@@ -17,8 +17,8 @@ const form = createForm([
 const isShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
 
 function problemOf(email: string) {
-  if (!email) return form.values.none === 'Y' ? undefined : 22;
-  if (!isMail(email)) return 9;
+  if (!email) return form.values.none === 'Y' ? undefined : texts.empty;
+  if (!isMail(email)) return texts.noMail;
   return isShort(email) ? 'Enter valid Email ID' : undefined;
 }
 const save = (details: Details) => async (event: Event) => {
@@ -27,7 +27,8 @@ const save = (details: Details) => async (event: Event) => {
   const problem = problemOf(email);
   if (problem) return say(problem);
   const { alternate, key: person } = details;
-  if (await ask(community.updUserData({ email, alternate, person }), { cover: true, done: 101 })) await goBack(true);
+  if (await ask(community.updUserData({ email, alternate, person }), { cover: true, done: texts.updated }))
+    await goBack(true);
 };
 
 export function confirmDetails(details: Details) {

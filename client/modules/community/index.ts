@@ -5,6 +5,7 @@ import { redraw } from '../../kit/draw.ts';
 import { createTables, savedLoves } from './cache.ts';
 import { confirmDetails } from './details.ts';
 import { homeScreen, refreshFeed, showCached } from './home.ts';
+import { messages } from './messages.ts';
 import { refreshNews } from './news.ts';
 import { state } from './records.ts';
 import { loadStanding } from './standing.ts';
@@ -17,15 +18,7 @@ const refresh = () => {
 startPage({
   frame: 'wall',
   item: 'Community',
-  messages: {
-    25: 'At least one course must be selected',
-    26: 'Nothing to post',
-    27: 'Post no longer available',
-    28: 'Please select apllicable for',
-    29: 'Maximum 15 attachments allowed',
-    30: 'This page is no longer there.',
-    104: 'Error Fetching Details',
-  },
+  messages,
   home: homeScreen,
   callbacks: { rfshPollNot: refresh },
 });

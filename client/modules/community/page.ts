@@ -7,6 +7,7 @@ import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
 import { compose } from './compose.ts';
+import { own } from './messages.ts';
 import { postList, skeleton } from './post.ts';
 import {
   addTo,
@@ -81,7 +82,7 @@ export async function openPost(key: string) {
   if (!reply) return;
   const feed = createFeed();
   addTo(feed, keepPosts(reply.postList, asked));
-  if (!postsOf(feed).length) return say(27);
+  if (!postsOf(feed).length) return say(own.postGone);
   go({
     title: 'Post',
     view: () =>

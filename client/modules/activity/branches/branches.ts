@@ -3,6 +3,7 @@ import type { Reply } from '../../../../contract/service.ts';
 import { branchService } from '../../../../contract/services/branches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
+import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
 import { go, showConfirm } from '../../../kit/screens.ts';
 
@@ -16,7 +17,7 @@ const branches = createNames<Branch>({
     const saved = await ask(server.addBranch({ name }), { cover: true, done: 'Added Successfully' });
     return saved && { id: String(saved.lastInsertId), name, active: 'Y' };
   },
-  rename: ({ id }, name) => ask(server.updBranch({ name, id }), { cover: true, done: 101 }),
+  rename: ({ id }, name) => ask(server.updBranch({ name, id }), { cover: true, done: texts.updated }),
   switches: [
     {
       label: ({ active }) => (active === 'N' ? 'Inactive' : 'Active'),
@@ -24,7 +25,11 @@ const branches = createNames<Branch>({
       async flip({ id, active }) {
         if (!(await showConfirm())) return undefined;
         const next = active === 'N' ? 'Y' : 'N';
-        return (await ask(server.updBranchStat({ id, active: next }), { cover: true, done: 101 })) && { active: next };
+        return (
+          (await ask(server.updBranchStat({ id, active: next }), { cover: true, done: texts.updated })) && {
+            active: next,
+          }
+        );
       },
     },
   ],

@@ -12,9 +12,11 @@ import { dateBlock } from '../../../kit/dateblock.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
+import { texts } from '../../../kit/messages.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { own } from '../messages.ts';
 
 const server = serviceOf(noticeService);
 
@@ -32,7 +34,13 @@ const form = createForm([
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);
-const composer = createComposer({ module: 'NOTICE', placeholder: 'Type a message', maxFiles: 10, tooMany: 27 });
+const composer = createComposer({
+  module: 'NOTICE',
+  placeholder: 'Type a message',
+  maxFiles: 10,
+  nothing: own.nothingToPost,
+  tooMany: own.tooManyFiles,
+});
 
 async function send() {
   if (!composer.isReady()) return;
@@ -72,7 +80,7 @@ const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {
   const website = notice.website === 'Y' ? 'N' : 'Y';
-  const saved = await ask(server.updNotWstat({ website, id: notice.id }), { cover: true, done: 101 });
+  const saved = await ask(server.updNotWstat({ website, id: notice.id }), { cover: true, done: texts.updated });
   if (saved) sent.change(notice, { website });
 }
 

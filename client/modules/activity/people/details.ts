@@ -3,7 +3,7 @@ import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import type { Field } from '../../../kit/form.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 
 const server = serviceOf(peopleService);
@@ -49,7 +49,7 @@ export async function saveDetails(
   const changes = { ...entered, name: `${first} ${last}`.trim() };
   const changed = names.filter(name => changes[name] !== undefined && changes[name] !== (listed[name] ?? ''));
   if (!changed.length && moves?.from === moves?.to) {
-    say(23, 'note');
+    say(texts.nothingChanged, 'note');
     return undefined;
   }
   const call = server.updDetails({
@@ -57,5 +57,5 @@ export async function saveDetails(
     ...{ from: moves?.from ?? -1, to: moves?.to ?? -1, mother, father, address },
     changed: changed.join() || 'place',
   });
-  return (await ask(call, { cover: true, done: 101 })) && changes;
+  return (await ask(call, { cover: true, done: texts.updated })) && changes;
 }
