@@ -6,6 +6,7 @@ export const payModes = {
   O: 'Online',
   P: 'Paytm',
   N: 'NEFT / RTGS / IMPS',
+  V: 'Voucher',
 } as const;
 export type PayMode = keyof typeof payModes;
 export const isPayMode = (code: string): code is PayMode => code in payModes;

@@ -7,6 +7,7 @@ import { dwrChatService } from '../contract/services/chat.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
+import { openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
 import { opaque } from './domain/secrets.ts';
 import { answerRequest, serve, servedMethods } from './remoting.ts';
@@ -60,6 +61,8 @@ const records: Record<keyof Kinds, () => string> = {
   chapter: () => opaque('chapter', 1),
   chapterFile: () => opaque('chapter file', idOf("select min(id) id from material where kind = 'F'")),
   colleague: () => opaque('member', 1),
+  charge: () =>
+    idOf('select c.id from charge c join account a on a.id = c.account where branch = 1 and receipt is null'),
   comment: () =>
     opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
   cycle: () =>
@@ -88,8 +91,11 @@ const records: Record<keyof Kinds, () => string> = {
   notice: () => idOf('select id from notice where branch = 1'),
   page: () => opaque('page', idOf('select id from community_page where branch = 1')),
   post: () => opaque('post', idOf('select id from post where branch = 1')),
+  payment: () =>
+    opaque('payment', openPayment(Number(idOf("select id from account where branch = 1 and role = 'S'")), null)!.id),
   place: () => idOf('select id from section where branch = 1'),
   question: () => opaque('question', 1),
+  receipt: () => idOf('select r.id from receipt r join account a on a.id = r.account where branch = 1'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
   portrait: () => records.member(),
   section: () => idOf('select id from section where branch = 1'),

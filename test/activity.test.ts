@@ -28,7 +28,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   const [home, teacher, student] = await Promise.all([
     enter(asha, '9000000001', 'Asha Rao', {
       figures: schoolFigures,
-      adds: ['Student', 'Notice'],
+      adds: ['Student', 'Finance', 'Notice'],
       tabs: ['Activity', 'Drive', 'More'],
     }),
     enter(ravi, '9000000002', /Ravi Sen.*Greenfield/, {
@@ -162,7 +162,7 @@ test('a coaching institute has its timetable and its branches', async ({ person 
   const [home, hers] = await Promise.all([
     enter(omar, '9000000009', 'Omar Khan', {
       figures: coachingFigures,
-      adds: ['Notice'],
+      adds: ['Finance', 'Notice'],
       tabs: ['Activity', 'Slots', 'More'],
     }),
     enter(lena, '9000000010', 'Lena Voss', { tabs: ['Activity', 'Slots'] }),

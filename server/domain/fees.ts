@@ -3,6 +3,7 @@
  * figure follows from the charges and receipts alone.
  */
 import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 
 /** What an account owes, as a part of a query over a table with the column `account`. */
@@ -38,6 +39,14 @@ export const openCharges = (account: number) =>
     'select * from charge where account = ? and receipt is null and optional = 0 order by day, id',
     account,
   );
+/** A charge of the branch that can still be taken back. */
+export const chargeOf = ({ branch }: Caller, id: string) =>
+  store.one<Charge>(
+    `select c.* from charge c join account a on a.id = c.account
+     where c.id = ? and a.branch = ? and c.receipt is null and c.optional = 0`,
+    id,
+    branch,
+  );
 export const sumOf = (charges: readonly { amount: number }[]) => charges.reduce((sum, { amount }) => sum + amount, 0);
 /** What the receipts so far have left open, or overpaid. */
 export const carriedBy = (account: number) => balanceOf(account) - sumOf(openCharges(account));
@@ -55,6 +64,9 @@ export const charge = (
     'insert into charge(account, name, amount, day, about, quantity, optional) values (?, ?, ?, ?, ?, ?, ?)',
     ...[account, name, amount, day, about, quantity, optional],
   );
+/** The names under which something can be charged at the counter. */
+export const componentsOf = ({ head }: Caller) =>
+  store.all<{ id: number; name: string }>('select id, name from fee_component where branch = ? order by id', head);
 /** Answers whether it was still there to be taken back: what stands on a receipt stays. */
 export const removeCharge = ({ id }: Charge) =>
   store.run('delete from charge where id = ? and receipt is null', id) > 0;

@@ -13,22 +13,34 @@ const noneLeft = { errorCode: 163 };
 /** A screen shows the reason as it is written here. */
 const because = (freason: string) => ({ errorCode: 2000, freason });
 
+interface Letter {
+  numbers: Iterable<string>;
+  text: string;
+}
 /** Answers why nothing was sent, or nothing when all is well. */
-export function sendSms(branch: number, numbers: Iterable<string>, text: string): Refusal | undefined {
-  const wanted = [...new Set([...numbers].map(number => number.trim()).filter(Boolean))];
-  if (!wanted.length) return nobody;
+export const sendSms = (branch: number, numbers: Iterable<string>, text: string) =>
+  sendEach(branch, [{ numbers, text }]);
+/** Several texts, each to numbers of its own: all of them go, or none. */
+export function sendEach(branch: number, letters: readonly Letter[]): Refusal | undefined {
+  const all = letters.map(({ numbers, text }) => ({
+    text,
+    wanted: [...new Set([...numbers].map(number => number.trim()).filter(Boolean))],
+  }));
+  const count = all.reduce((sum, { wanted }) => sum + wanted.length, 0);
+  if (!count) return nobody;
   return store.transaction(() => {
-    const { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
+    let { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
     if (left <= 0) return noneLeft;
-    if (left < wanted.length)
-      return because(`You have ${left} SMS Left, and this one goes to ${wanted.length} numbers`);
-    const balance = left - wanted.length;
-    store.run('update branch set sms_left = ? where id = ?', balance, branch);
-    store.run(
-      'insert into sms(branch, time, text, used, balance) values (?, ?, ?, ?, ?)',
-      ...[branch, now(), text, wanted.length, balance],
-    );
-    for (const number of wanted) sendOut(number, 'sms', text);
+    if (left < count) return because(`You have ${left} SMS Left, and this one goes to ${count} numbers`);
+    store.run('update branch set sms_left = ? where id = ?', left - count, branch);
+    for (const { wanted, text } of all) {
+      left -= wanted.length;
+      store.run(
+        'insert into sms(branch, time, text, used, balance) values (?, ?, ?, ?, ?)',
+        ...[branch, now(), text, wanted.length, left],
+      );
+      for (const number of wanted) sendOut(number, 'sms', text);
+    }
     return undefined;
   });
 }

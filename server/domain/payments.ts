@@ -37,6 +37,8 @@ export function paymentOf({ account }: Caller, key: string) {
   const payment = paymentByKey(key);
   return payment?.account === account ? payment : undefined;
 }
+export const subjectOf = ({ charge }: Payment) =>
+  store.one<{ name: string }>('select name from charge where id = ?', charge)?.name ?? 'Fee';
 /** Answers whether it was still open. */
 export const cancelPayment = ({ id }: Payment) =>
   store.run("update payment set state = 'cancelled' where id = ? and state = 'open'", id) > 0;

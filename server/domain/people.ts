@@ -16,10 +16,11 @@ export interface Member {
   role: string;
   active: number;
 }
+/** Lists name people by their id, profiles by the opaque one. */
 const memberOf = ({ branch }: Caller, id: string) =>
   store.one<Member>(
     "select id, person, role, active from account where id = ? and branch = ? and role <> 'I'",
-    id,
+    reveal('member', id) ?? id,
     branch,
   );
 /** A student of the branch, by plain or opaque id. */

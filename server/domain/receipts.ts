@@ -1,5 +1,6 @@
 /** Money received from students. Each receipt also stands in the ledger of the branch, and is cancelled with it. */
 import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 import { type Charge, carriedBy } from './fees.ts';
 import { book } from './ledger.ts';
@@ -69,6 +70,12 @@ export const receiptsOf = (account: number) =>
        (select sum(amount) from charge where receipt = r.id or id = r.charge), 0) due, ${canBeCancelled} cancellable
      from receipt r where r.account = ? and r.cancelled = 0 order by r.id desc`,
     account,
+  );
+/** A receipt of oneself, or of somebody in the branch. */
+export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
+  store.one<Receipt>(
+    'select r.* from receipt r join account a on a.id = r.account where r.id = ? and a.branch = ? and (a.id = ? or ?)',
+    ...[id, branch, account, Number(!student)],
   );
 export const chargesOn = ({ id, charge }: Receipt) =>
   store.all<Charge>('select * from charge where receipt = ? or id = ? order by day, id', id, charge);

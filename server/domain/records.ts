@@ -12,13 +12,16 @@ import { commentByKey, pageByKey, postByKey } from './community.ts';
 import { batchChapterOf, chapterOf, colleagueOf, learningSubjectOf, lessonOf, linkOf, topicOf } from './courses.ts';
 import { documentOf, uploadOf } from './documents.ts';
 import { folderOf } from './drive.ts';
+import { chargeOf } from './fees.ts';
 import { headSubjectOf } from './imports.ts';
 import { bookingOf } from './ledger.ts';
 import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
+import { paymentOf } from './payments.ts';
 import { keptBy, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
+import { receiptOf } from './receipts.ts';
 
 interface Branch {
   id: number;
@@ -34,6 +37,7 @@ const finders = {
   chapter: chapterOf,
   chapterFile: materialOf('F', 'chapter file'),
   colleague: colleagueOf,
+  charge: chargeOf,
   comment: commentByKey,
   contribution: contributionByKey,
   cycle: cycleOf,
@@ -48,11 +52,13 @@ const finders = {
   notice: ({ branch }: Caller, id: string) =>
     store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch),
   page: pageByKey,
+  payment: paymentOf,
   place: placeOf,
   portrait: portraitOf,
   post: postByKey,
   section: sectionOf,
   question: questionByKey,
+  receipt: receiptOf,
   session: sessionOf,
   student: studentOf,
   subject: subjectOf,

@@ -5,9 +5,10 @@ import type { Caller } from '../domain/accounts.ts';
 import { type AcademicSession, sessionOf } from '../domain/classes.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
 import { feedAfter } from '../domain/feed.ts';
-import { balanceOf } from '../domain/fees.ts';
+import { balanceOf, openCharges } from '../domain/fees.ts';
 import { opaque } from '../domain/secrets.ts';
 import { notAllowed, serve } from '../remoting.ts';
+import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 
 /** The entries of the running session, in the order of their days. */
@@ -35,9 +36,10 @@ function stateOf(caller: Caller, session: AcademicSession | undefined): Dashboar
     att: attendance?.days ?? '',
     sdt: session?.starts ?? null,
     edt: session?.ends ?? null,
-    astat: 'I',
+    // The demo's payment page stands in for the bank.
+    astat: settings.demo ? 'A' : 'I',
     out: caller.student ? rupees(balance) : null,
-    xo: caller.student ? opaque('sum', balance) : null,
+    xo: caller.student ? opaque('fee', caller.account) : null,
   };
 }
 
@@ -50,7 +52,15 @@ serve(dwrFCMService, {
     return {
       cal: part === 'P' ? null : session ? calendarOf(caller, session) : [],
       drive: part === 'D' ? topFolders(caller) : null,
-      unbldTrns: null,
+      unbldTrns:
+        caller.student && part !== 'C'
+          ? openCharges(caller.account).map(({ name, day, amount }) => ({
+              componentName: name,
+              fromDate: day,
+              amount: rupees(Math.abs(amount)),
+              ttype: amount < 0 ? 'C' : 'D',
+            }))
+          : null,
       usrDtls: stateOf(caller, session),
     };
   },

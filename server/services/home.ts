@@ -34,13 +34,13 @@ serve(schoolHome, {
         ...reply,
         sa: isHeld(caller.account, balance) ? 'N' : 'Y',
         bal: rupees(balance),
-        xbal: opaque('sum', balance),
+        xbal: opaque('fee', caller.account),
         schRes: optionalCharges(caller.account).map(({ id, name, about, amount }) => ({
           name,
           about,
           amount: rupees(amount),
           item: opaque('charge', id),
-          sum: opaque('sum', amount),
+          sum: opaque('charge', id),
         })),
       };
     }

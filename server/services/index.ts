@@ -21,3 +21,5 @@ import './profile.ts';
 import './questions.ts';
 import './videos.ts';
 import './imports.ts';
+import './fees.ts';
+import './payments.ts';

@@ -37,6 +37,8 @@ export interface TabEntry extends Common {
 }
 type Entry = CounterEntry | ActionEntry | TabEntry;
 
+const ledger = (type: 'Earning' | 'Expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
+
 const entries: Entry[] = [
   { place: 'counter', label: 'Batch', right: 'mnMnu_1', figure: 'sections', only: 'C' },
   {
@@ -49,8 +51,8 @@ const entries: Entry[] = [
   { place: 'counter', label: 'Staff', right: 'mnMnu_3', figure: 'staff' },
   { place: 'counter', label: 'Dues', right: 'mnMnu_4', figure: 'dues', money: true },
   { place: 'counter', label: 'Enquiry', right: 'mnMnu_5', figure: 'enquiries' },
-  { place: 'counter', label: 'Earning', right: 'mnMnu_6', figure: 'earning', money: true },
-  { place: 'counter', label: 'Expense', right: 'mnMnu_7', figure: 'expense', money: true },
+  { place: 'counter', label: 'Earning', right: 'mnMnu_6', figure: 'earning', money: true, open: ledger('Earning') },
+  { place: 'counter', label: 'Expense', right: 'mnMnu_7', figure: 'expense', money: true, open: ledger('Expense') },
   { place: 'counter', label: 'SMS', right: 'mnMnu_8', figure: 'sms' },
   { place: 'counter', label: 'Logins', right: 'admin', figure: 'logins', only: 'S' },
 
@@ -60,6 +62,12 @@ const entries: Entry[] = [
     right: 'mnMnu_10',
     only: 'S',
     open: async () => (await import('./people/admission.ts')).admitStudent(),
+  },
+  {
+    place: 'add',
+    label: 'Finance',
+    right: 'mnMnu_18',
+    open: async () => (await import('./ledger/booking.ts')).addBooking(),
   },
   {
     place: 'add',
@@ -85,6 +93,12 @@ const entries: Entry[] = [
     right: 'mnMnu_19',
     only: 'C',
     open: async () => (await import('./branches/branches.ts')).showBranches(),
+  },
+  {
+    place: 'more',
+    label: 'Finance',
+    right: 'mnMnu_23',
+    open: async () => (await import('./ledger/ledger.ts')).chooseFinance(),
   },
   {
     place: 'more',

@@ -1,0 +1,67 @@
+/** Books what the branch earned or spent beside the fees. */
+import { html } from 'lit-html';
+import { payModes } from '../../../../contract/modes.ts';
+import { ledgerService } from '../../../../contract/services/ledger.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { keypad, quickTexts } from '../../../kit/keypad.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+import { type Type, typeNames, types } from './ledger.ts';
+
+const server = serviceOf(ledgerService);
+
+const texts = {
+  Earning: ['Project', 'Consultation', 'Notes', 'Fee Dues', 'Comission', 'Books', 'Certificate'],
+  Expense: [
+    ...['Food', 'Stationery', 'Printing', 'Travel', 'Electricity', 'Internet', 'Mobile Bill', 'Rent', 'Salary'],
+    ...['Online Services', 'Marketing', 'Repair'],
+  ],
+};
+
+function entry(type: Type) {
+  const form = createForm([
+    {
+      name: 'mode',
+      label: 'Mode',
+      kind: 'choice',
+      start: 'B',
+      stays: true,
+      options: (['B', 'O', 'C', 'D'] as const).map(value => ({ value, label: payModes[value] })),
+    },
+    { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10' },
+    { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
+    { name: 'note', label: 'Remark', rule: 'O_X_X_1_50' },
+  ]);
+  const screen = formScreen({
+    title: 'Finance',
+    form,
+    keeps: true,
+    more: () =>
+      html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', texts[type])}</div>`,
+    save: booking =>
+      ask(server.addLdgrTrans({ ...booking, type: types[type] }), { cover: true, done: 'Added Successfully' }),
+  });
+  return { form, screen };
+}
+const entries = { Earning: entry('Earning'), Expense: entry('Expense') };
+const state = store({ type: 'Earning' as Type });
+const opened = () => entries[state.type].screen;
+
+/** Two forms on one screen: each keeps what was written into it. */
+const finance: Screen = {
+  ...entries.Earning.screen,
+  actions: () => opened().actions!(),
+  view: () =>
+    html`${tabBar(typeNames, state.type, type => {
+      state.type = type;
+    })}${opened().view()}`,
+};
+export function addBooking() {
+  for (const { form } of Object.values(entries)) form.fill({ day: today() });
+  go(finance);
+}

@@ -1,0 +1,124 @@
+/** What a branch earned and spent on a day or in a month: the sums for each way of paying, and the bookings. */
+import './ledger.css';
+import { html } from 'lit-html';
+import { type PayMode, payModes } from '../../../../contract/modes.ts';
+import { paise, rupees } from '../../../../contract/money.ts';
+import { ledgerService } from '../../../../contract/services/ledger.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
+import { amount } from '../../../kit/amounts.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateBlock } from '../../../kit/dateblock.ts';
+import { today } from '../../../kit/dates.ts';
+import { createPages } from '../../../kit/pages.ts';
+import { dayOf, monthOf, type Period, periodBar } from '../../../kit/period.ts';
+import { go, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+
+const server = serviceOf(ledgerService);
+
+/** The tabs, and how the server names them. */
+export const types = { Earning: 'C', Expense: 'D' } as const;
+export type Type = keyof typeof types;
+export const typeNames = Object.keys(types) as Type[];
+const states = { A: 'Total', C: 'Cancelled' } as const;
+/** The boxes in their order, where they are named shorter than in the rows. */
+const modes: Partial<Record<PayMode, string>> = {
+  B: 'Cash',
+  C: 'Cheque',
+  O: 'Online',
+  D: 'DD',
+  ...(isSchool && { P: 'Paytm', N: 'NEFT/RTGS' }),
+};
+
+interface Query extends Period {
+  type: Type;
+  status: keyof typeof states;
+  mode: PayMode | 'X';
+}
+const wire = ({ type, ...query }: Query) => ({ ...query, type: types[type] });
+/** What the person asked for last. The screen is drawn from the query that was answered, which comes with its sums. */
+let asked: Query;
+
+const pages = createPages({
+  empty: true,
+  async count() {
+    const query = asked;
+    const { schRes } = await server.getLdgrTransCount(wire(query));
+    return { query, sums: schRes };
+  },
+  total: ({ query: { status, mode }, sums }) =>
+    sums
+      .filter(sum => isIn(sum, status) && (mode === 'X' || sum.mode === mode))
+      .reduce((count, sum) => count + Number(sum.count), 0),
+  page: where => server.getLdgrTransList({ ...wire(asked), ...where }),
+});
+type Booking = Parameters<Parameters<typeof pages.view>[0]>[0];
+type Sum = { mode: string; amount: string; cancelled: string; count: string };
+
+const isIn = ({ cancelled }: { cancelled: string }, status: Query['status']) =>
+  (cancelled === 'Y') === (status === 'C');
+/** What came in another way than by these modes, as by a voucher, is listed but is no money. */
+const add = (sums: readonly Sum[]) =>
+  amount(rupees(sums.reduce((total, sum) => total + ((sum.mode in modes && paise(sum.amount)) || 0), 0)));
+
+async function show(change: Partial<Query>) {
+  const before = asked;
+  // Another range or type begins with everything that counts.
+  asked = { ...asked, status: 'A', mode: 'X', ...change };
+  const shown = await pages.open();
+  // "Older" goes on from what is on view.
+  if (!shown) asked = before;
+  return shown;
+}
+
+async function cancel(booking: Booking) {
+  if (!(await showConfirm())) return;
+  const done = await ask(server.cnclTran({ id: booking.id }), { cover: true });
+  if (done) pages.change(booking, { cancelled: 'Y' });
+}
+
+const bookingRow = (withDay: boolean) => (booking: Booking) => {
+  const { note, mode, cancelled, day, receipt } = booking;
+  return html`<li class="row ${cancelled === 'Y' ? 'struck' : ''}">
+    ${withDay ? dateBlock(day) : ''}
+    <span class="text"><b>${note}</b><small>${payModes[mode as PayMode]}</small></span>
+    <span class="amount"><b>${amount(booking.amount)}</b>${
+      cancelled === 'Y' || receipt
+        ? ''
+        : html`<button class="quiet" aria-label="Cancel ${note}" @click=${() => cancel(booking)}>Cancel</button>`
+    }</span></li>`;
+};
+
+const box = (label: string, sum: string, marked: boolean, choose: () => unknown) =>
+  html`<li><button aria-pressed=${marked} @click=${choose}><b>${sum}</b>${label}</button></li>`;
+
+const ledger: Screen = {
+  title: 'Ledger',
+  look: 'ledger',
+  view() {
+    const { query, sums } = pages.state.counted!;
+    const { type, status, mode, from, to } = query;
+    const range = { from, to };
+    return html`
+      ${tabBar(typeNames, type, type => show({ type }))}
+      ${periodBar(range, show)}
+      <ul class="figures" aria-label="Sums">${(['A', 'C'] as const).map(one =>
+        box(states[one], add(sums.filter(sum => isIn(sum, one))), status === one, () => show({ status: one })),
+      )}</ul>
+      <ul class="figures modes" aria-label="Ways of paying">${Object.entries(modes).map(([code, label]) =>
+        box(label, add(sums.filter(sum => sum.mode === code && isIn(sum, status))), mode === code, () =>
+          show({ status, mode: code as PayMode }),
+        ),
+      )}</ul>
+      <h2 class="section">Transactions</h2>
+      ${pages.view(bookingRow(from !== to), { label: 'Transactions' })}`;
+  },
+};
+
+async function open(query: Partial<Query>) {
+  if (await show(query)) go(ledger);
+}
+export const showToday = (type: Type) => open({ type, ...dayOf(today()) });
+export const chooseFinance = () =>
+  showMenu([{ label: 'Monthly', run: () => open({ type: 'Earning', ...monthOf(today()) }) }], 'Finance');

@@ -1,0 +1,62 @@
+/** Who owes fees, and reminding them. */
+
+import { rupees } from '../../contract/money.ts';
+import type { OrgType } from '../../contract/records.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { addFeedItem } from './feed.ts';
+import { balanceOf, owed } from './fees.ts';
+import { reachAccounts, sendEach } from './messages.ts';
+import type { Member } from './people.ts';
+import type { Place } from './places.ts';
+
+export interface Owing {
+  id: number;
+  name: string;
+  balance: number;
+  phones: string;
+  place: string;
+}
+const owing = `
+  select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, ${owed('e')} balance,
+    p.phone || coalesce(',' || d.other, '') phones, c.name || coalesce(' - ' || s.name, '') place
+  from enrolment e join account a on a.id = e.account join person p on p.id = a.person join class c on c.id = e.class
+    left join section s on s.id = e.section left join details d on d.account = a.id
+  where a.branch = ? and a.active = 1 and e.ended = 0`;
+
+export const balancesIn = ({ branch }: Caller, { class: of, section }: Place) =>
+  store.all<Owing>(`${owing} and e.class = ? and e.section is ? order by name collate nocase`, branch, of, section);
+
+/** A coaching student is listed once, with one of the batches. */
+export const duesOf = ({ branch }: Caller, session: number | null) =>
+  store.all<Owing>(
+    `select * from (${owing} and e.academic_session is ? group by a.id) where balance > 0 order by name collate nocase`,
+    ...[branch, session],
+  );
+
+/** Reminds those who owe something: in the app, and by SMS if wished. Answers why nobody was reminded. */
+export const remind = (caller: Caller, students: readonly Member[], bySms: boolean) =>
+  store.transaction(() => {
+    const { place } = store.one<{ place: string }>(
+      'select o.name place from branch b join organisation o on o.id = b.organisation where b.id = ?',
+      caller.branch,
+    )!;
+    const letters = students.flatMap(({ id }) => {
+      const balance = balanceOf(id);
+      const [person] = reachAccounts([id]);
+      const name = store.one<{ name: string }>(
+        'select first_name name from person p join account a on a.person = p.id where a.id = ?',
+        id,
+      )!.name;
+      const text = `Fees of Rs. ${rupees(balance)} are due for ${name}. ${place}`;
+      return balance > 0 ? [{ id, numbers: [person!.phone], text }] : [];
+    });
+    if (!letters.length) return { errorCode: 21 };
+    const refusal = bySms ? sendEach(caller.branch, letters) : undefined;
+    if (refusal) return refusal;
+    for (const { id, text } of letters) tellOfFees(caller.type, id, 'Outstanding Fees', text);
+    return undefined;
+  });
+
+export const tellOfFees = (type: OrgType, student: number, title: string, text: string) =>
+  addFeedItem({ type, title, text, audience: [{ account: student }] });

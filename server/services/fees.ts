@@ -1,0 +1,167 @@
+/** The counter, receipts and dues: amounts travel as rupees, and what a page sends has to agree with what is stored. */
+import { isDay } from '../../contract/dates.ts';
+import { isPayMode } from '../../contract/modes.ts';
+import { paise, rupees } from '../../contract/money.ts';
+import { counterService, duesService, type LineType, receiptService } from '../../contract/services/fees.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { balancesIn, duesOf, remind, tellOfFees } from '../domain/dues.ts';
+import {
+  balanceOf,
+  type Charge,
+  carriedBy,
+  charge,
+  componentsOf,
+  openCharges,
+  removeCharge,
+  sumOf,
+} from '../domain/fees.ts';
+import { cancelReceipt, chargesOn, type Receipt, receiptsOf, receive } from '../domain/receipts.ts';
+import { opaque } from '../domain/secrets.ts';
+import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+
+/** Something else was booked while the form was open. */
+const changed = { errorCode: 2000, freason: 'The fees have changed meanwhile. Please open them again.' };
+const cantCancel = { errorCode: 2000, freason: 'Only the last receipt can be cancelled.' };
+
+const size = (amount: number) => rupees(Math.abs(amount));
+const typeOf = (amount: number): LineType => (amount < 0 ? 'C' : 'D');
+const listed = ({ id, due, amount, day }: Receipt & { due: number }) => ({
+  id: String(id),
+  due: rupees(due),
+  paid: rupees(amount),
+  day,
+});
+const linesOf = (receipt: Receipt) => [
+  ...chargesOn(receipt).map(({ name, day, amount }) => ({ name, day, type: typeOf(amount), amount: size(amount) })),
+  {
+    name: 'PBal',
+    day: receipt.day,
+    type: (receipt.previous < 0 ? 'N' : 'P') satisfies LineType,
+    amount: size(receipt.previous),
+  },
+];
+
+serve(receiptService, {
+  getStuReceipt({ account }) {
+    const receipts = receiptsOf(account);
+    const paid = sumOf(receipts.filter(({ charge }) => !charge));
+    return { tot: rupees(balanceOf(account) + paid), paid: rupees(paid), fcmBeanList: receipts.map(listed) };
+  },
+  getStuReceiptComp: (_, { id: receipt }) => ({ fcmBeanList: linesOf(receipt) }),
+});
+
+const tell = ({ type }: Caller, student: number, title: string, text: string) => tellOfFees(type, student, title, text);
+
+serve(counterService, {
+  getStuReceipt: (_, { student }) => ({
+    fcmBeanList: receiptsOf(student.id).map(receipt => ({
+      ...listed(receipt),
+      cancellable: flag(receipt.cancellable),
+      more: '0',
+    })),
+  }),
+
+  getStuReceiptComp(_, { student, id: receipt }) {
+    const fixed = receiptsOf(student.id).find(({ cancellable }) => !cancellable);
+    return { xi: String(fixed?.id ?? 0), fcmBeanList: linesOf(receipt) };
+  },
+
+  cancelReceiptN(caller, { student, id: receipt }) {
+    if (receipt.account !== student.id) return notAllowed;
+    if (!cancelReceipt(receipt)) return cantCancel;
+    tell(caller, student.id, 'Fee Receipt Cancelled', `The receipt of Rs. ${rupees(receipt.amount)} was cancelled.`);
+    return { dt: rupees(balanceOf(student.id)) };
+  },
+
+  getFeeDtlsN: (_, { student }) => ({
+    balance: rupees(carriedBy(student.id)),
+    xi: opaque('carried', student.id),
+    feeComponentList: openCharges(student.id).map(({ id, name, quantity, amount, day }) => ({
+      name,
+      quantity: String(quantity),
+      amount: size(amount),
+      due: size(amount),
+      waived: '0',
+      byHand: '0',
+      day,
+      type: typeOf(amount),
+      id: String(id),
+      key: keyOf({ id }),
+    })),
+  }),
+
+  createReceiptS(caller, { student, paid, lines, mode, day, details, payable }) {
+    const amount = paise(paid);
+    if (amount === undefined || !isPayMode(mode) || !isDay(day) || details.some(text => text.length > 50))
+      return invalid;
+    const charges = openCharges(student.id).filter(charge => lines.includes(keyOf(charge)));
+    // The last line is the carried balance.
+    if (!charges.length || charges.length !== lines.length - 1) return changed;
+    const due = carriedBy(student.id) + sumOf(charges);
+    if (due !== signed(payable)) return changed;
+    if (amount < due) return invalid;
+    const [reference, bank, chequeDay] = details;
+    receive(student.id, { mode, amount, day, charges, reference, bank, chequeDay, author: caller.account });
+    tell(caller, student.id, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received. Thank you.`);
+    return {};
+  },
+
+  deleteUbTransaction(caller, { id: line, student }) {
+    if (line.account !== student.id || !removeCharge(line)) return notAllowed;
+    tell(caller, student.id, 'Unbilled Transaction', `${line.name} was taken back.`);
+    return {};
+  },
+
+  retrieveFeeComponentList: caller => ({
+    feeComponentList: componentsOf(caller).map(({ id, name }) => ({
+      key: opaque('component', id),
+      name,
+      id: String(id),
+    })),
+  }),
+
+  saveDraftS(caller, { student, components, days: [day = ''], amounts, types: [type], notes: [note = ''] }) {
+    const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
+    const amount = paise(amounts[0] ?? '');
+    if (!component || !amount || !isDay(day) || !['C', 'D'].includes(type!) || note.length > 30) return invalid;
+    const sum = type === 'C' ? -amount : amount;
+    charge(student.id, { name: component.name, about: note.trim(), day, amount: sum });
+    tell(caller, student.id, 'Unbilled Transaction', `${component.name}: Rs. ${rupees(sum)}. ${note.trim()}`);
+    return {};
+  },
+});
+
+const keyOf = ({ id }: Pick<Charge, 'id'>) => opaque('charge', id);
+/** Paise of an amount that may lie below zero. */
+function signed(text: string) {
+  const amount = paise(text.replace('-', ''));
+  return amount && text.startsWith('-') ? -amount : amount;
+}
+
+serve(duesService, {
+  getStuBtchBal: (caller, { place }) => ({
+    schRes: balancesIn(caller, place).map(({ id, name, balance, phones }) => ({
+      id: String(id),
+      name,
+      balance: rupees(balance),
+      phones,
+      student: opaque('member', id),
+    })),
+  }),
+  getDuesLst: (caller, { session }) => ({
+    schRes: duesOf(caller, session?.id ?? null).map(({ id, balance, ...rest }) => ({
+      id: String(id),
+      balance: rupees(balance),
+      ...rest,
+    })),
+  }),
+  getDuesComp(_, { student }) {
+    const carried = carriedBy(student.id);
+    const lines = openCharges(student.id).map(({ name, day, amount }) => ({ name, day, amount, type: typeOf(amount) }));
+    const before = { name: 'Previous Balance', day: '', amount: carried, type: carried < 0 ? 'N' : 'P' };
+    return {
+      schRes: [...(carried ? [before] : []), ...lines].map(line => ({ ...line, amount: size(line.amount) })),
+    };
+  },
+  feeNotify: (caller, { students, sms }) => remind(caller, students, sms === 'Y') ?? {},
+});

@@ -1,0 +1,46 @@
+/** Online payments: a page names what is to be paid, and gets the figures. */
+import { rupees } from '../../contract/money.ts';
+import { paymentService } from '../../contract/services/payments.ts';
+import { reachAccounts } from '../domain/messages.ts';
+import { cancelPayment, openPayment, subjectOf } from '../domain/payments.ts';
+import { opaque, reveal } from '../domain/secrets.ts';
+import { notAllowed, serve } from '../remoting.ts';
+import { settings } from '../settings.ts';
+
+const nothingDue = { errorCode: 2000, freason: 'You have no outstanding fees' };
+const tooLate = { errorCode: 2000, freason: 'This payment has already been made.' };
+
+serve(paymentService, {
+  getPaymentDtlsA(caller, { sum }) {
+    const [key = ''] = sum.split('@@');
+    const charge = reveal('charge', key);
+    const isFee = reveal('fee', key) === String(caller.account);
+    // A deployment without a bank takes no payments.
+    if (!settings.demo || (!charge && !isFee)) return notAllowed;
+    const payment = openPayment(caller.account, charge ? Number(charge) : null);
+    if (!payment) return nothingDue;
+    const id = opaque('payment', payment.id);
+    const amount = rupees(payment.amount);
+    const [fname = '', ...rest] = caller.name.split(' ');
+    const [{ phone, mail }] = reachAccounts([caller.account]) as [ReturnType<typeof reachAccounts>[number]];
+    return {
+      paytm: charge ? 'Y' : 'N',
+      url: '',
+      amount,
+      commission: '0',
+      convAmt: '0',
+      totAmt: amount,
+      fname,
+      lname: rest.join(' '),
+      email: mail ?? '',
+      phone,
+      etxnId: id,
+      txnid: id,
+      hash: opaque('sum', `${payment.id} ${amount}`),
+      merchant_key: '',
+      pInfo: subjectOf(payment),
+      ...{ udf1: '', udf2: '', udf3: '', udf4: '', udf5: '', udf6: '', udf7: '' },
+    };
+  },
+  deleteTxnA: (_, { id: payment }) => (cancelPayment(payment) || payment.state === 'cancelled' ? {} : tooLate),
+});

@@ -1,0 +1,46 @@
+import { expect, test } from './fixture.ts';
+
+test('the office books what came in, finds it by day and month, and cancels it', async ({ person }) => {
+  const asha = await person();
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const home = await asha.go('Erp');
+  const back = home.getByRole('button', { name: 'Back' });
+
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Finance' }).click();
+  for (const key of ['7', '5', '0', '0']) await home.getByRole('button', { name: key, exact: true }).click();
+  await home.getByRole('button', { name: 'Remove last' }).click();
+  await expect(home.getByLabel('Amount')).toHaveValue('750');
+  await home.getByRole('button', { name: 'Books' }).click();
+  await home.getByRole('radio', { name: 'Cheque' }).click();
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Added Successfully')).toBeVisible();
+  await expect(home.getByLabel('Amount')).toHaveValue('');
+  await back.click();
+
+  // Today's ledger has it under its way of paying; the figure of the home agrees with the sum.
+  await home.getByRole('button', { name: /Earning/ }).click();
+  const sums = home.getByRole('list', { name: 'Sums' });
+  const total = Number((await sums.getByRole('button', { name: /Total/ }).innerText()).replace(/\D/g, ''));
+  await home.getByRole('button', { name: /Cheque/ }).click();
+  const books = home.getByRole('listitem').filter({ hasText: 'Books' });
+  await expect(books).toContainText('750');
+  await books.getByRole('button', { name: 'Cancel' }).click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(books.getByRole('button')).toHaveCount(0);
+  await sums.getByRole('button', { name: /Cancelled/ }).click();
+  await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();
+  await expect(sums).toContainText((total - 750).toLocaleString('en-US'));
+
+  // Yesterday and the day before it, then a month.
+  await home.getByRole('button', { name: 'Previous day' }).click();
+  await expect(sums.getByRole('button', { name: /Total/ })).toHaveAttribute('aria-pressed', 'true');
+  await back.click();
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('tabpanel').getByRole('button', { name: 'Finance' }).click();
+  await home.getByRole('button', { name: 'Monthly' }).click();
+  await home.getByRole('tab', { name: 'Expense' }).click();
+  await home.getByRole('combobox', { name: 'Month' }).selectOption({ index: 1 });
+  await home.getByRole('button', { name: 'Next month' }).click();
+  await expect(home.getByRole('listitem').filter({ hasText: 'Laboratory supplies' })).toBeVisible();
+});
