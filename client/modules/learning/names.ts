@@ -11,6 +11,8 @@ import { formScreen } from '../../kit/form-screen.ts';
 import { icon } from '../../kit/icons.ts';
 import { go, type MenuItem, showMenu } from '../../kit/screens.ts';
 
+export { bears, searchBox } from '../../kit/search.ts';
+
 interface Names<Row> {
   what: string;
   /** These answer nothing when the server refused: then the text stays where it was typed. */
@@ -24,11 +26,6 @@ const rule = 'O_X_X_1_50';
 
 export const optionsButton = (name: string, open: () => unknown) =>
   html`<button class="tool" aria-label="Options, ${name}" @click=${open}>${icon('more')}</button>`;
-
-export const searchBox = (label: string, text: string, write: (text: string) => unknown) =>
-  html`<input class="input search" type="search" aria-label=${label} placeholder=${label} .value=${text}
-    @input=${(event: Event) => write((event.target as HTMLInputElement).value)}>`;
-export const bears = (name: string, text: string) => name.toLowerCase().includes(text.toLowerCase());
 
 export function createNames<Row extends { name: string }>({ what, add, rename, remove, more }: Names<Row>) {
   const added = createForm([{ name: 'name', label: `Add ${what}`, placeholder: `Add ${what}`, rule }]);

@@ -1,7 +1,7 @@
 /** Which classes study a subject, and who of the staff writes it. */
 import type { Candidate } from '../../../../contract/services/courses.ts';
 import { ask } from '../../../kit/ask.ts';
-import { createLinker, type Linked } from '../linker.ts';
+import { createLinker, type Linked } from '../../../kit/linker.ts';
 import { server } from '../server.ts';
 import { loadSubjects, type Subject } from './subjects.ts';
 

@@ -6,11 +6,11 @@
  */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { ask } from '../../kit/ask.ts';
-import { store } from '../../kit/draw.ts';
-import { icon } from '../../kit/icons.ts';
-import { go, type Screen, showConfirm } from '../../kit/screens.ts';
-import { bears, searchBox } from './names.ts';
+import { ask } from './ask.ts';
+import { store } from './draw.ts';
+import { icon } from './icons.ts';
+import { go, type Screen, showConfirm } from './screens.ts';
+import { bears, searchBox } from './search.ts';
 
 export interface Linked {
   name: string;
@@ -56,7 +56,7 @@ export function createLinker(settings: Linker) {
     if (gone && rows === state.rows) move(row, null);
   }
   const text = (row: Linked) => html`<span class="text"><b>${row.name}</b></span>`;
-  const rowView = (row: Linked) => html`<li class="with-options">
+  const rowView = (row: Linked) => html`<li class="record">
     ${row.link && follow ? html`<button class="row" @click=${() => follow(row)}>${text(row)}${icon('next')}</button>` : html`<span class="row">${text(row)}</span>`}
     ${
       !mayChange()
