@@ -34,9 +34,9 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
     enter(ravi, '9000000002', /Ravi Sen.*Greenfield/, {
       figures: ['Student'],
       adds: ['Notice'],
-      tabs: ['Activity', 'Drive'],
+      tabs: ['Activity', 'Drive', 'More'],
     }),
-    enter(nina, '9000000008', 'Nina Paul', { tabs: ['Activity', 'Homework', 'Drive'] }),
+    enter(nina, '9000000008', 'Nina Paul', { tabs: ['Activity', 'Homework', 'Drive', 'More'] }),
   ]);
 
   await home.getByRole('button', { name: 'Notice' }).click();
@@ -96,7 +96,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
 
 test('the server refuses what the access string does not give, and other branches', async ({ person }) => {
   const [isha, asha] = [await person(), await person()];
-  await enter(isha, '9000000011', 'Isha Nair', { tabs: ['Activity', 'Drive'] });
+  await enter(isha, '9000000011', 'Isha Nair', { tabs: ['Activity', 'Drive', 'More'] });
   const call = ({ page }: Person, method: string, args: readonly unknown[]) =>
     page.evaluate(
       async ([path, body]) => (await fetch(path!, { method: 'POST', body })).text(),
@@ -165,7 +165,7 @@ test('a coaching institute has its timetable and its branches', async ({ person 
       adds: ['Finance', 'Notice'],
       tabs: ['Activity', 'Slots', 'More'],
     }),
-    enter(lena, '9000000010', 'Lena Voss', { tabs: ['Activity', 'Slots'] }),
+    enter(lena, '9000000010', 'Lena Voss', { tabs: ['Activity', 'Slots', 'More'] }),
   ]);
   await home.getByRole('tab', { name: 'Slots' }).click();
   await home.getByRole('button', { name: 'Mon' }).click();

@@ -34,7 +34,8 @@ export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
 export interface ComposerSettings {
   /** The upload's module code, as "CHAT", "NOTICE", "POST". */
   module: string;
-  placeholder: string;
+  /** Of the text; without it there are only files. */
+  placeholder?: string;
   /** The name under which a text that was not sent outlives the page. */
   draft?: string;
   /** What can be attached; everything when it is left out, nothing but text when it is empty. */
@@ -57,6 +58,8 @@ export interface Composer {
   /** Something still uploads. */
   readonly busy: boolean;
   readonly files: readonly Attachment[];
+  /** As the button of this source does; answers whether something was taken in. */
+  attach(source: Source): Promise<boolean>;
   /** Whether it can be sent; the person is told why not. */
   isReady(): boolean;
   /** The uploaded files as one text. */
@@ -65,6 +68,8 @@ export interface Composer {
   fill(text: string, files: readonly Attachment[]): void;
   /** Empties it after it was sent. The files now belong to what was sent. */
   reset(): void;
+  /** Takes everything back that was not sent, from the server too. */
+  discard(): void;
 }
 
 const maxPictures = 15;
@@ -214,9 +219,17 @@ export function createComposer(settings: ComposerSettings): Composer {
       return inOrder().filter(item => item.state === 'sent');
     },
     view: () => html`<div class="composer">
-      <textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder} .value=${live(state.text)}
-        @input=${(event: Event) => write((event.target as HTMLTextAreaElement).value)}></textarea>
+      ${
+        placeholder
+          ? html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder} .value=${live(state.text)}
+              @input=${(event: Event) => write((event.target as HTMLTextAreaElement).value)}></textarea>`
+          : ''
+      }
       ${lists()}${offered.length ? bar() : ''}</div>`,
+    async attach(source) {
+      await attach[source]();
+      return state.items.length > 0;
+    },
     isReady() {
       const { maxFiles = 15, maxText } = settings;
       const { nothing = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
@@ -239,6 +252,11 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     reset() {
       for (const { address } of state.items) URL.revokeObjectURL(address);
+      write('');
+      state.items = [];
+    },
+    discard() {
+      for (const item of state.items) forget(item);
       write('');
       state.items = [];
     },

@@ -12,7 +12,7 @@ import { fillFeed } from './feed.ts';
 import { addFees, offerTrip, priceClasses } from './fees.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
-import { accountOf, addCoached, addPupils, dayFrom, enrol, fillPeople } from './people.ts';
+import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople } from './people.ts';
 import { fillQuestions } from './questions.ts';
 import { fillTimetable } from './timetable.ts';
 
@@ -43,6 +43,7 @@ function fillSchool(main: number) {
     addFees(pupil, 2500, index % 4 === 0 ? 2 : 3);
     if (index % 3) store.run('insert into visit(account, day) values (?, ?)', pupil, dayFrom(-(index % 9)));
   }
+  describeStudents(main);
   const [meera, nina, dev] = [
     accountOf('9000000003', 'Meera', main, 'S'),
     accountOf('9000000008', 'Nina', main, 'S'),

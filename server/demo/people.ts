@@ -42,6 +42,28 @@ function addStudent(person: number, branch: number, place = '') {
   return id;
 }
 
+const parents = ['Anita Rahul', 'Sunita Vijay', 'Farah Imran', 'Leena Joseph', 'Kavita Mohan', 'Priya Arun'];
+const streets = ['Lake Road', 'Hill Street', 'Station Road', 'Park Lane'];
+/** What the office knows of its students. */
+export function describeStudents(branch: number) {
+  const students = store.all<{ id: number; last: string }>(
+    `select a.id, p.last_name "last" from account a join person p on p.id = a.person
+     where a.branch = ? and a.role = 'S' and p.first_name is not null order by a.id`,
+    branch,
+  );
+  const year = Number(today().slice(0, 4)) - 1;
+  for (const [index, { id, last }] of students.entries()) {
+    const [mother, father] = parents[index % parents.length]!.split(' ');
+    store.run(
+      `insert into details(account, mother, father, gender, birth, address, blood_group, admission_id, admitted)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      ...[id, `${mother} ${last}`, `${father} ${last}`, 'FM'[index % 2], dayFrom(-4400 - 37 * index)],
+      `${3 + index} ${streets[index % streets.length]}`,
+      ...[['O+', 'A+', 'B+', 'AB+'][index % 4], `${year}${String(index + 1).padStart(4, '0')}`, `${year}-04-01`],
+    );
+  }
+}
+
 export const accountOf = (phone: string, first: string, branch: number, role: string) =>
   store.one<{ id: number }>(
     `select a.id from account a join person p on p.id = a.person

@@ -6,6 +6,7 @@ import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
 import type { Right } from '../../../contract/rights.ts';
 import { account } from '../../frame/session.ts';
+import type { IconName } from '../../kit/icons.ts';
 import { driveView } from './drive/drive.ts';
 import { feedView, homeworkView } from './feed/feed.ts';
 import { type Figure, may } from './institute.ts';
@@ -29,17 +30,32 @@ export interface ActionEntry extends Common {
   place: 'add' | 'more';
   open(): unknown;
 }
+/** A drawing beside the title. */
+export interface HeadingEntry extends Common {
+  place: 'heading';
+  icon: IconName;
+  open(): unknown;
+}
 /** A tab shows its view, or opens a screen. */
 export interface TabEntry extends Common {
   place: 'tab';
   view?(): TemplateResult;
   open?(): unknown;
 }
-type Entry = CounterEntry | ActionEntry | TabEntry;
+type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
 
 const ledger = (type: 'Earning' | 'Expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
 
 const entries: Entry[] = [
+  {
+    place: 'heading',
+    label: 'Search',
+    icon: 'search',
+    right: 'mnMnu_36',
+    only: 'S',
+    open: async () => (await import('./people/search.ts')).searchPeople(),
+  },
+
   { place: 'counter', label: 'Batch', right: 'mnMnu_1', figure: 'sections', only: 'C' },
   {
     place: 'counter',
@@ -48,7 +64,13 @@ const entries: Entry[] = [
     figure: 'students',
     open: async () => (await import('./people/students.ts')).showStudents(),
   },
-  { place: 'counter', label: 'Staff', right: 'mnMnu_3', figure: 'staff' },
+  {
+    place: 'counter',
+    label: 'Staff',
+    right: 'mnMnu_3',
+    figure: 'staff',
+    open: async () => (await import('./people/staff.ts')).showStaff(),
+  },
   { place: 'counter', label: 'Dues', right: 'mnMnu_4', figure: 'dues', money: true },
   { place: 'counter', label: 'Enquiry', right: 'mnMnu_5', figure: 'enquiries' },
   { place: 'counter', label: 'Earning', right: 'mnMnu_6', figure: 'earning', money: true, open: ledger('Earning') },
@@ -105,6 +127,12 @@ const entries: Entry[] = [
     label: 'Notice',
     right: 'mnMnu_21',
     open: async () => (await import('./notices/notices.ts')).showNotices(),
+  },
+  {
+    place: 'more',
+    label: 'Profile',
+    right: 'anyone',
+    open: async () => (await import('./people/own-profile.ts')).showOwnProfile(),
   },
 ];
 

@@ -1,7 +1,8 @@
 /** Finds pages by a part of their name, also without a network. */
 import { html } from 'lit-html';
-import { drawn, store } from '../../kit/draw.ts';
+import { store } from '../../kit/draw.ts';
 import { go } from '../../kit/screens.ts';
+import { searchScreen } from '../../kit/search-screen.ts';
 import { pageRow } from './pages.ts';
 import { state } from './records.ts';
 import { isListed } from './standing.ts';
@@ -20,15 +21,14 @@ const results = () => {
 
 export function openSearch() {
   search.text = '';
-  go({
-    title: 'Search',
-    look: 'finding',
-    heading:
-      () => html`<input class="search" type="search" aria-label="Search" placeholder="Search" .value=${search.text}
-      @input=${(event: Event) => {
-        search.text = (event.target as HTMLInputElement).value;
-      }}>`,
-    view: () => html`<div class="scroll">${results()}</div>`,
-  });
-  void drawn().then(() => document.querySelector<HTMLInputElement>('.screen:not(.covered) .search')?.focus());
+  go(
+    searchScreen({
+      hint: 'Search',
+      look: 'finding',
+      changed: text => {
+        search.text = text;
+      },
+      view: () => html`<div class="scroll">${results()}</div>`,
+    }),
+  );
 }

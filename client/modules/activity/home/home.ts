@@ -59,9 +59,13 @@ export const home: Screen = {
   title,
   look: 'home',
   heading: (): TemplateResult =>
-    institute.session
-      ? html`<h1><button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button></h1>`
-      : html`<h1>${title()}</h1>`,
+    html`${
+      institute.session
+        ? html`<h1><button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button></h1>`
+        : html`<h1>${title()}</h1>`
+    }${shown('heading').map(
+      entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
+    )}`,
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && account.otype === 'C' ? undefined : refresh),
   view() {

@@ -6,12 +6,14 @@ import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { message, say } from '../../../kit/messages.ts';
+import { say } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { go } from '../../../kit/screens.ts';
 import { institute } from '../institute.ts';
+import { own } from '../messages.ts';
 import { detailFields, genders } from './details.ts';
 import { choosePlace, countIn, type Place, placeName } from './places.ts';
+import { openProfile, type Student } from './profile.ts';
 
 const server = serviceOf(peopleService);
 
@@ -19,6 +21,8 @@ const state = store({
   place: undefined as Place | undefined,
   /** The server proposes the next admission id; else the office writes its own. */
   proposed: false,
+  /** Whose profile opens once the form has gone. */
+  admitted: undefined as Student | undefined,
 });
 const taken = 33;
 
@@ -68,20 +72,27 @@ const admission = formScreen({
   closes: true,
   async save({ name, phone, other, ...entered }) {
     const place = state.place!;
+    const { first, last } = splitName(name);
     const call = server.setStudentDetailsS({
-      ...splitName(name),
-      ...entered,
+      ...{ ...entered, first, last },
       ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: today() },
     });
     const codes = {
       // Somebody else has admitted a student meanwhile.
       [taken]() {
-        say(message(taken));
+        say(own.admissionIdTaken);
         if (state.proposed) void propose();
       },
     };
     const admitted = await ask(call, { cover: true, done: 'Added Successfully', codes });
-    if (admitted) countIn(place);
+    if (!admitted) return undefined;
+    countIn(place);
+    state.admitted = { name: `${first} ${last}`.trim(), key: admitted.xl, place: place.id, classId: place.classId };
     return admitted;
+  },
+  left() {
+    const { admitted } = state;
+    state.admitted = undefined;
+    if (admitted) void openProfile(admitted);
   },
 });

@@ -21,6 +21,8 @@ export const genders = [
   { value: 'T', label: 'Other' },
 ];
 
+export const genderName = (code: string | null) => genders.find(({ value }) => value === code)?.label ?? '';
+
 interface Details {
   name: string;
   phone: string;

@@ -1,17 +1,21 @@
 /** Somebody in a list: a tap on the name opens, the phone calls. */
-import { html } from 'lit-html';
 import { avatar } from '../../../kit/avatar.ts';
-import { icon } from '../../../kit/icons.ts';
+import { previewAddress } from '../../../kit/files/addresses.ts';
+import { dial, recordRow } from '../../../kit/records.ts';
 
 interface Somebody {
   name: string;
-  phone: string | null;
-  /** Who has left is struck through. */
+  phone: string;
+  photo?: string | null;
+  /** "1" for who has left. */
   ended?: string | null;
 }
-export const personRow = ({ name, phone, ended }: Somebody, open: () => unknown) => html`
-  <li class="person">
-    <button class="row" @click=${open}>
-      ${avatar(name)}<span class="text"><b>${ended ? html`<s>${name}</s>` : name}</b><small>${phone}</small></span></button>
-    ${phone ? html`<a class="tool" href="tel:${phone}" aria-label="Call ${name}">${icon('phone')}</a>` : ''}
-  </li>`;
+export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => unknown) =>
+  recordRow({
+    title: name,
+    note: phone,
+    struck: ended === '1',
+    start: avatar(name, photo && previewAddress(photo)),
+    end: dial(name, phone),
+    open,
+  });

@@ -1,18 +1,18 @@
 /** The students of a section or batch: who they are, what the office changes about them, and their leaving. */
 import './people.css';
 import { html } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import type { Reply } from '../../../../contract/service.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { noRows } from '../../../kit/no-rows.ts';
+import { createRecords } from '../../../kit/records.ts';
 import { go, showConfirm } from '../../../kit/screens.ts';
 import { detailFields, entriesOf, saveDetails } from './details.ts';
+import { documentsOf, setDocuments } from './documents.ts';
+import { memberScreen, portrait } from './member.ts';
 import { personRow } from './person-row.ts';
 import { choosePlace, type Place, placeName, places } from './places.ts';
 
@@ -22,30 +22,25 @@ type Student = Reply<(typeof peopleService)['methods']['getStuList']['reply']>['
   /** Where the student is now, which can be another place than the one whose list is open. */
   place: string;
 };
-const state = store({ students: [] as Student[], open: '' });
-const opened = () => state.students.find(({ id }) => id === state.open)!;
-const change = (values: Partial<Student>) => {
-  state.students = state.students.map(one => (one.id === state.open ? { ...one, ...values } : one));
-};
+const students = createRecords<Student>();
+const opened = () => students.current()!;
 
 export const showStudents = () => choosePlace(openPlace);
 async function openPlace(place: Place) {
-  const reply = await ask(server.getStuList({ place: place.id }), { cover: true });
-  if (!reply) return;
-  state.students = reply.schRes.map(student => ({ ...student, place: place.id }));
+  const read = async () => {
+    const reply = await ask(server.getStuList({ place: place.id }), { cover: true });
+    return reply?.schRes.map(student => ({ ...student, place: place.id }));
+  };
+  if (!(await students.load(read))) return;
   go({
     title: 'Student List',
     look: 'people',
-    view: () =>
-      html`<h2 class="section">${placeName(place)}</h2>${
-        state.students.length
-          ? html`<ul class="list" aria-label="Students">${repeat(
-              state.students,
-              ({ id }) => id,
-              student => personRow(student, () => openStudent(student)),
-            )}</ul>`
-          : noRows('people', true, { text: 'No students yet' })
-      }`,
+    view: () => html`<h2 class="section">${placeName(place)}</h2>
+      ${students.view(student => personRow(student, () => openStudent(student)), {
+        label: 'Students',
+        icon: 'people',
+        none: { text: 'No students yet' },
+      })}`,
   });
 }
 
@@ -64,13 +59,12 @@ const form = createForm([
   { name: 'address', label: 'Address', rule: 'O_X_X_0_100', when: () => isSchool },
 ]);
 const details = formScreen({
-  title: 'Student Details',
-  look: 'people',
+  title: '',
   form,
   edits: true,
   async save(entered) {
     const saved = await saveDetails(opened(), entered, { from: opened().place, to: entered.place });
-    if (saved) change(saved);
+    if (saved) students.change(opened(), saved);
     return saved;
   },
   more() {
@@ -81,10 +75,18 @@ const details = formScreen({
       : html`<button type="button" class="main ends" @click=${() => go(termination)}>Terminate</button>`;
   },
 });
-function openStudent(student: Student) {
-  state.open = student.id;
+const studentScreen = memberScreen({
+  title: 'Student Details',
+  top: () => portrait(opened(), 'STUDP', photo => students.change(opened(), { photo })),
+  parts: { Details: details, Documents: documentsOf(opened, 'STUDOCS') },
+});
+async function openStudent(student: Student) {
+  const reply = await ask(server.getEmpDtls({ role: 'S', id: student.id }), { cover: true });
+  if (!reply) return;
+  students.open(student);
   form.fill({ ...entriesOf(student), place: student.place });
-  go(details);
+  await setDocuments(reply.schRes);
+  go(studentScreen);
 }
 
 const termination = formScreen({
@@ -93,18 +95,12 @@ const termination = formScreen({
   closes: true,
   async save({ reason }) {
     if (!(await showConfirm())) return false;
-    const { id } = opened();
-    const done = await ask(server.terminateStudent({ id: [id], reason }), {
-      cover: true,
-      done: 'Terminated Successfully',
-    });
-    if (done) change({ ended: '1' });
-    return done;
+    const call = server.terminateStudent({ id: [opened().id], reason });
+    return students.save(opened(), { ended: '1' }, call, 'Terminated Successfully');
   },
 });
 async function takeBack() {
   if (!(await showConfirm())) return;
   const { id, place } = opened();
-  const done = await ask(server.revertTer({ id, place }), { cover: true, done: 'Termination Reverted Successfully' });
-  if (done) change({ ended: null });
+  await students.save(opened(), { ended: null }, server.revertTer({ id, place }), 'Termination Reverted Successfully');
 }

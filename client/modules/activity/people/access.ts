@@ -1,0 +1,59 @@
+/** The editor of a colleague's rights, drawn from the one table of rights. */
+import { html } from 'lit-html';
+import { type AccessButton, accessGroups, tokensOf } from '../../../../contract/rights.ts';
+import { peopleService } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { account } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { texts } from '../../../kit/messages.ts';
+import { showConfirm } from '../../../kit/screens.ts';
+import type { Part } from './member.ts';
+
+const server = serviceOf(peopleService);
+
+/** A button answers to the first of its tokens. */
+const state = store({ marked: new Set<string>(), saved: '' });
+const groups: readonly { title: string; buttons: readonly AccessButton[] }[] = accessGroups;
+const shown = groups.map(({ title, buttons }) => ({
+  title,
+  buttons: buttons.filter(({ only = account.otype }) => only === account.otype),
+}));
+const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
+/** The four groups as one text, each in the order of its buttons. */
+const accessText = () => shown.map(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)).join('@');
+
+export function setAccess(access: string | null) {
+  state.marked = new Set(tokensOf(access));
+  state.saved = accessText();
+}
+function flip({ tokens: [token] }: AccessButton) {
+  const marked = new Set(state.marked);
+  if (!marked.delete(token!)) marked.add(token!);
+  state.marked = marked;
+}
+
+/** The modules stand first; they are the last group of the text. */
+const inOrder = [shown.at(-1)!, ...shown.slice(0, -1)];
+export const accessOf = (owner: () => { id: string }): Part => ({
+  view: () =>
+    html`<div class="access">${inOrder.map(
+      ({ title, buttons }) => html`<fieldset>
+      ${title ? html`<legend>${title}</legend>` : ''}
+      <div class="choices" role="group" aria-label=${title || 'Modules'}>${buttons.map(
+        button =>
+          html`<button role="checkbox" aria-checked=${isMarked(button)} @click=${() => flip(button)}>${button.label}</button>`,
+      )}</div></fieldset>`,
+    )}</div>`,
+  actions: () => [
+    {
+      label: 'Save',
+      async run() {
+        const access = accessText();
+        const call = server.updEmpAccess({ id: owner().id, access });
+        if (await ask(call, { cover: true, done: texts.updated })) state.saved = access;
+      },
+    },
+  ],
+  leave: () => accessText() === state.saved || showConfirm('Leave without saving ?'),
+});

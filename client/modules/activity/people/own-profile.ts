@@ -1,0 +1,53 @@
+/** "My Profile": what the institute knows of the person, who can change the photo. */
+import './people.css';
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { peopleService } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { account, isSchool, isStudent } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { genderName } from './details.ts';
+import { facts } from './facts.ts';
+import { portrait } from './member.ts';
+
+const server = serviceOf(peopleService);
+
+type Profile = Reply<(typeof peopleService)['methods']['getProfile']['reply']>['schRes'][number];
+const state = store({ profile: undefined as Profile | undefined });
+
+function known({ name, phone, other, mail, place, number, ...more }: Profile) {
+  const all = { Name: name, 'Ph No.': phone, 'Alt No.': other, Email: mail };
+  if (!isSchool) return all;
+  return {
+    ...all,
+    ...(isStudent && { 'Class - Section': place }),
+    [isStudent ? 'Admission ID' : 'Emp ID']: number,
+    'Mother Name': more.mother,
+    'Father Name': more.father,
+    DOB: dateText(more.birth),
+    Gender: genderName(more.gender),
+    Address: more.address,
+    'Blood Group': more.bloodGroup,
+  };
+}
+
+const screen: Screen = {
+  title: 'My Profile',
+  look: 'people',
+  view() {
+    const profile = state.profile!;
+    const { name, photo } = profile;
+    return html`${portrait({ id: account.ovid, name, photo }, isStudent ? 'STUDP' : 'EMPDP', photo => {
+      state.profile = { ...profile, photo };
+    })}<div class="card">${facts(known(profile))}</div>`;
+  },
+};
+export async function showOwnProfile() {
+  const reply = await ask(server.getProfile(), { cover: true });
+  if (!reply?.schRes[0]) return;
+  state.profile = reply.schRes[0];
+  go(screen);
+}

@@ -1,0 +1,118 @@
+/** The whole picture of a student: family, attendance, fee, remarks, and the ways on from there. */
+import './people.css';
+import './profile.css';
+import { html } from 'lit-html';
+import { lastAbsence, presence } from '../../../../contract/days.ts';
+import type { Reply } from '../../../../contract/service.ts';
+import { profileService } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { avatar } from '../../../kit/avatar.ts';
+import { dateText, today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { previewAddress } from '../../../kit/files/addresses.ts';
+import { icon } from '../../../kit/icons.ts';
+import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
+import { institute } from '../institute.ts';
+import { genderName } from './details.ts';
+import { facts } from './facts.ts';
+import { showRemarks } from './remarks.ts';
+import { feeBlock, ways } from './ways.ts';
+
+const server = serviceOf(profileService);
+
+/** Whose profile it is, as lists and searches know the student. */
+export interface Student {
+  name: string;
+  /** The opaque id. */
+  key: string;
+  place: string | null;
+  classId: string | null;
+}
+type Known = Reply<(typeof profileService)['methods']['getUsrDtls']['reply']>;
+const state = store({ student: undefined as Student | undefined, known: undefined as Known | undefined, full: false });
+
+/** `before` runs when the profile is there: whatever it takes the place of can go. */
+export async function openProfile(student: Student, before?: () => void) {
+  const { key, place } = student;
+  const call = server.getUsrDtls({ key, place, role: 'S', session: institute.session?.id });
+  const known = await ask(call, { cover: true });
+  if (!known) return;
+  Object.assign(state, { student, known, full: false });
+  if (isOnTop(profile)) return;
+  before?.();
+  go(profile);
+}
+/** After a receipt or a charge. */
+export async function refreshProfile() {
+  if (state.student) await openProfile(state.student);
+}
+
+function personal({ userDetailsList: [details], relList }: Known) {
+  if (!details) return '';
+  const { father, mother, phones, admissionId, gender, bloodGroup, birth, address } = details;
+  return html`
+    ${facts({ Father: father, Mother: mother })}
+    <div class="calls">${phones
+      .split(',')
+      .filter(Boolean)
+      .map(phone => html`<a class="chip" href="tel:${phone}">${icon('phone')}${phone}</a>`)}</div>
+    ${
+      state.full
+        ? facts({
+            'Registration ID': admissionId,
+            Gender: genderName(gender),
+            'Blood Group': bloodGroup,
+            'Date of Birth': dateText(birth),
+            Address: address,
+          })
+        : ''
+    }
+    ${
+      state.full && relList.length
+        ? html`<h3>Sibling</h3><div class="calls">${relList.map(
+            sibling => html`<button class="chip" @click=${() => openProfile(sibling)}>${sibling.name}</button>`,
+          )}</div>`
+        : ''
+    }`;
+}
+function attendance({ att }: Known) {
+  const starts = institute.session?.starts;
+  const last = starts && lastAbsence(att, starts, today());
+  const share = presence(att, 'S');
+  return html`<div class="card line">${icon('present')}
+    <span><b>${last ? `Last Absent on ${dateText(`2000-${last}`, 'dd Mmm')}` : 'No absents'}</b></span>
+    ${share ? html`<span class="tag">${share} %</span>` : ''}</div>`;
+}
+
+const profile: Screen = {
+  title: () => state.student!.name,
+  look: 'profile',
+  view() {
+    const { student, known, full } = state;
+    const details = known!.userDetailsList[0];
+    return html`
+      <section class="card">
+        <header>${avatar(student!.name, details?.photo && previewAddress(details.photo))}
+          <h2>Personal Details</h2></header>
+        ${personal(known!)}
+        <div class="answers">
+          <button class="main soft" aria-expanded=${full} @click=${() => {
+            state.full = !full;
+          }}>Full Details</button>
+          <button class="main soft" @click=${() => showRemarks(student!)}>Remark</button>
+        </div>
+      </section>
+      ${attendance(known!)}
+      <div class="card line">${icon('money')}<span><b>Fee : ${details?.fees ?? 0}</b></span>
+        ${known!.nxtSec === '1' ? '' : feeBlock(student!)}</div>
+      ${
+        ways.length
+          ? html`<ul class="list">${ways.map(
+              ({ label, open }) =>
+                html`<li><button class="row" @click=${() => open(student!)}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+            )}</ul>`
+          : ''
+      }`;
+  },
+};

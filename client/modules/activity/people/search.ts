@@ -1,0 +1,75 @@
+/** Finds students and staff by a part of their name. */
+import './people.css';
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { profileService, searchLimit } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { newest } from '../../../kit/ask.ts';
+import { avatar } from '../../../kit/avatar.ts';
+import { store, wait } from '../../../kit/draw.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { dial, recordRow } from '../../../kit/records.ts';
+import { go, goHome } from '../../../kit/screens.ts';
+import { searchScreen } from '../../../kit/search-screen.ts';
+import { institute } from '../institute.ts';
+import { openProfile } from './profile.ts';
+
+const server = serviceOf(profileService);
+
+type Found = Reply<(typeof profileService)['methods']['dashSearch']['reply']>['userDetailsList'][number];
+const state = store({ text: '', found: undefined as readonly Found[] | undefined });
+/** Somebody who types fast is asked for once. */
+const pause = 150;
+
+async function look(typed: string) {
+  const text = typed.trim().toLowerCase();
+  state.text = text;
+  if (!text) {
+    state.found = undefined;
+    return;
+  }
+  await wait(pause);
+  if (state.text !== text) return;
+  const { id, starts, ends } = institute.session ?? {};
+  const reply = await newest('people', () => server.dashSearch({ text, session: [id, starts, ends].join('@') }));
+  if (reply && state.text === text) state.found = reply.userDetailsList;
+}
+
+const isStudent = ({ role }: Found) => role === 'S';
+const row = (found: Found) => {
+  const { name, className, placeName, phones } = found;
+  const phone = phones.split(',')[0];
+  return recordRow({
+    title: name,
+    note: isStudent(found) ? [className, placeName].filter(Boolean).join(' - ') : phone,
+    start: avatar(name),
+    end: dial(name, phone),
+    ...(isStudent(found) && { open: () => openProfile(found, goHome) }),
+  });
+};
+const list = (title: string, found: readonly Found[]) =>
+  found.length
+    ? html`<h2 class="section">${title}</h2><ul class="list" aria-label=${title}>${found.map(row)}</ul>`
+    : '';
+
+export function searchPeople() {
+  Object.assign(state, { text: '', found: undefined });
+  go(
+    searchScreen({
+      hint: 'search ...',
+      look: 'people',
+      changed: look,
+      view() {
+        const { found } = state;
+        if (!found) return html``;
+        if (!found.length) return noRows('search', true, { text: 'No records found' });
+        return html`${list(
+          'Employee List',
+          found.filter(one => !isStudent(one)),
+        )}
+          ${list('Student List', found.filter(isStudent))}
+          ${found.length < searchLimit ? '' : html`<p class="more">There are more: write on to find them.</p>`}`;
+      },
+    }),
+  );
+}

@@ -1,0 +1,121 @@
+/** The staff of a branch: who works here and who did, their details, documents and rights. */
+import './people.css';
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { peopleService } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { texts } from '../../../kit/messages.ts';
+import { joinPhones, splitName } from '../../../kit/people.ts';
+import { createRecords } from '../../../kit/records.ts';
+import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { accessOf, setAccess } from './access.ts';
+import { detailFields, entriesOf, genders, saveDetails } from './details.ts';
+import { documentsOf, setDocuments } from './documents.ts';
+import { memberScreen, portrait } from './member.ts';
+import { personRow } from './person-row.ts';
+
+const server = serviceOf(peopleService);
+
+type Colleague = Reply<(typeof peopleService)['methods']['getEmpList']['reply']>['schRes'][number];
+const staff = createRecords<Colleague>();
+const opened = () => staff.current()!;
+const works = ({ ended }: Colleague) => ended === '0';
+
+const list: Screen = {
+  title: 'Staff Details',
+  look: 'people',
+  full: true,
+  actions: () => [{ label: 'Add staff', icon: 'plus', run: () => go(adding) }],
+  view: () =>
+    staff.view(colleague => personRow({ ...colleague, ended: null }, () => openColleague(colleague)), {
+      label: 'Staff',
+      icon: 'people',
+      tabs: { Active: works, Terminated: one => !works(one) },
+    }),
+};
+export async function showStaff() {
+  if (await staff.load(async () => (await ask(server.getEmpList(), { cover: true }))?.schRes)) go(list);
+}
+
+const form = createForm(detailFields);
+const details = formScreen({
+  title: '',
+  form,
+  edits: true,
+  async save(entered) {
+    const saved = await saveDetails(opened(), entered);
+    if (saved) staff.change(opened(), saved);
+    return saved;
+  },
+  more: () =>
+    html`<button type="button" class="main ${works(opened()) ? 'ends' : 'soft'}" @click=${switchStatus}>${
+      works(opened()) ? 'Terminate' : 'ReAppoint'
+    }</button>`,
+});
+async function switchStatus() {
+  if (!(await showConfirm())) return;
+  const colleague = opened();
+  const ends = works(colleague);
+  const call = server.updStat({ id: colleague.id, ends: ends ? 'Y' : 'N', role: 'E' });
+  if (!(await ask(call, { done: texts.updated }))) return;
+  // Who comes into a list stands at its end.
+  staff.remove(colleague);
+  staff.add({ ...colleague, ended: ends ? '1' : '0' });
+  await goBack(true);
+}
+
+const colleagueScreen = memberScreen({
+  title: 'Staff Details',
+  top: () => portrait(opened(), 'EMPDP', photo => staff.change(opened(), { photo })),
+  parts: {
+    // Only the details of those who work here are changed.
+    Details: { ...details, actions: () => (works(opened()) ? details.actions!() : []) },
+    'Assign Access': accessOf(opened),
+    Documents: documentsOf(opened, 'EMPDOCS'),
+  },
+});
+async function openColleague(colleague: Colleague) {
+  const reply = await ask(server.getEmpDtls({ role: 'E', id: colleague.id }), { cover: true });
+  if (!reply) return;
+  staff.open(colleague);
+  form.fill(entriesOf(colleague));
+  setAccess(reply.xl);
+  await setDocuments(reply.schRes);
+  go(colleagueScreen);
+}
+
+const [name, phone, other, mail] = detailFields;
+const adding = formScreen({
+  title: 'Staff Details',
+  form: createForm([
+    name,
+    { ...phone, label: 'Number' },
+    other,
+    mail,
+    { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M' },
+    { name: 'birth', label: 'DOB', kind: 'date', rule: 'O_X_X_10_10' },
+  ]),
+  closes: true,
+  keeps: true,
+  async save({ name, phone, other, ...entered }) {
+    const call = server.setEmpDetails({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
+    const saved = await ask(call, { cover: true, done: 'Added Successfully' });
+    if (!saved) return undefined;
+    const colleague = {
+      ...{ id: String(saved.lastInsertId), ended: '0', photo: null },
+      ...{ name, phone, other, mail: entered.mail },
+    };
+    staff.add(colleague);
+    added = colleague;
+    return saved;
+  },
+  left() {
+    if (added) void openColleague(added);
+    added = undefined;
+  },
+});
+/** Opens once the form has gone. */
+let added: Colleague | undefined;

@@ -1,0 +1,83 @@
+import { expect, freshServer, test as shared } from './fixture.ts';
+
+// These stories change who is who.
+const test = shared.extend({ server: [freshServer, { scope: 'worker' }] });
+
+test('a student is admitted, found by two letters, and known to everybody who may ask', async ({ person }) => {
+  const asha = await person();
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const home = await asha.go('Erp');
+
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Student' }).click();
+  await home.getByRole('button', { name: /7 - B.*2 students/s }).click();
+  await expect(home.getByLabel('Admission ID')).not.toBeEditable();
+  await home.getByLabel('Name').fill('Ravi Kumar Das');
+  await home.getByLabel('Number').fill('9000000003');
+  await home.getByRole('button', { name: 'Save' }).click();
+  // Nothing goes out without a date of birth.
+  await expect(home.getByLabel('DOB')).toBeFocused();
+  await home.getByLabel('DOB').fill('2014-05-06');
+  await home.getByLabel('Mother').fill('Anita Das');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(home.getByRole('heading', { name: 'Ravi Kumar Das' })).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+  await expect(home.getByRole('button', { name: /7 - B.*3 students/s })).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+
+  await home.getByRole('button', { name: 'Search' }).click();
+  await home.getByRole('searchbox').fill('KU');
+  await home
+    .getByRole('list', { name: 'Student List' })
+    .getByRole('button', { name: /Ravi Kumar Das.*7 - B/s })
+    .click();
+  await home.getByRole('button', { name: 'Remark' }).click();
+  await home.getByLabel('Remark').fill('Reads aloud well');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(home.getByRole('list', { name: 'Previous Remarks' })).toContainText(/Asha Rao.*now.*Reads aloud well/s);
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('button', { name: 'Full Details' }).click();
+  await expect(home.getByText('06-May-2014')).toBeVisible();
+  await home.getByRole('button', { name: 'Meera Das' }).click();
+  await expect(home.getByRole('heading', { name: 'Meera Das' })).toBeVisible();
+  // Whoever was found is left for the home, not for the search.
+  await home.getByRole('button', { name: 'Back' }).click();
+  await expect(home.getByRole('tab', { name: 'Activity' })).toBeVisible();
+});
+
+test('a colleague sees what her rights show as soon as she refreshes', async ({ person }) => {
+  const [asha, isha] = [await person(), await person()];
+  const enter = async (somebody: typeof asha, number: string, name: string) => {
+    await somebody.signIn(number);
+    await somebody.open(name);
+    return somebody.go('Erp');
+  };
+  const [home, hers] = await Promise.all([
+    enter(asha, '9000000001', 'Asha Rao'),
+    enter(isha, '9000000011', 'Isha Nair'),
+  ]);
+  const figures = hers.getByRole('list', { name: 'Figures' });
+  await expect(hers.getByRole('tab', { name: 'Drive' })).toBeVisible();
+  await expect(figures).toBeHidden();
+
+  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
+  await home.getByRole('button', { name: 'Isha Nair' }).first().click();
+  await home.getByRole('tab', { name: 'Assign Access' }).click();
+  await expect(home.getByRole('checkbox', { name: 'Chat' })).toBeChecked();
+  const give = async () => {
+    await home.getByRole('group', { name: 'Statistics' }).getByRole('checkbox', { name: 'Student' }).click();
+    await home.getByRole('button', { name: 'Save' }).click();
+    await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
+    await hers.getByRole('button', { name: 'Refresh' }).click();
+  };
+  await give();
+  await figures.getByRole('button', { name: 'Student' }).click();
+  await hers.getByRole('button', { name: /7 - A/ }).click();
+  await expect(hers.getByRole('button', { name: /^Maya Joshi/ })).toBeVisible();
+  await hers.getByRole('button', { name: 'Back' }).click();
+  await hers.getByRole('button', { name: 'Back' }).click();
+
+  await expect(asha.page.getByText('Updated Successfully')).toBeHidden();
+  await give();
+  await expect(figures).toBeHidden();
+});
