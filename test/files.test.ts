@@ -87,7 +87,14 @@ test('every kind of file travels through a thread and opens there without a netw
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(omar.page.getByText('Please wait. Upload in progress')).toBeVisible();
   await chat.getByRole('button', { name: 'Stop recording' }).click();
-  await expect(chat.getByRole('button', { name: /^Remove/ })).toHaveCount(4);
+  const attached = chat.getByRole('button', { name: /^Remove/ });
+  await expect(attached).toHaveCount(4);
+  // What is attached is still there when the page comes back.
+  await omar.page.reload();
+  await omar.open('Omar Khan');
+  await thread(omar);
+  await chat.getByRole('button', { name: 'Attach Files' }).click();
+  await expect(attached).toHaveCount(4);
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
 
   await lena.signIn('9000000010');

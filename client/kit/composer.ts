@@ -17,12 +17,15 @@ import { store } from './draw.ts';
 import {
   forget,
   type Group,
+  type Left,
+  leave,
   newOutgoing,
   type Outgoing,
   problemOf,
   send,
   storedItem,
   takeIn,
+  takeUp,
 } from './files/outgoing.ts';
 import { player } from './files/player.ts';
 import { ring } from './files/ring.ts';
@@ -97,6 +100,19 @@ export function createComposer(settings: ComposerSettings): Composer {
   function remove(item: Outgoing) {
     state.items = state.items.filter(one => one !== item);
     if (!item.stored) forget(item);
+    remember();
+  }
+  /** Files outlive the page as their text does. */
+  const filesDraft = `${draft} files`;
+  function remember() {
+    const left = inOrder().filter(item => item.path);
+    if (draft) writeDraft(filesDraft, left.length ? JSON.stringify(left.map(leave)) : '');
+  }
+  const take = (item: Outgoing, data: Blob) => takeIn(item, data, module, remember);
+  const retry = (item: Outgoing) => send(item, module).then(remember);
+  for (const left of draft ? (JSON.parse(readDraft(filesDraft) || '[]') as Left[]) : []) {
+    const item = add(left.group, left.name);
+    void takeUp(item, left, module).then(found => (found || item.removed ? remember() : remove(item)));
   }
   function refuse(item: Outgoing, problem: string) {
     remove(item);
@@ -113,7 +129,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       if (item.removed) continue;
       const problem = picture ? problemOf(picture, item.name) : 'This file is not a picture that can be shown.';
       if (problem) refuse(item, problem);
-      else void takeIn(item, picture!, module);
+      else void take(item, picture!);
     }
   }
   async function addDocuments() {
@@ -121,7 +137,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       const isPicture = /^(jpe?g|png)$/.test(extensionOf(file.name));
       const problem = isPicture ? 'Please upload image using gallery.' : problemOf(file, file.name);
       if (problem) say(problem);
-      else void takeIn(add('documents', file.name), file, module);
+      else void take(add('documents', file.name), file);
     }
   }
 
@@ -148,7 +164,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     if (item.removed) return;
     const problem = problemOf(sound, item.name);
     if (problem) refuse(item, problem);
-    else await takeIn(item, sound, module);
+    else await take(item, sound);
   }
 
   const attach: Record<Source, () => unknown> = {
@@ -173,7 +189,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       return html`<button class="travel" aria-label="Stop recording" @click=${() => (stop ? stop() : remove(item))}>${icon('stop')}</button>`;
     return html`${
       at === 'stopped'
-        ? html`<button class="travel" aria-label="Retry ${name}" @click=${() => send(item, module)}>${icon('refresh')}</button>`
+        ? html`<button class="travel" aria-label="Retry ${name}" @click=${() => retry(item)}>${icon('refresh')}</button>`
         : ''
     }
     <button class="travel" aria-label="Remove ${name}" @click=${() => remove(item)}>${icon('close')}</button>`;
@@ -254,6 +270,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       for (const { address } of state.items) URL.revokeObjectURL(address);
       write('');
       state.items = [];
+      remember();
     },
     discard() {
       for (const item of state.items) forget(item);

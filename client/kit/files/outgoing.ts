@@ -23,7 +23,8 @@ export interface Outgoing extends Attachment {
   data?: Blob;
   /** It belongs to what was sent before: only the server may remove it, when the change is saved. */
   stored?: boolean;
-  /** Its row in the register of local copies. */
+  /** Where its local copy lies, and the row that registers it. */
+  path: string;
   copy: number;
   control?: AbortController;
   /** Ends its recording. */
@@ -46,6 +47,7 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
     state: 'uploading',
     part: 0,
     address: '',
+    path: '',
     copy: 0,
     removed: false,
   });
@@ -65,8 +67,8 @@ export function problemOf({ size }: Blob, name: string) {
   return size ? undefined : 'This file is empty.';
 }
 
-/** Copies the file into the media folders, where it stays when it was sent, and uploads it. */
-export async function takeIn(one: Outgoing, data: Blob, module: string) {
+/** Copies the file into the media folders, where it stays when it was sent, and uploads it. `copied` hears of both. */
+export async function takeIn(one: Outgoing, data: Blob, module: string, copied: () => void) {
   Object.assign(one, { data, size: data.size, address: URL.createObjectURL(data) });
   try {
     const path = await keepMedia(folders[one.group], extensionOf(one.name), data);
@@ -74,10 +76,30 @@ export async function takeIn(one: Outgoing, data: Blob, module: string) {
     one.data = (await readMedia(path)) ?? data;
     one.copy = await addCopy({ serverId: '', name: one.name, size: data.size, path, duration: one.duration });
     if (one.removed) return removeCopy(one.copy);
+    one.path = path;
+    copied();
   } catch {
     // Without room for a copy it is sent all the same.
   }
   await send(one, module);
+  copied();
+}
+
+/** What an earlier run of the page knew of a file: enough to go on with it. */
+export type Left = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'copy'>;
+export const leave = ({ group, id, name, size, duration, path, copy }: Outgoing): Left => ({
+  ...{ group, id, name, size, duration },
+  ...{ path, copy },
+});
+/** Answers false when its copy is gone from this device. */
+export async function takeUp(one: Outgoing, left: Left, module: string) {
+  Object.assign(one, left);
+  const data = await readMedia(left.path);
+  if (!data || one.removed) return false;
+  Object.assign(one, { data, address: URL.createObjectURL(data) });
+  if (left.id) one.state = 'sent';
+  else await send(one, module);
+  return true;
 }
 
 export async function send(one: Outgoing, module: string) {
