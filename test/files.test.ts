@@ -122,10 +122,15 @@ test('every kind of file travels through a thread and opens there without a netw
   await lena.page.reload();
   await lena.open('Lena Voss');
   const message = await look();
-  await message
-    .getByRole('button', { name: /\.jpg$/ })
-    .first()
-    .click();
+  const picture = message.getByRole('button', { name: /\.jpg$/ }).first();
+  // A press on back while the picture is opening is meant for the picture.
+  await picture.evaluate((button: HTMLElement) => {
+    button.click();
+    (window as never as { callQueue: object[] }).callQueue.push({ success: 'handleAppBack', param: [] });
+  });
+  await lena.page.waitForTimeout(1500);
+  await expect(lena.page.getByText('1 / 2')).toBeHidden();
+  await picture.click();
   await expect(lena.page.getByText('1 / 2')).toBeVisible();
   await server.start();
 });

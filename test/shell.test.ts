@@ -57,7 +57,7 @@ test('accounts open, switch and come back as they were left', async ({ person, s
   expect(server.url).toBeTruthy();
 });
 
-test('a save that finds the account closed at the server waits until it is open again', async ({ person }) => {
+test('a save waits until its account is open again, and Log Out leaves nothing on the phone', async ({ person }) => {
   const asha = await person();
   await asha.signIn('9000000001');
   await asha.open('Asha Rao');
@@ -70,6 +70,19 @@ test('a save that finds the account closed at the server waits until it is open 
   await expect(text).toHaveValue('');
   await office.getByRole('button', { name: 'Back' }).click();
   await expect(office.getByText('Written while the server restarted')).toBeVisible();
+
+  // Whoever has the phone next finds nothing of hers on it.
+  await asha.go('Switch');
+  await asha.page.getByRole('button', { name: 'Log Out' }).click();
+  await asha.page.getByText('Enter Your Mobile Number').waitFor();
+  const left = await asha.page.evaluate(async () => {
+    const shell = window as unknown as { runSql(list: object[]): Promise<{ rows: { name: string }[] }[]> };
+    const [tables] = await shell.runSql([{ sql: "SELECT name FROM sqlite_master WHERE type='table'" }]);
+    return [...tables!.rows.map(({ name }) => name), ...Object.keys(localStorage)].filter(name =>
+      /notification|Post|Cht_Msg|FileSchema|draft|aobj|opened|gpdta/.test(name),
+    );
+  });
+  expect(left).toEqual([]);
 });
 
 test('frames share the one database: in order, whole or not at all', async ({ person, server }) => {

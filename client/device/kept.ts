@@ -2,6 +2,7 @@
 export const kept = {
   get: (key: string) => localStorage.getItem(key) ?? undefined,
   set: (key: string, value: string) => localStorage.setItem(key, value),
+  keys: () => Object.keys(localStorage),
   remove: (key: string) => localStorage.removeItem(key),
   /** A stored record; a text that is none counts as nothing stored. */
   read<T>(key: string): T | undefined {

@@ -207,6 +207,7 @@ export function showMenu(items: readonly (MenuItem | false | undefined)[], label
 
 /** The back key: what is on top goes. With nothing to leave, the shell shows the account list. */
 export async function handleAppBack() {
+  if (shell.closeGallery?.()) return;
   const layer = layers.at(-1);
   if (layer) return layer.dismiss?.();
   if (!(await goBack())) tell('routeSwitch');

@@ -10,10 +10,12 @@ import { wait } from '../kit/draw.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
 import { endOperation, showError, startOperation } from './chrome.ts';
+import { forgetAccounts } from './forget.ts';
+import { blankFrames } from './menu.ts';
 import { openAccount, opened } from './open.ts';
 import { acceptPerson, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
-import { accountsService, ask, endSession, quietly } from './server.ts';
+import { accountsService, ask, endSession, quietly, sessionEnd } from './server.ts';
 import { saveRows } from './tables.ts';
 import { forgetTopics } from './topics.ts';
 
@@ -66,17 +68,21 @@ export async function refresh(silent = false) {
   } else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
 }
 
-export async function logOut() {
+/** `forgets` when the person wants to leave; who is signed out by the server finds everything again. */
+export async function logOut(forgets = false) {
   if (view.leaving) return;
   view.leaving = true;
+  // Pages that still run would write again what is cleared.
+  blankFrames();
   forgetTopics();
   startOperation();
   showError('Please wait....', 'note');
   endSession();
   for (const key of ['iswrksht', 'autouser', 'afname', 'alname']) kept.set(key, '');
   for (const key of ['user', 'account', 'aobj']) kept.remove(key);
+  if (forgets) await forgetAccounts().catch(console.error);
   saveRows('Active', []);
-  await wait(3000);
+  await Promise.race([sessionEnd, wait(3000)]);
   endOperation();
   location.reload();
 }
@@ -89,7 +95,7 @@ export const accountList = () => {
         <span class="side"></span>
         <h1 tabindex="-1">Users</h1>
         <button class="word" @click=${() => refresh()}>Refresh</button>
-        <button class="word" @click=${logOut}>Log Out</button>
+        <button class="word" @click=${() => logOut(true)}>Log Out</button>
       </header>
       <div class="scroll accounts">
         <ul class="list">${repeat(accounts, account => account.accountid, accountRow)}</ul>

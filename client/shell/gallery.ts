@@ -1,8 +1,8 @@
 /** The full-screen gallery. Its code is loaded with the first picture. */
 export interface Picture {
   src: string;
-  w: number;
-  h: number;
+  w?: number;
+  h?: number;
 }
 interface Gallery {
   open(pictures: readonly Picture[], index: number): void;
@@ -27,9 +27,33 @@ function load() {
   return loading;
 }
 
-/** Opens the pictures, the one at `index` first. */
-export async function launchGal(pictures: readonly Picture[], index: number) {
-  await load();
-  window.gallery?.open(pictures, Math.max(0, index));
+/** A picture with its size, as soon as that is known; the gallery opens without it. */
+function measure(picture: Picture) {
+  if (picture.w && picture.h) return picture;
+  const image = new Image();
+  return new Promise<Picture>(done => {
+    const answer = () => done({ src: picture.src, w: image.naturalWidth, h: image.naturalHeight });
+    image.onload = image.onerror = answer;
+    setTimeout(answer, 1000);
+    image.src = picture.src;
+  });
 }
-export const closeGallery = () => window.gallery?.close() ?? false;
+
+/** The pictures that are being opened. */
+let opening: readonly Picture[] | undefined;
+/** Opens the pictures, the one at `index` first. Of quick taps on several the last one counts. */
+export async function launchGal(pictures: readonly Picture[], index: number) {
+  opening = pictures;
+  try {
+    const [measured] = await Promise.all([Promise.all(pictures.map(measure)), load()]);
+    if (opening === pictures) window.gallery?.open(measured, Math.max(0, index));
+  } finally {
+    if (opening === pictures) opening = undefined;
+  }
+}
+/** Closes the gallery, also one that is still opening. Answers false when there is none. */
+export function closeGallery() {
+  const wasOpening = !!opening;
+  opening = undefined;
+  return window.gallery?.close() || wasOpening;
+}

@@ -4,7 +4,7 @@ import { openFile } from '../device/open-file.ts';
 import { refresh } from './accounts.ts';
 import * as chrome from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
-import { launchGal } from './gallery.ts';
+import { closeGallery, launchGal } from './gallery.ts';
 import * as menu from './menu.ts';
 import { opened, signInAgain } from './open.ts';
 import { openBrowser } from './outside.ts';
@@ -67,6 +67,7 @@ const services = {
   getArray,
   clickRfrshUser: () => void refresh(),
   launchGal,
+  closeGallery,
   openBrowser,
   openFile,
   getDeviceID: () => device.info.uuid,

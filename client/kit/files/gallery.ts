@@ -8,17 +8,6 @@ import { fileAddress, previewAddress } from './addresses.ts';
 import { type Received, received } from './received.ts';
 import { touch } from './register.ts';
 
-/** Its size, as soon as it is known; the gallery opens without it. */
-function measure(src: string) {
-  const image = new Image();
-  return new Promise<{ src: string; w: number; h: number }>(done => {
-    const answer = () => done({ src, w: image.naturalWidth, h: image.naturalHeight });
-    image.onload = image.onerror = answer;
-    setTimeout(answer, 1000);
-    image.src = src;
-  });
-}
-
 /** Hands a post's pictures to the share sheet, videos by their preview. */
 export async function sharePictures(files: readonly Attachment[]) {
   const shown = files.filter(({ name }) => ['image', 'video'].includes(kindOf(name))).map(received);
@@ -35,12 +24,9 @@ export async function sharePictures(files: readonly Attachment[]) {
   else say('No photos to share');
 }
 
-let latest: Received | undefined;
-export async function openPictures(pictures: readonly Received[], first: Received) {
-  latest = first;
+export function openPictures(pictures: readonly Received[], first: Received) {
   void touch(first.file.id);
   const shown = pictures.filter(({ state }) => state !== 'missing');
-  const measured = await Promise.all(shown.map(({ address, file }) => measure(address || fileAddress(file.id))));
-  // Of quick taps on several pictures the last one counts.
-  if (latest === first) tell('launchGal', measured, shown.indexOf(first));
+  const addresses = shown.map(({ address, file }) => ({ src: address || fileAddress(file.id) }));
+  tell('launchGal', addresses, shown.indexOf(first));
 }
