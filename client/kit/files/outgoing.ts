@@ -68,7 +68,7 @@ export function problemOf({ size }: Blob, name: string) {
 }
 
 /** Copies the file into the media folders, where it stays when it was sent, and uploads it. `copied` hears of both. */
-export async function takeIn(one: Outgoing, data: Blob, module: string, copied: () => void) {
+export async function takeIn(one: Outgoing, data: Blob, module: string, copied = () => {}) {
   Object.assign(one, { data, size: data.size, address: URL.createObjectURL(data) });
   try {
     const path = await keepMedia(folders[one.group], extensionOf(one.name), data);
