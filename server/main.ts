@@ -1,4 +1,5 @@
 /** One process, one port. */
+import { isIPv6 } from 'node:net';
 import cookies from '@fastify/cookie';
 import files from '@fastify/static';
 import fastify, { type FastifyReply, type FastifyRequest } from 'fastify';
@@ -9,6 +10,7 @@ import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
 import { readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
+import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
 import { log } from './log.ts';
 import { outboxPage } from './outbox-page.ts';
@@ -25,12 +27,28 @@ const sessionCookie = 'ovSession';
 /** Read by the pages too: uploads carry it as a field. */
 const loginCookie = 'ovUserLoginKey';
 
+/** Tells a device from others before anybody has signed in there. */
+const deviceCookie = 'ovDevice';
+const ownCookie = ({ protocol }: FastifyRequest) =>
+  ({
+    path: '/',
+    httpOnly: true,
+    sameSite: 'lax',
+    secure: protocol === 'https',
+    maxAge: sessionLife / 1000,
+  }) as const;
+
+/** Whoever has one IPv6 address has millions: the network counts. */
+const networkOf = (address: string) =>
+  isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
+
 export async function startServer() {
   store.open(settings.data);
   if (settings.demo) await fillDemo();
 
   const server = fastify({
     bodyLimit: 4 * megabyte,
+    trustProxy: settings.proxies,
     forceCloseConnections: true,
     routerOptions: { maxParamLength: 500 },
   });
@@ -63,13 +81,7 @@ export async function startServer() {
     // A device has one session: the one before ends here.
     const before = sessionOf(reply.request.cookies[sessionCookie]);
     if (before) endSession(before);
-    reply.setCookie(sessionCookie, startSession(phone, byOtp), {
-      path: '/',
-      httpOnly: true,
-      sameSite: 'lax',
-      secure: reply.request.protocol === 'https',
-      maxAge: sessionLife / 1000,
-    });
+    reply.setCookie(sessionCookie, startSession(phone, byOtp), ownCookie(reply.request));
   };
 
   await server.register(async calls => {
@@ -90,12 +102,19 @@ export async function startServer() {
       return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
     });
     calls.post<{ Params: { context: string } }>('/:context/dwr/call/plaincall/:name', async (request, reply) => {
-      const { [sessionCookie]: session, [loginCookie]: login } = request.cookies;
+      const { [sessionCookie]: session, [loginCookie]: login, [deviceCookie]: device } = request.cookies;
+      if (!device && request.params.context === 'Login') reply.setCookie(deviceCookie, randomKey(), ownCookie(request));
       const key = request.headers[callKey];
       const text = await answerRequest(
         String(request.body ?? ''),
         request.params.context,
-        { session, login, key: typeof key === 'string' ? key.slice(0, 64) : undefined },
+        {
+          session,
+          login,
+          device,
+          address: networkOf(request.ip),
+          key: typeof key === 'string' ? key.slice(0, 64) : undefined,
+        },
         signIn(reply),
       );
       return reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store').send(text);
@@ -144,7 +163,8 @@ export async function startServer() {
   /** The outbox and the clock of the demo: for this machine only, also when a page of another name points here. */
   function demoRoutes() {
     const here = (request: FastifyRequest) =>
-      /^(127\.|::1$|::ffff:127\.)/.test(request.ip) && /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(request.host);
+      /^(127\.|::1$|::ffff:127\.)/.test(request.ip) &&
+      /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(request.headers.host ?? '');
     server.get('/outbox.json', async (request, reply) => (here(request) ? readOutbox() : reply.code(404).send()));
     server.get('/outbox', async (request, reply) =>
       here(request) ? reply.type('text/html').send(outboxPage(readOutbox())) : reply.code(404).send(),

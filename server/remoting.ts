@@ -19,12 +19,13 @@ import { type Caller, callerOf, callerWith } from './domain/accounts.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { answerOnce } from './domain/replies.ts';
 import { randomKey } from './domain/secrets.ts';
-import { type Session, sessionOf } from './domain/signin.ts';
+import { type Asker, type Session, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
 
 /** Who calls, as the cookies say; the accounts service may sign a visitor in. */
 export interface Visitor {
   session: Session | undefined;
+  asker: Asker;
   signIn(phone: string, byOtp: boolean): void;
 }
 
@@ -145,6 +146,8 @@ const asMarkup = (value: unknown): unknown => {
 export interface Sender {
   session?: string;
   login?: string;
+  device?: string;
+  address?: string;
   /** Names a writing request: one that comes again, because its reply was lost, gets the reply of the first time. */
   key?: string;
 }
@@ -190,7 +193,8 @@ export async function answerRequest(body: string, context: string, sender: Sende
   try {
     const request = decodeRequest(body);
     const session = sessionOf(sender.session);
-    const visitor: Visitor = { session, signIn };
+    const asker = { device: sender.device ?? '', address: sender.address ?? '' };
+    const visitor: Visitor = { session, asker, signIn };
     let known: Caller | undefined | null = null;
     const caller = () => {
       if (known === null) known = callerOf(session, sender.login);

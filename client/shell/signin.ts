@@ -89,7 +89,9 @@ async function chooseTarget() {
 let countdown: ReturnType<typeof setInterval> | undefined;
 async function sendOtp(target: Target) {
   state.target = target;
-  if (!(await ask(() => accounts.sendOtp({ phone: state.number, kind: 'p', target: target.id })))) return;
+  const reply = await ask(() => accounts.sendOtp({ phone: state.number, kind: 'p', target: target.id }));
+  if (!reply) return;
+  if (reply.code === loginCode.tooManyTries) return showError('Too many passwords were sent. Please try again later.');
   open('otp');
   clearInterval(countdown);
   state.seconds = resendAfter;

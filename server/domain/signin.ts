@@ -8,8 +8,6 @@ import { fingerprint, hashCode, matchesCode, opaque, randomKey, reveal } from '.
 const minute = 60_000;
 const otpLife = 5 * minute;
 const otpTries = 5;
-/** New codes give new tries, so wrong guesses are also counted for the number. */
-const guessesAnHour = 30;
 const pinTries = 5;
 /** A PIN can be set for this long after a one-time password. */
 const proofLife = 15 * minute;
@@ -41,47 +39,95 @@ export function otpTargets({ number, recovery_phone: phone, recovery_email: mail
   };
 }
 
-/** Sends a new code; it replaces the one before. */
-export async function sendOtp(number: string, target: string): Promise<boolean> {
+/** The device that asks, by the secret that it got here, and the address that it asks from. */
+export interface Asker {
+  device: string;
+  address: string;
+}
+/**
+ * What can be tried in an hour. It counts for who asks, so that nobody is locked out by somebody else: a device that has
+ * proved the number counts on its own, any other with those at its address. Only what is used up counts: a right code
+ * clears it.
+ */
+const most = {
+  /** Codes to one number, and wrong ones for it, by one asker. */
+  sent: 6,
+  wrong: 30,
+  /** Codes to one number by strangers together. */
+  sentToNumber: 20,
+  /** Wrong ones by strangers together; from then on a stranger's code allows one try, which is enough for its owner. */
+  wrongForNumber: 30,
+  /** Codes to all numbers from one address: a school or a whole village can be behind it. */
+  sentFromAddress: 300,
+};
+type Attempt = 'sent' | 'wrong';
+
+const hasProved = (number: string, { device }: Asker) =>
+  !!store.one('select 1 from proved_device where device = ? and phone = ?', fingerprint(device), number);
+/** What a stranger does counts for the address; a known device has its own name there. */
+const sourceOf = (number: string, asker: Asker) =>
+  hasProved(number, asker) ? `device ${fingerprint(asker.device)}` : asker.address;
+
+const hour = () => now() - 60 * minute;
+const count = (what: Attempt, where: string, ...values: string[]) =>
+  store.one<{ n: number }>(
+    `select count(*) n from attempt where what = ? and time > ? and ${where}`,
+    ...[what, hour()],
+    ...values,
+  )!.n;
+const strangers = "phone = ? and source not like 'device %'";
+function record(what: Attempt, number: string, source: string) {
+  store.run('delete from attempt where time < ?', hour());
+  store.run('insert into attempt(what, phone, source, time) values (?, ?, ?, ?)', what, number, source, now());
+}
+
+/** Sends a new code; it replaces the one before. Only the device that asked for it can use it. */
+export async function sendOtp(number: string, target: string, asker: Asker): Promise<'sent' | 'unknown' | 'blocked'> {
   const [place, owner] = reveal('target', target)?.split(' ') ?? [];
   const phone = phoneOf(number);
   const to = place === 'own' ? number : place === 'phone' ? phone?.recovery_phone : phone?.recovery_email;
-  if (!phone || !to || owner !== number) return false;
+  if (!phone || !to || owner !== number) return 'unknown';
+  const source = sourceOf(number, asker);
+  if (count('sent', 'phone = ? and source = ?', number, source) >= most.sent) return 'blocked';
+  if (source === asker.address) {
+    if (count('sent', strangers, number) >= most.sentToNumber) return 'blocked';
+    if (count('sent', 'source = ?', source) >= most.sentFromAddress) return 'blocked';
+  }
+  record('sent', number, source);
   const code = String(randomInt(10_000)).padStart(4, '0');
   store.run(
-    'insert or replace into one_time_password(phone, hash, sent, tries) values (?, ?, ?, 0)',
-    number,
-    await hashCode(code),
-    now(),
+    'insert or replace into one_time_password(phone, device, hash, sent, tries) values (?, ?, ?, ?, 0)',
+    ...[number, fingerprint(asker.device), await hashCode(code), now()],
   );
   sendOut(
     to,
     place === 'mail' ? 'mail' : 'sms',
     `${code} is your Orvellium one-time password. It is valid for 5 minutes.`,
   );
-  return true;
+  return 'sent';
 }
 
 export type Outcome = 'right' | 'wrong' | 'blocked';
 
-export async function checkOtp(number: string, code: string): Promise<Outcome> {
-  const since = now() - 60 * minute;
-  const guesses = store.one<{ n: number }>('select count(*) n from guess where phone = ? and time > ?', number, since)!;
-  if (guesses.n >= guessesAnHour) return 'blocked';
+export async function checkOtp(number: string, code: string, asker: Asker): Promise<Outcome> {
+  const source = sourceOf(number, asker);
+  if (count('wrong', 'phone = ? and source = ?', number, source) >= most.wrong) return 'blocked';
+  const isHunted = source === asker.address && count('wrong', strangers, number) >= most.wrongForNumber;
+  const device = fingerprint(asker.device);
   // The try counts before the slow comparison, so that tries sent side by side count too.
   const sent = store.one<{ hash: string }>(
-    'update one_time_password set tries = tries + 1 where phone = ? and tries < ? and sent > ? returning hash',
-    number,
-    otpTries,
-    now() - otpLife,
+    `update one_time_password set tries = tries + 1 where phone = ? and device = ? and tries < ? and sent > ?
+     returning hash`,
+    ...[number, device, isHunted ? 1 : otpTries, now() - otpLife],
   );
   const right = sent && (await matchesCode(code, sent.hash));
   if (right && store.run('delete from one_time_password where phone = ? and hash = ?', number, sent.hash)) {
     store.run('update phone set pin_failures = 0 where number = ?', number);
+    store.run('delete from attempt where phone = ? and source = ?', number, source);
+    if (asker.device) store.run('insert or ignore into proved_device(device, phone) values (?, ?)', device, number);
     return 'right';
   }
-  store.run('delete from guess where time < ?', since);
-  if (phoneOf(number)) store.run('insert into guess(phone, time) values (?, ?)', number, now());
+  if (phoneOf(number)) record('wrong', number, source);
   return 'wrong';
 }
 

@@ -12,6 +12,7 @@ import './index.ts';
 console.log = () => {};
 const number = '9000000003';
 let cookie: string | undefined;
+let asker = { device: 'phone', address: 'home' };
 
 /** Whatever of an answer the tests look at. */
 interface Answer {
@@ -24,7 +25,7 @@ interface Answer {
 }
 async function call(method: string, ...args: unknown[]) {
   const body = encodeRequest([{ service: 'appLoginService', method, args }], { batchId: 1 });
-  const text = await answerRequest(body, 'Login', { session: cookie }, (phone, byOtp) => {
+  const text = await answerRequest(body, 'Login', { session: cookie, ...asker }, (phone, byOtp) => {
     cookie = startSession(phone, byOtp);
   });
   const [answer] = decodeReply(text, 1).answers;
@@ -57,6 +58,38 @@ test('a one-time password works once, for a while, and allows few tries', async 
   await Promise.all(Array.from({ length: 5 }, () => call('validateOtp', number, wrong(tried))));
   assert.equal((await call('validateOtp', number, tried)).code, 1);
   assert.ok(!JSON.stringify(store.all('select * from one_time_password')).includes(tried));
+});
+
+test('nobody locks somebody else out, or has codes sent without end', async () => {
+  const owner = asker;
+  const { ecode } = await call('ecodeTarget', number);
+  const send = async () => (await call('sendOtp', number, 'p', ecode)).code;
+  const guess = async () => (await call('validateOtp', number, '0000')).code;
+  // Whoever guesses is stopped, whatever new devices they claim to have.
+  const own = await newOtp();
+  const outcomes: number[] = [];
+  for (let n = 0; n < 8; n++) {
+    asker = { device: `made up ${n}`, address: 'elsewhere' };
+    outcomes.push(await send());
+  }
+  assert.deepEqual(outcomes, [0, 0, 0, 0, 0, 0, 2, 2]);
+  for (let n = 0; n < 30; n++) await guess();
+  assert.equal(await guess(), 2);
+  // The code of the owner's device is of no use elsewhere, and still good there.
+  asker = { device: 'other', address: 'third' };
+  assert.equal((await call('validateOtp', number, own)).code, 1);
+  asker = owner;
+  assert.equal((await call('validateOtp', number, own)).code, 0);
+
+  // Many addresses together fill the number's measure; a device that has proved the number has its own.
+  for (let n = 0; n < 30; n++) {
+    asker = { device: '', address: `network ${n}` };
+    outcomes.push(await send());
+  }
+  assert.equal(outcomes.at(-1), 2);
+  asker = { ...owner, address: 'abroad' };
+  assert.equal((await call('validateOtp', number, await newOtp())).code, 0);
+  asker = owner;
 });
 
 test('nobody gets accounts without having proved the number', async () => {

@@ -43,13 +43,14 @@ servePublic(appLoginService, {
     return { code: code.unknownNumber, ecode: null, rphone: null, erphone: null, email: null, eemail: null };
   },
 
-  async sendOtp(_, { phone, target }) {
-    if (!(await sendOtp(phone, target))) throw new Refused('The password could not be sent.');
-    return { code: code.ok };
+  async sendOtp({ asker }, { phone, target }) {
+    const outcome = await sendOtp(phone, target, asker);
+    if (outcome === 'unknown') throw new Refused('The password could not be sent.');
+    return { code: outcome === 'sent' ? code.ok : code.tooManyTries };
   },
 
   async validateOtp(visitor, { phone, otp }) {
-    const outcome = await checkOtp(phone, otp);
+    const outcome = await checkOtp(phone, otp, visitor.asker);
     if (outcome !== 'right') return { code: codeOf[outcome], evcode: null, tmp: null };
     visitor.signIn(phone, true);
     const named = peopleOf(phone).every(person => person.fname);

@@ -20,6 +20,7 @@ import { notices } from './notices.ts';
 import { documents, people } from './people.ts';
 import { questions } from './questions.ts';
 import { replies } from './replies.ts';
+import { attempts } from './signin.ts';
 import { suggestions } from './suggestions.ts';
 import { timetable } from './timetable.ts';
 
@@ -47,6 +48,7 @@ export const steps = {
   documents,
   replies,
   questions,
+  attempts,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -1,0 +1,15 @@
+/** One-time passwords belong to the device that asked for them, and what is tried counts for who tries. */
+export const attempts = `
+drop table one_time_password;
+drop table guess;
+create table one_time_password(
+  phone text not null references phone, device text not null, hash text not null, sent integer not null,
+  tries integer not null, primary key (phone, device)) without rowid;
+create table proved_device(
+  device text not null, phone text not null references phone, primary key (device, phone)) without rowid;
+-- "sent" a code, or a "wrong" one was entered, from an address or a device that has proved the number.
+create table attempt(what text not null, phone text not null, source text not null, time integer not null);
+create index attempt_for on attempt(phone, what, source);
+create index attempt_by on attempt(source, what);
+create index attempt_at on attempt(time);
+`;
