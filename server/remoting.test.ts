@@ -49,6 +49,7 @@ test('a message may come late, for another account of the same person only', asy
 
 /** A record of Greenfield for each kind: a new kind brings its own. */
 const records: Record<keyof Kinds, () => string> = {
+  assignment: () => opaque('assignment', 1),
   // Schools have no batches; this one is given a link of their kind.
   batchChapter: () =>
     opaque(
@@ -99,6 +100,7 @@ const records: Record<keyof Kinds, () => string> = {
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
   portrait: () => records.member(),
   section: () => idOf('select id from section where branch = 1'),
+  submission: () => opaque('submission', 1),
   session: () => idOf('select id from academic_session where branch = 1'),
   subject: () => idOf('select id from subject where branch = 1'),
   subjectAuthor: () => opaque('subject author', 1),

@@ -18,7 +18,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   ]);
 
   await student.getByRole('button', { name: /Science/ }).click();
-  await student.getByRole('button', { name: /Acids, Bases and Salts/ }).click();
+  await student.getByRole('button', { name: /^Ch .*Acids, Bases and Salts/ }).click();
   await student.getByRole('tab', { name: 'Q&A' }).click();
   await student.getByRole('button', { name: 'Ask Question' }).click();
   const chooser = nina.page.waitForEvent('filechooser');
@@ -64,7 +64,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(open).toContainText('Answer - Soap is a base');
   await teacher.getByRole('button', { name: 'Back' }).click();
   await teacher.getByRole('button', { name: /^Science/ }).click();
-  await teacher.getByRole('button', { name: /Acids, Bases and Salts/ }).click();
+  await teacher.getByRole('button', { name: /^Ch .*Acids, Bases and Salts/ }).click();
   await teacher.getByRole('tab', { name: 'Q&A' }).click();
   await open.getByRole('button', { name: /^Options/ }).click();
   await teacher.getByRole('button', { name: 'Close Question' }).click();

@@ -3,6 +3,7 @@ import { now, today } from '../domain/clock.ts';
 import { book } from '../domain/ledger.ts';
 import { hashCode } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
+import { fillAssignments } from './assignments.ts';
 import { fillChat } from './chat.ts';
 import { fillInstitutes } from './classes.ts';
 import { fillCommunity } from './community.ts';
@@ -30,6 +31,7 @@ export async function fillDemo() {
     fillNotices(institutes);
     fillCourses(institutes);
     fillQuestions(institutes);
+    fillAssignments(institutes);
   });
 }
 

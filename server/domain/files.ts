@@ -8,6 +8,8 @@ import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { readList, toList } from '../../contract/attachments.ts';
+import { isRefused } from '../../contract/files.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -110,4 +112,16 @@ export async function removeFile(id: string) {
   if (!file) return;
   store.run('delete from file where id = ?', file.id);
   for (const preview of [false, true]) await rm(pathOf(file.id, preview), { force: true });
+}
+
+/** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
+export function ownFiles(caller: Caller, list: string, most: number) {
+  const files = readList(list);
+  const areOwn = files.every(({ id, name }) => fileOf(id)?.account === caller.account && !isRefused(name));
+  return areOwn && files.length <= most ? toList(files) : undefined;
+}
+/** Removes the files of a record that is gone, or those that its new list no longer has. */
+export async function dropFiles(before: string, after = '') {
+  const kept = new Set(readList(after).map(({ id }) => id));
+  for (const { id } of readList(before)) if (!kept.has(id)) await removeFile(id);
 }

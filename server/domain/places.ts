@@ -27,7 +27,7 @@ const places = `
     select 1 from enrolment e join account a on a.id = e.account
     where e.class = c.id and e.section is null and a.branch = @branch))`;
 
-export const placeOf = ({ branch, head }: Caller, id: string) =>
+export const placeOf = ({ branch, head }: Pick<Caller, 'branch' | 'head'>, id: string) =>
   store.one<Place>(`select * from (${places}) where id = @id`, { branch, head, id });
 
 /** The places of an academic session in their order, with the number of their students. */

@@ -5,6 +5,7 @@
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { assignmentByKey, submissionByKey } from './assignments.ts';
 import { entryOf } from './calendar.ts';
 import { groupByKey } from './chat.ts';
 import { classOf, sectionOf, sessionOf, subjectOf } from './classes.ts';
@@ -29,6 +30,7 @@ interface Branch {
 }
 
 const finders = {
+  assignment: assignmentByKey,
   batchChapter: batchChapterOf,
   booking: bookingOf,
   branch: ({ organisation }: Caller, id: string) =>
@@ -62,6 +64,7 @@ const finders = {
   session: sessionOf,
   student: studentOf,
   subject: subjectOf,
+  submission: submissionByKey,
   subjectAuthor: linkOf('subject author'),
   subjectClass: linkOf('subject class'),
   summary: materialOf('S', 'summary'),

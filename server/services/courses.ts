@@ -2,6 +2,7 @@
 import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
 import { isVideo } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { countAssignments } from '../domain/assignments.ts';
 import { sessionOf } from '../domain/classes.ts';
 import {
   authorCandidates,
@@ -185,7 +186,13 @@ serve(courseService, {
 
   getLmsStats(caller) {
     const { pending, open } = countQuestions(caller);
-    return { grdList: [{ pending: String(pending), open: String(open) }], subLst: [], schRes: [], reg: null };
+    const { active, total } = countAssignments(caller);
+    return {
+      grdList: [{ pending: String(pending), open: String(open) }],
+      subLst: [{ active: String(active), total: String(total) }],
+      schRes: [],
+      reg: null,
+    };
   },
 });
 

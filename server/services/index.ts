@@ -23,3 +23,4 @@ import './videos.ts';
 import './imports.ts';
 import './fees.ts';
 import './payments.ts';
+import './assignments.ts';

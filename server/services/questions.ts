@@ -1,11 +1,8 @@
 /** The service of questions and answers. Who writes and what is accepted, the server knows; calls only bring texts. */
-import { readList, toList } from '../../contract/attachments.ts';
-import { isRefused } from '../../contract/files.ts';
 import { limits, questionService } from '../../contract/services/questions.ts';
-import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
 import { managesCourses } from '../domain/courses.ts';
-import { fileOf, removeFile } from '../domain/files.ts';
+import { dropFiles, ownFiles } from '../domain/files.ts';
 import {
   answersTo,
   commentsOn,
@@ -25,17 +22,6 @@ import { store } from '../store/store.ts';
 
 const because = (freason: string) => ({ errorCode: 2000, freason });
 
-/** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
-function readFiles(caller: Caller, list: string) {
-  const files = readList(list);
-  const areOwn = files.every(({ id, name }) => fileOf(id)?.account === caller.account && !isRefused(name));
-  return areOwn && files.length <= limits.files ? toList(files) : undefined;
-}
-async function dropFiles(before: string, after = '') {
-  const kept = new Set(readList(after).map(({ id }) => id));
-  for (const { id } of readList(before)) if (!kept.has(id)) await removeFile(id);
-}
-
 /** Why nothing can be said to a question any more. */
 function ended({ closed, duplicate_of: primary }: Question) {
   if (closed) return because('This question is closed.');
@@ -50,7 +36,7 @@ serve(questionService, {
   }),
 
   addQues(caller, { lesson, text: typed, files: list, topics }) {
-    const [text, files] = [typed.trim(), readFiles(caller, list)];
+    const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
     const [topic = null] = topics.map(({ id }) => id);
     if (!text || files === undefined || topics.length > 1) return invalid;
     if (topics.some(({ chapter }) => chapter !== lesson.chapter)) return invalid;
@@ -81,7 +67,7 @@ serve(questionService, {
   },
 
   async addAns(caller, { text: typed, files: list, question, answer }) {
-    const [text, files, own] = [typed.trim(), readFiles(caller, list), ownAnswer(caller, question)];
+    const [text, files, own] = [typed.trim(), ownFiles(caller, list, limits.files), ownAnswer(caller, question)];
     if (!text || files === undefined) return invalid;
     const refusal = ended(question);
     if (refusal) return refusal;

@@ -3,6 +3,7 @@
  * own and adds its step at the end; a step that has landed is never changed. Times are milliseconds, days are texts
  * "YYYY-MM-DD", money is whole paise.
  */
+import { assignments } from './assignments.ts';
 import { chat, homework } from './chat.ts';
 import { classes } from './classes.ts';
 import { community } from './community.ts';
@@ -49,6 +50,7 @@ export const steps = {
   replies,
   questions,
   attempts,
+  assignments,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

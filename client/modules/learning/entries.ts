@@ -57,6 +57,17 @@ const entries: Entry[] = [
     open: async () => (await import('./questions/open.ts')).showOpenQuestions(),
   },
 
+  {
+    place: 'counter',
+    label: 'Assignment',
+    right: 'anyone',
+    figures: ({ subLst: [assignments] }) => [`${assignments?.active ?? 0} Active`, `${assignments?.total ?? 0} Total`],
+    open: async () =>
+      may('student')
+        ? (await import('./assignments/given.ts')).showGiven()
+        : (await import('./assignments/handed-out.ts')).showHandedOut(),
+  },
+
   { place: 'home', label: 'Subject', right: 'anyone', load: async () => subjectsView },
   {
     place: 'home',

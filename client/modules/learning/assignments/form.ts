@@ -1,0 +1,140 @@
+/** Handing out an assignment, and changing one. */
+import { html } from 'lit-html';
+import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { type Option, picked } from '../../../kit/fields.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { say } from '../../../kit/messages.ts';
+import { go } from '../../../kit/screens.ts';
+import { server } from '../server.ts';
+import { service } from './parts.ts';
+
+/** Nothing while a list is on its way. */
+type Options = readonly Option[] | undefined;
+const none = { chapters: [] as Options, files: [] as Options, places: [] as Options, students: [] as Options };
+const lists = store({ ...none, subjects: [] as Options });
+const optionsOf = (rows: readonly { name: string; key: string }[]) =>
+  rows.map(({ name, key }) => ({ value: key, label: name }));
+
+/** Fills lists from a call; an answer for what was chosen before is dropped. */
+async function fill<Reply>(
+  name: 'subject' | 'chapter' | 'place',
+  call: (key: string) => Promise<Reply>,
+  read: (reply: Reply) => Partial<typeof lists>,
+) {
+  const key = form.values[name];
+  if (!key) return undefined;
+  const reply = await ask(call(key));
+  if (form.values[name] !== key) return undefined;
+  Object.assign(lists, reply ? read(reply) : {});
+  return reply;
+}
+async function chooseSubject() {
+  form.fill({ chapter: '', file: '', place: '', students: '' });
+  Object.assign(lists, none, { chapters: undefined, places: undefined });
+  await fill(
+    'subject',
+    subject => service.getSubDta({ subject }),
+    ({ chptr, schRes }) => ({
+      chapters: chptr.map(({ xc, name }) => ({ value: xc, label: name })),
+      places: optionsOf(schRes),
+    }),
+  );
+}
+async function chooseChapter() {
+  form.fill({ file: '' });
+  lists.files = undefined;
+  await fill(
+    'chapter',
+    chapter => service.getChpAsmt({ chapter }),
+    ({ schRes }) => ({ files: optionsOf(schRes) }),
+  );
+}
+async function choosePlace() {
+  form.fill({ students: '' });
+  lists.students = undefined;
+  await fill(
+    'place',
+    place => service.getSecStu({ place }),
+    ({ schRes }) => ({ students: optionsOf(schRes) }),
+  );
+  chooseStudents(true);
+}
+const chooseStudents = (all: boolean) =>
+  form.fill({ students: all ? (lists.students ?? []).map(({ value }) => value).join() : '' });
+
+const form = createForm([
+  { name: 'title', label: 'Assignment Title', rule: 'O_X_X_1_50' },
+  { name: 'subject', label: 'Subject', kind: 'select', options: () => lists.subjects, changed: chooseSubject },
+  { name: 'chapter', label: 'Chapter', kind: 'select', options: () => lists.chapters, changed: chooseChapter },
+  { name: 'file', label: 'Assignment', kind: 'select', options: () => lists.files },
+  { name: 'due', label: 'Submit By', kind: 'date' },
+  { name: 'place', label: 'Class', kind: 'select', options: () => lists.places, changed: choosePlace },
+  { name: 'students', label: 'Students', kind: 'several', options: () => lists.students },
+  { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
+]);
+let saved: () => unknown = () => {};
+
+const missing = [
+  ['file', 'Please select Assignment'],
+  ['place', 'Please select Class'],
+  ['students', 'Please select at least one student'],
+  ['due', 'Please select Submit Date'],
+] as const;
+async function save({ students, ...values }: typeof form.values) {
+  const all = { students, ...values };
+  const problem = missing.find(([name]) => !all[name]);
+  if (problem) return say(problem[1]);
+  const done = await ask(service.addAsmt({ ...values, students: picked(students) }), { cover: true, done: 102 });
+  if (done) {
+    Object.assign(lists, none);
+    void saved();
+  }
+  return done;
+}
+const adding = formScreen({
+  title: 'Assign Assignment',
+  form,
+  save,
+  view: () => html`<div class="form">
+    ${form.fields(['title', 'subject', 'chapter', 'file', 'due', 'place'])}
+    ${
+      lists.students?.length
+        ? html`${form.fields(['students'])}<p class="all-or-none">
+            <button class="quiet" @click=${() => chooseStudents(true)}>All students</button>
+            <button class="quiet" @click=${() => chooseStudents(false)}>None</button></p>`
+        : ''
+    }
+    ${form.fields(['instructions'])}</div>`,
+});
+export async function handOut(done: () => unknown) {
+  saved = done;
+  const reply = await ask(server.getSub(), { cover: true });
+  if (!reply) return;
+  form.reset();
+  Object.assign(lists, none, { subjects: reply.subList.map(({ xs, name }) => ({ value: xs, label: name })) });
+  go(adding);
+}
+
+const fields = createForm([
+  { name: 'title', label: 'Title', rule: 'O_X_X_1_50' },
+  { name: 'due', label: 'Submit By', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
+]);
+export function change({ key: assignment, title, due, instructions }: AssignmentRow, done: () => unknown) {
+  fields.fill({ title, due: due.slice(0, 10), instructions });
+  go(
+    formScreen({
+      title: 'Edit Assignment',
+      form: fields,
+      edits: true,
+      async save(values) {
+        const reply = await ask(service.updAsmt({ ...values, assignment }), { cover: true, done: 101 });
+        if (reply) void done();
+        return reply;
+      },
+    }),
+  );
+}

@@ -1,0 +1,138 @@
+/** What a student was given: what waits for an answer, what was submitted, and what the teacher says to it. */
+import { html } from 'lit-html';
+import { readList } from '../../../../contract/attachments.ts';
+import { type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
+import { account } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createComposer } from '../../../kit/composer.ts';
+import { today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { monthOf, periodBar } from '../../../kit/period.ts';
+import { createRecords } from '../../../kit/records.ts';
+import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+import { loadStats } from '../home/stats.ts';
+import { answerOf, daysLeft, dueText, filter, headOf, service, shortDay, stars, titleOf } from './parts.ts';
+
+const kinds = { Pending: 'P', Submitted: 'S', All: 'A' } as const;
+type Tab = keyof typeof kinds;
+const tabs = Object.keys(kinds) as Tab[];
+
+const state = store({ tab: 'Pending' as Tab, month: monthOf(today()), subject: '' });
+const records = createRecords<GivenRow>();
+
+function load(change: Partial<typeof state> = {}) {
+  Object.assign(state, { subject: '', ...change });
+  const { tab, month } = state;
+  return records.load(async () => {
+    const call = service.getAsmtS({ kind: kinds[tab], section: '-1', month: tab === 'Pending' ? '' : month.from });
+    return (await ask(call, { cover: true }))?.schRes;
+  });
+}
+
+const isPending = ({ state }: GivenRow) => state === 'N';
+const whenOf = (given: GivenRow) =>
+  isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted ?? given.due)}`;
+const row = (given: GivenRow) => {
+  const { created, due, rating, remark } = given;
+  const waits = isPending(given);
+  const isNear = waits && daysLeft(due) <= 3;
+  return html`<li ?hidden=${!!state.subject && state.subject !== given.subject}><button class="row" @click=${() => open(given)}>
+    <span class="text">
+      <small class="dates"><span>Created : ${shortDay(created)}</span>
+        <span>${whenOf(given)}</span></small>
+      <b class=${isNear ? 'is-bad' : ''}>${titleOf(given)}</b>
+      ${waits ? '' : stars(Number(rating))}${remark ? html`<small>${remark}</small>` : ''}
+    </span></button></li>`;
+};
+const list: Screen = {
+  title: 'Assignment',
+  look: 'assignments',
+  view: () => html`
+    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(today()) }))}
+    ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month }))}
+    <div class="narrows">${filter(
+      'Subject',
+      new Map(records.state.rows?.map(({ subject }) => [subject, subject])),
+      state.subject,
+      subject => (state.subject = subject),
+    )}</div>
+    ${records.view(row, {
+      label: 'Assignments',
+      icon: 'pen',
+      none: { text: state.tab === 'Pending' ? 'Nothing waits for you' : 'No assignments in this month' },
+    })}`,
+  left: () => void loadStats(),
+};
+export function showGiven() {
+  go(list);
+  return load({ tab: 'Pending' });
+}
+
+type Files = Awaited<ReturnType<typeof service.getAsmtDta>>['nts'];
+const opened = store({
+  given: {} as GivenRow,
+  files: [] as Files,
+  own: undefined as SubmissionRow | undefined,
+});
+async function open(given: GivenRow) {
+  const reply = await ask(service.getAsmtDta({ assignment: given.key }), { cover: true });
+  if (!reply) return;
+  const own = reply.subLst.find(({ account: whose }) => whose === account.ovid);
+  Object.assign(opened, { given, files: reply.nts, own });
+  go(details);
+}
+const details: Screen = {
+  title: 'Assignment',
+  look: 'assignment',
+  full: true,
+  actions: () => (isPending(opened.given) ? [{ label: 'Upload Assignment', run: answer }] : []),
+  view() {
+    const { given, files, own } = opened;
+    const isReviewed = own && own.state !== 'N';
+    return html`${headOf(given, html`<span>${whenOf(given)}</span>`, files)}
+      <section class="card">
+        ${answerOf(own?.text || (own?.files ? '' : 'NA'), own?.files ?? '')}
+        ${isReviewed ? stars(Number(own.rating)) : ''}
+        ${given.remark ? html`<p class="words"><b>Remark - </b>${given.remark}</p>` : ''}
+      </section>`;
+  },
+};
+
+const composer = createComposer({
+  module: 'LMSASGNTA',
+  placeholder: 'Type Your Answer Here',
+  nothing: 'Please Submit Answer',
+  maxText: limits.text,
+  tooLong: 'Maximum 500 characters allowed',
+  maxFiles: limits.files,
+  tooMany: 'Maximum 5 files allowed',
+});
+let answering = '';
+/** What was given back is there to be improved; what was begun is still there when the screen is opened again. */
+function answer() {
+  const { given, own } = opened;
+  if (answering !== given.submission) composer.fill(own?.text ?? '', readList(own?.files));
+  answering = given.submission;
+  go(writing);
+}
+async function submit() {
+  if (!composer.isReady() || !(await showConfirm())) return;
+  const call = service.asmtSbt({
+    text: composer.text.trim(),
+    files: composer.list(),
+    submission: opened.given.submission,
+  });
+  if (!(await ask(call, { cover: true, done: 100 }))) return;
+  composer.reset();
+  answering = '';
+  await goBack(true);
+  await goBack(true);
+  await load({ tab: 'Pending' });
+}
+const writing: Screen = {
+  title: 'Answer Assignment',
+  full: true,
+  actions: () => [{ label: 'Save', run: submit }],
+  view: () => html`<div class="form">${composer.view()}</div>`,
+};

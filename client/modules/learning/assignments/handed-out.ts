@@ -1,0 +1,97 @@
+/** What teachers have handed out: those that run and those of a month that are over. */
+import { html } from 'lit-html';
+import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText, today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { monthOf, periodBar } from '../../../kit/period.ts';
+import { createRecords } from '../../../kit/records.ts';
+import { go, type Screen, showMenu } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+import { loadStats } from '../home/stats.ts';
+import { change, handOut } from './form.ts';
+import { factsOf, filter, service, shortDay, titleOf } from './parts.ts';
+import { openReviews } from './review.ts';
+
+const tabs = ['Active', 'Inactive'] as const;
+type Tab = (typeof tabs)[number];
+const state = store({ tab: 'Active' as Tab, month: monthOf(today()), class: '', date: '' });
+const records = createRecords<AssignmentRow>();
+
+function load(next: Partial<typeof state> = {}) {
+  Object.assign(state, { class: '', date: '', ...next });
+  const { tab, month } = state;
+  return records.load(async () => {
+    const call = service.getAsmt(tab === 'Active' ? { kind: 'A', month: '' } : { kind: 'I', month: month.from });
+    return (await ask(call, { cover: true }))?.schRes;
+  });
+}
+const refresh = () => load();
+
+const givenOn = ({ created }: AssignmentRow) => created.slice(0, 10);
+const isShown = (row: AssignmentRow) =>
+  (!state.class || row.classId === state.class) && (!state.date || givenOn(row) === state.date);
+
+const options = (row: AssignmentRow) =>
+  showMenu([
+    { label: 'Edit', run: () => change(row, refresh) },
+    {
+      label: 'Delete',
+      danger: true,
+      confirm: 'Are you sure ?',
+      async run() {
+        if (await ask(service.delAsmt({ assignment: row.key }), { cover: true })) records.remove(row);
+      },
+    },
+  ]);
+/** A line with the day over what was given on it. */
+function dayOver(one: AssignmentRow) {
+  const rows = records.state.rows ?? [];
+  const before = rows[rows.indexOf(one) - 1];
+  if (state.class || state.date || (before && givenOn(before) === givenOn(one))) return '';
+  return html`<li class="day">${shortDay(one.created)}</li>`;
+}
+const row = (one: AssignmentRow) => html`${dayOver(one)}
+  <li class="record" ?hidden=${!isShown(one)}>
+    <button class="row" @click=${() => openReviews(one, refresh)}><span class="text">
+      <small class="dates"><span>Created : ${shortDay(one.created)}</span><span>Submit by : ${shortDay(one.due)}</span></small>
+      <b>${titleOf(one)}</b>${factsOf(one)}</span></button>
+    ${
+      one.mayChange === 'Y'
+        ? html`<button class="tool" aria-label="Options of ${one.title}" @click=${() => options(one)}>${icon('more')}</button>`
+        : ''
+    }</li>`;
+
+function filters() {
+  const rows = records.state.rows ?? [];
+  const dates = new Map(rows.map(one => [givenOn(one), dateText(one.created)]));
+  // Each shows its rows among all: choosing one ends the other.
+  return html`<div class="narrows">
+    ${filter('Class', new Map(rows.map(one => [one.classId, one.place])), state.class, key =>
+      Object.assign(state, { class: key, date: '' }),
+    )}
+    ${filter('Date', dates, state.date, date => Object.assign(state, { class: '', date }))}</div>`;
+}
+const list: Screen = {
+  title: 'Assignment',
+  look: 'assignments',
+  actions: () => [{ label: 'Assign Assignment', icon: 'plus', run: () => handOut(refresh) }],
+  view: () => html`
+    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(today()) }))}
+    ${state.tab === 'Active' ? '' : periodBar(state.month, month => load({ month }))}
+    ${filters()}
+    ${records.view(row, {
+      label: 'Assignments',
+      icon: 'pen',
+      none: {
+        text: state.tab === 'Active' ? 'No assignments are running' : 'No assignments ended in this month',
+        ...(state.tab === 'Active' ? { action: { label: 'Assign Assignment', run: () => handOut(refresh) } } : {}),
+      },
+    })}`,
+  left: () => void loadStats(),
+};
+export function showHandedOut() {
+  go(list);
+  return load({ tab: 'Active' });
+}

@@ -1,0 +1,99 @@
+/** Worksheets that the demo's teacher has handed out: one is due soon, one has time, one was reviewed. */
+import { handOut } from '../domain/assignments.ts';
+import { now } from '../domain/clock.ts';
+import { placeOf } from '../domain/places.ts';
+import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
+import { accountOf, dayFrom } from './people.ts';
+
+const day = 86_400_000;
+
+interface DemoAssignment {
+  file: string;
+  title: string;
+  instructions: string;
+  /** Days from today. */
+  given: number;
+  due: number;
+  answers?: readonly { by: string; text: string; rating?: number; comment?: string }[];
+}
+const class7: readonly DemoAssignment[] = [
+  {
+    file: 'Integers, practice 1.pdf',
+    title: 'Below zero',
+    instructions: 'Solve all four. Draw a number line where it helps.',
+    given: -12,
+    due: -5,
+    answers: [
+      {
+        by: 'Meera',
+        text: '5, -5, 0, and the lift stops on floor 5.',
+        rating: 5,
+        comment: 'All right, and well written.',
+      },
+      { by: 'Nina', text: '5, 5, 0, 5', rating: 4, comment: 'Look at the second one again: 4 - 9 is below zero.' },
+    ],
+  },
+  {
+    file: 'Leaf experiment.pdf',
+    title: 'Half a leaf in the dark',
+    instructions: 'Do the experiment at home with a grown-up. Add a photo of your leaf.',
+    given: -3,
+    due: 9,
+  },
+  {
+    file: 'Write your own simile.pdf',
+    title: 'Write your own simile',
+    instructions: 'Choose the one that you like best and write four lines around it.',
+    given: -2,
+    due: 2,
+    answers: [{ by: 'Nina', text: 'Homework on a Sunday is like rain at a picnic: it always finds you.' }],
+  },
+];
+const science11: readonly DemoAssignment[] = [
+  {
+    file: 'Kinematics, set 1.pdf',
+    title: 'The braking train',
+    instructions: 'Show your way, not only the result.',
+    given: -1,
+    due: 4,
+  },
+];
+
+/** Hands them out to the named students, who are all in one class. */
+function fill(branch: number, students: Record<string, string>, list: readonly DemoAssignment[]) {
+  const ravi = accountOf('9000000002', 'Ravi', branch, 'E');
+  const accounts = new Map(
+    Object.entries(students).map(([name, phone]) => [name, accountOf(phone, name, branch, 'S')]),
+  );
+  const { section } = store.one<{ section: number }>(
+    'select section from enrolment where account = ?',
+    [...accounts.values()][0],
+  )!;
+  const { head } = store.one<{ head: number }>(
+    'select h.id head from branch b join branch h on h.organisation = b.organisation and h.head = 1 where b.id = ?',
+    branch,
+  )!;
+  const place = placeOf({ branch, head }, String(section))!;
+  for (const { file, given, due, answers = [], ...fields } of list) {
+    const { material } = store.one<{ material: number }>(
+      `select m.id material from material m join chapter c on c.id = m.chapter
+         join learning_subject s on s.id = c.learning_subject where s.branch = ? and m.title = ?`,
+      ...[branch, file],
+    )!;
+    const time = now() + given * day;
+    const all = { ...fields, material, place, due: dayFrom(due), students: [...accounts.values()] };
+    const assignment = handOut(ravi, all, time);
+    for (const { by, text, rating = 0, comment = '' } of answers)
+      store.run(
+        `update submission set state = ?, text = ?, submitted = ?, rating = ?, comment = ?, reviewed = ?
+         where assignment = ? and account = ?`,
+        ...[rating ? 'Y' : 'S', text, time + day, rating, comment, rating ? time + 2 * day : null],
+        ...[assignment, accounts.get(by)],
+      );
+  }
+}
+export function fillAssignments({ main, summit }: Institutes) {
+  fill(main, { Meera: '9000000003', Nina: '9000000008' }, class7);
+  fill(summit, { Lena: '9000000010' }, science11);
+}

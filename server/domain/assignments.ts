@@ -1,0 +1,215 @@
+/** Who has which assignments: staff their own, those who run the courses all of the branch, students what they got. */
+import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/services/assignments.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { sessionOf } from './classes.ts';
+import { now, wireTime } from './clock.ts';
+import { managesCourses, valuesOf } from './courses.ts';
+import { addFeedItem } from './feed.ts';
+import { type Place, placesOf } from './places.ts';
+import { opaque, reveal } from './secrets.ts';
+
+const nameOf = (person: string) =>
+  `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
+/** A day's last second, since readers expect a time. */
+const endOf = (day: string) => `${day} 23:59:59`;
+
+interface StoredAssignment {
+  id: number;
+  title: string;
+  subject: string;
+  place: string;
+  due: string;
+  author: number;
+  author_name: string;
+  class: number;
+  material: number;
+  created: number;
+  instructions: string;
+  students: number;
+  submitted: number;
+  accepted: number;
+}
+const from = `
+  from assignment t join material m on m.id = t.material join chapter c on c.id = m.chapter
+    join learning_subject s on s.id = c.learning_subject`;
+const isTheirs = ({ student }: Caller) =>
+  `s.branch = :branch and ${
+    student
+      ? 'exists (select 1 from submission where assignment = t.id and account = :account)'
+      : '(:all or t.author = :account)'
+  }`;
+const query = `
+  select t.*, s.name subject, ${nameOf('p')} author_name,
+    (select count(*) from submission where assignment = t.id) students,
+    (select count(*) from submission where assignment = t.id and state <> 'N') submitted,
+    (select count(*) from submission where assignment = t.id and state = 'Y') accepted
+  ${from} join account a on a.id = t.author join person p on p.id = a.person`;
+
+const all = (caller: Caller, condition: string, more = {}) =>
+  store.all<StoredAssignment>(
+    `${query} where ${isTheirs(caller)} and ${condition} order by t.created desc, t.id desc`,
+    {
+      ...valuesOf(caller),
+      ...more,
+    },
+  );
+export type Assignment = StoredAssignment;
+export const assignmentByKey = (caller: Caller, key: string): Assignment | undefined =>
+  all(caller, 't.id = :id', { id: reveal('assignment', key) ?? null })[0];
+
+export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow => ({
+  id: String(row.id),
+  title: row.title,
+  subject: row.subject,
+  place: row.place,
+  due: endOf(row.due),
+  submitted: `${row.submitted}/${row.students}`,
+  reviewed: `${row.accepted}/${row.students}`,
+  author: row.author_name,
+  classId: String(row.class),
+  created: wireTime(row.created),
+  instructions: row.instructions,
+  mayChange: row.author === caller.account || managesCourses(caller) ? 'Y' : 'N',
+  key: opaque('assignment', row.id),
+});
+
+/** An assignment belongs to every month from the day on which it was given to its last day. */
+const inMonth = "date(t.created / 1000, 'unixepoch', '+330 minutes') < date(:month, '+1 month')";
+export const runningAssignments = (caller: Caller) => all(caller, 't.due >= today()');
+export const pastAssignments = (caller: Caller, month: string) =>
+  all(caller, `t.due < today() and t.due >= :month and ${inMonth}`, { month });
+
+/** How many run, for a student how many wait for an answer, and how many there are. */
+export const countAssignments = (caller: Caller) =>
+  store.one<{ active: number; total: number }>(
+    `select count(*) total, count(*) filter (where ${
+      caller.student
+        ? "exists (select 1 from submission where assignment = t.id and account = :account and state = 'N')"
+        : 't.due >= today()'
+    }) active ${from} where ${isTheirs(caller)}`,
+    valuesOf(caller),
+  )!;
+
+interface StoredSubmission {
+  id: number;
+  assignment: number;
+  account: number;
+  state: 'N' | 'S' | 'Y';
+  text: string;
+  files: string;
+  submitted: number | null;
+  rating: number;
+  comment: string;
+  reviewed: number | null;
+}
+export type Submission = StoredSubmission;
+/** Students have their own alone. */
+export function submissionByKey(caller: Caller, key: string) {
+  const found = store.one<Submission>('select * from submission where id = ?', reveal('submission', key));
+  const isHidden = !found || (caller.student && found.account !== caller.account);
+  return isHidden || !assignmentByKey(caller, opaque('assignment', found.assignment)) ? undefined : found;
+}
+export const submissionsTo = (caller: Caller, { id }: Assignment) =>
+  store
+    .all<Submission & { name: string; admission: string | null }>(
+      `select u.*, ${nameOf('p')} name, d.admission_id admission from submission u join account a on a.id = u.account
+         join person p on p.id = a.person left join details d on d.account = a.id
+       where u.assignment = ? and ? in (u.account, 0) order by name, u.id`,
+      id,
+      caller.student ? caller.account : 0,
+    )
+    .map((row): SubmissionRow => {
+      const isNew = caller.student ? row.reviewed === null : row.state === 'N';
+      return {
+        state: isNew ? 'N' : row.state === 'Y' ? 'Y' : 'S',
+        student: row.name + (row.admission ? ` (${row.admission})` : ''),
+        text: row.text,
+        files: row.files,
+        comment: row.comment,
+        rating: String(row.rating),
+        account: String(row.account),
+        key: opaque('submission', row.id),
+      };
+    });
+
+/** What a student got, the newest first; what waits for an answer in the order of its date. */
+export const givenTo = (caller: Caller, kind: string, month: string) =>
+  store
+    .all<StoredAssignment & Submission & { submission: number }>(
+      `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating
+       ${from} join submission u on u.assignment = t.id and u.account = :account
+       where s.branch = :branch and ${
+         kind === 'P'
+           ? "u.state = 'N' order by t.due, t.id"
+           : `(:kind = 'A' or u.state <> 'N') and ${inMonth}
+              and max(t.due, coalesce(date(u.submitted / 1000, 'unixepoch', '+330 minutes'), '')) >= :month
+              order by t.created desc, t.id desc`
+       }`,
+      kind === 'P'
+        ? { account: caller.account, branch: caller.branch }
+        : { account: caller.account, branch: caller.branch, kind, month },
+    )
+    .map(
+      (row): GivenRow => ({
+        id: String(row.id),
+        title: row.title,
+        subject: row.subject,
+        due: endOf(row.due),
+        submitted: row.submitted ? wireTime(row.submitted) : null,
+        remark: row.comment,
+        created: wireTime(row.created),
+        state: row.state,
+        rating: String(row.rating),
+        instructions: row.instructions,
+        key: opaque('assignment', row.id),
+        submission: opaque('submission', row.submission),
+      }),
+    );
+
+export const labelOf = ({ name, className }: Place) => [className, name].filter(Boolean).join('-');
+/** Where a subject is studied: the sections of its classes. */
+export function studyPlaces(caller: Caller, subject: number) {
+  const classes = new Set(
+    store
+      .all<{ class: number }>('select class from subject_class where learning_subject = ?', subject)
+      .map(row => row.class),
+  );
+  return placesOf(caller, sessionOf(caller, caller.session)).filter(place => classes.has(place.class));
+}
+export const studentsIn = ({ branch }: Caller, place: Place) =>
+  store.all<{ id: number; name: string }>(
+    `select a.id, ${nameOf('p')} name from enrolment e join account a on a.id = e.account
+       join person p on p.id = a.person
+     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? order by name, a.id`,
+    ...[place.class, place.section, branch],
+  );
+
+export interface NewAssignment {
+  material: number;
+  place: Place;
+  title: string;
+  instructions: string;
+  due: string;
+  students: readonly number[];
+}
+export function handOut(
+  author: number,
+  { material, place, title, instructions, due, students }: NewAssignment,
+  time = now(),
+) {
+  return store.transaction(() => {
+    const id = store.insert(
+      `insert into assignment(material, author, class, place, title, instructions, due, created)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      ...[material, author, place.class, labelOf(place), title, instructions, due, time],
+    );
+    for (const student of new Set(students))
+      store.run('insert into submission(assignment, account) values (?, ?)', id, student);
+    return id;
+  });
+}
+
+/** Students hear of what waits for them. */
+export const tellStudents = ({ type }: Caller, students: readonly number[], text: string) =>
+  addFeedItem({ type, title: 'Assignment', text, audience: students.map(account => ({ account })) });

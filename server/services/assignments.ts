@@ -1,0 +1,128 @@
+/** The service of assignments: what is handed out, submitted and reviewed is checked here. */
+import { isDay } from '../../contract/dates.ts';
+import { assignmentService, limits } from '../../contract/services/assignments.ts';
+import {
+  assignmentRow,
+  givenTo,
+  handOut,
+  labelOf,
+  pastAssignments,
+  runningAssignments,
+  studentsIn,
+  studyPlaces,
+  submissionsTo,
+  tellStudents,
+} from '../domain/assignments.ts';
+import { now } from '../domain/clock.ts';
+import { chaptersOf } from '../domain/courses.ts';
+import { dropFiles, ownFiles, removeFile } from '../domain/files.ts';
+import { isAttached, materialIn } from '../domain/material.ts';
+import { opaque } from '../domain/secrets.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+/** Title, instructions and last day as they are kept, or nothing when one is wrong. */
+function fieldsOf({ title: name, instructions: text, due: day }: Record<'title' | 'instructions' | 'due', string>) {
+  const [title, instructions, due] = [name.trim(), text.trim(), day.slice(0, 10)];
+  const isGood = title && title.length <= limits.title && instructions.length <= limits.text && isDay(due);
+  return isGood ? { title, instructions, due } : undefined;
+}
+const isMonth = (month: string) => isDay(month) && month.endsWith('-01');
+
+serve(assignmentService, {
+  getSubDta: (caller, { subject }) => ({
+    chptr: chaptersOf(caller, subject.id),
+    schRes: studyPlaces(caller, subject.id).map(place => ({ id: place.id, name: labelOf(place), key: place.id })),
+  }),
+  getChpAsmt: (_, { chapter }) => ({
+    schRes: materialIn({ chapter: chapter.id, topic: null })
+      .noteList.filter(({ tag }) => tag === 'Assignment')
+      .map(({ noteId, name, xn }) => ({ id: String(noteId), name, key: xn })),
+  }),
+  getSecStu: (caller, { place }) => ({
+    schRes: studentsIn(caller, place).map(({ id, name }) => ({ id: String(id), name, key: opaque('member', id) })),
+  }),
+
+  addAsmt(caller, { subject, chapter, file, place, students: chosen, ...typed }) {
+    const fields = fieldsOf(typed);
+    const there = new Set(studentsIn(caller, place).map(({ id }) => id));
+    const students = chosen.map(({ id }) => id);
+    if (!fields || !students.length || chapter.subject !== subject.id || file.chapter !== chapter.id) return invalid;
+    if (!students.every(id => there.has(id))) return invalid;
+    handOut(caller.account, { ...fields, material: file.id, place, students });
+    tellStudents(caller, students, `${subject.name}: ${fields.title}`);
+    return {};
+  },
+  getAsmt(caller, { kind, month }) {
+    if (kind !== 'A' && !isMonth(month)) return invalid;
+    const found = kind === 'A' ? runningAssignments(caller) : pastAssignments(caller, month);
+    return { schRes: found.map(row => assignmentRow(caller, row)) };
+  },
+  getAsmtDta(caller, { assignment }) {
+    const file = store.one<{ id: number; title: string; size: number; link: string; duration: string }>(
+      'select id, title, size, link, duration from material where id = ?',
+      assignment.material,
+    )!;
+    const { id, title: name, size, link: surl, duration: dur } = file;
+    return {
+      schRes: [assignmentRow(caller, assignment)],
+      nts: [{ xn: opaque('chapter file', id), name, size: String(size), surl, dur }],
+      subLst: submissionsTo(caller, assignment),
+    };
+  },
+  rvwAsmt(caller, { state, rating, comment, submission }) {
+    if (!/^[YN]$/.test(state) || !/^[0-5]$/.test(rating) || comment.length > limits.text) return invalid;
+    // There is nothing to review while an answer is expected.
+    if (submission.state === 'N') return notAllowed;
+    store.run(
+      'update submission set state = ?, rating = ?, comment = ?, reviewed = ? where id = ?',
+      ...[state, Number(rating), comment.trim(), now(), submission.id],
+    );
+    if (state === 'N') {
+      const { title } = store.one<{ title: string }>(
+        'select title from assignment where id = ?',
+        submission.assignment,
+      )!;
+      tellStudents(caller, [submission.account], `${title}: please have another look at it. ${comment.trim()}`.trim());
+    }
+    return {};
+  },
+  updAsmt(_, { assignment, ...typed }) {
+    const fields = fieldsOf(typed);
+    if (!fields) return invalid;
+    const { title, instructions, due } = fields;
+    store.run(
+      'update assignment set title = ?, instructions = ?, due = ? where id = ?',
+      title,
+      instructions,
+      due,
+      assignment.id,
+    );
+    return {};
+  },
+  async delAsmt(_, { assignment: { id, material } }) {
+    const answers = store.all<{ files: string }>('select files from submission where assignment = ?', id);
+    store.run('delete from assignment where id = ?', id);
+    for (const { files } of answers) await dropFiles(files);
+    // The worksheet may have left its chapter meanwhile.
+    const { link } = store.one<{ link: string }>('select link from material where id = ?', material)!;
+    if (!isAttached(link)) await removeFile(link);
+    return {};
+  },
+
+  getAsmtS(caller, { kind, month }) {
+    if (!/^[PSA]$/.test(kind) || (kind !== 'P' && !isMonth(month))) return invalid;
+    return { schRes: givenTo(caller, kind, month) };
+  },
+  async asmtSbt(caller, { text: typed, files: list, submission }) {
+    const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
+    if (files === undefined || !(text || files) || text.length > limits.text) return invalid;
+    if (submission.state !== 'N') return { errorCode: 2000, freason: 'You have submitted this assignment already.' };
+    store.run(
+      "update submission set state = 'S', text = ?, files = ?, submitted = ? where id = ?",
+      ...[text, files, now(), submission.id],
+    );
+    await dropFiles(submission.files, files);
+    return {};
+  },
+});

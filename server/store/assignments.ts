@@ -1,0 +1,18 @@
+/** Worksheets that teachers hand out, and what the students make of them. */
+export const assignments = `
+-- "due" is the last day. The class stays as it was called then.
+create table assignment(
+  id integer primary key, material integer not null references material on delete cascade,
+  author integer not null references account on delete cascade, class integer not null references class on delete cascade,
+  place text not null, title text not null, instructions text not null, due text not null, created integer not null);
+create index assignment_of on assignment(author);
+create index assignment_file on assignment(material);
+-- State "N" waits for an answer, also one that was given back; "S" was submitted, "Y" accepted.
+create table submission(
+  id integer primary key, assignment integer not null references assignment on delete cascade,
+  account integer not null references account on delete cascade, state text not null default 'N',
+  text text not null default '', files text not null default '', submitted integer,
+  rating integer not null default 0, comment text not null default '', reviewed integer,
+  unique (assignment, account));
+create index submission_of on submission(account);
+`;

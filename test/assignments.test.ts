@@ -1,0 +1,80 @@
+import { expect, type Person, test } from './fixture.ts';
+
+async function learn(person: Person, number: string, account: string | RegExp) {
+  await person.signIn(number);
+  await person.open(account);
+  const learning = await person.go('Learn');
+  await learning.getByRole('button', { name: /^Assignment/ }).click();
+  return learning;
+}
+
+test('a teacher hands out a worksheet, a student answers it with a file, and it is given back and accepted', async ({
+  person,
+}) => {
+  test.slow();
+  const [ravi, nina] = [await person(), await person()];
+  const teacher = await learn(ravi, '9000000002', /Greenfield/);
+  await teacher.getByRole('button', { name: 'Assign Assignment' }).click();
+  await teacher.getByLabel('Assignment Title').fill('Three similes');
+  await teacher.getByRole('combobox', { name: 'Subject', exact: true }).selectOption('English');
+  await teacher.getByRole('combobox', { name: 'Chapter', exact: true }).selectOption('Poems to Read Aloud');
+  await teacher.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('Please select Assignment')).toBeVisible();
+  await teacher.getByRole('combobox', { name: 'Assignment', exact: true }).selectOption('Write your own simile.pdf');
+  await teacher.getByRole('combobox', { name: 'Class', exact: true }).selectOption('7-B');
+  await teacher.getByRole('checkbox', { name: 'Meera Das' }).click();
+  await teacher.getByLabel('Submit By').fill(new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10));
+  await teacher.getByLabel('Instructions').fill('One of them about the rain.');
+  await teacher.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('Created Successfully')).toBeVisible();
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  const given = teacher.getByRole('listitem').filter({ hasText: 'Three similes (English)' });
+  await expect(given).toContainText('0/1 Submitted');
+
+  const student = await learn(nina, '9000000008', 'Nina Paul');
+  const answer = async (text: string) => {
+    await student.getByRole('button', { name: /Three similes/ }).click();
+    await student.getByRole('button', { name: 'Upload Assignment' }).click();
+    await student.getByPlaceholder('Type Your Answer Here').fill(text);
+  };
+  const send = async () => {
+    await student.getByRole('button', { name: 'Save' }).click();
+    await student.getByRole('button', { name: 'Yes' }).click();
+    await expect(student.getByRole('button', { name: /Three similes/ })).toBeHidden();
+  };
+  await answer('Rain like a thousand small drums.');
+  const chooser = nina.page.waitForEvent('filechooser');
+  await student.getByRole('button', { name: 'Document' }).click();
+  await (await chooser).setFiles({ name: 'similes.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+  await student.getByRole('button', { name: 'Remove similes.pdf' }).waitFor();
+  await send();
+
+  const review = async (stars: number, comment: string, decision: string) => {
+    await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
+    await teacher.getByRole('radio', { name: `${stars} of 5 stars` }).click();
+    await teacher.getByPlaceholder('Type your comment').fill(comment);
+    await teacher.getByRole('button', { name: decision }).click();
+    await teacher.getByRole('button', { name: 'Yes' }).click();
+    await expect(teacher.getByRole('img', { name: `${stars} of 5 stars` })).toBeVisible();
+  };
+  await given.getByRole('button', { name: /^Created/ }).click();
+  await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
+  await expect(teacher.getByText('Rain like a thousand small drums.')).toBeVisible();
+  await expect(teacher.getByText('similes.pdf')).toBeVisible();
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  await review(3, 'Lovely. Where are the other two?', 'Reassign');
+
+  await student.getByRole('tab', { name: 'Pending' }).click();
+  await expect(student.getByText('Where are the other two?')).toBeVisible();
+  await answer('Rain like drums, fog like wool, sun like a coin.');
+  // What was sent before is still attached.
+  await expect(student.getByRole('button', { name: 'Remove similes.pdf' })).toBeVisible();
+  await send();
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  await given.getByRole('button', { name: /^Created/ }).click();
+  await review(5, 'Perfect.', 'Accept');
+  await student.getByRole('tab', { name: 'Submitted' }).click();
+  const done = student.getByRole('listitem').filter({ hasText: 'Three similes' });
+  await expect(done.getByRole('img', { name: '5 of 5 stars' })).toBeVisible();
+  await expect(done).toContainText('Perfect.');
+});
