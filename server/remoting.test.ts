@@ -12,7 +12,7 @@ import type { Kinds } from './domain/records.ts';
 import { opaque } from './domain/secrets.ts';
 import { answerRequest, serve, servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
-import { actAs, openDemo } from './testing.ts';
+import { type Acting, actAs, openDemo } from './testing.ts';
 
 before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
@@ -112,25 +112,36 @@ const records: Record<keyof Kinds, () => string> = {
 };
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 
+type Served = ReturnType<typeof servedMethods>[number];
+/** Calls a method with records of Greenfield, and something in the place of all else. */
+function tryMethod({ address, method }: Served, by: Record<'S' | 'C', Acting>) {
+  const args = Object.fromEntries(
+    paramsOf(method.params).map(({ name, kind, list, number }) => {
+      const value = kind ? records[kind as keyof Kinds]() : number ? 1 : '1';
+      return [name, list ? [value] : value];
+    }),
+  );
+  const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
+  const [name, called] = path.split('.') as [string, string];
+  const client = by[only].service(service(name, { [called]: method }, context));
+  return (client as Record<string, (args: object) => Promise<object>>)[called]!(args);
+}
+
 test('no method gives the administrator of another institute a record of this one', async () => {
   const others = { S: actAs('9000000020'), C: actAs('9000000009') };
-  for (const { address, method } of servedMethods()) {
-    const params = paramsOf(method.params);
-    if (!params.some(({ kind }) => kind)) continue;
-    const args = Object.fromEntries(
-      params.map(({ name, kind, list, number }) => {
-        const value = kind ? records[kind as keyof Kinds]() : number ? 1 : '1';
-        return [name, list ? [value] : value];
-      }),
-    );
-    const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
-    const [name, called] = path.split('.') as [string, string];
-    const client = others[only].service(service(name, { [called]: method }, context)) as Record<
-      string,
-      (a: object) => Promise<object>
-    >;
-    await assert.rejects(client[called]!(args), { name: 'Refused' }, address);
-  }
+  for (const served of servedMethods())
+    if (paramsOf(served.method.params).some(({ kind }) => kind))
+      await assert.rejects(tryMethod(served, others), { name: 'Refused' }, served.address);
+});
+
+test('a colleague without the token is refused, and a call that names another branch', async () => {
+  const isha = actAs('9000000011');
+  const open = ['public', 'anyone', 'student', 'staff', 'mShare', 'mChat'];
+  for (const served of servedMethods())
+    if (![served.method.right].flat().some(right => open.includes(right)))
+      await assert.rejects(tryMethod(served, { S: isha, C: isha }), refused(1001), served.address);
+  const elsewhere = actAs('9000000001', undefined, { bid: '2' });
+  await assert.rejects(elsewhere.service(noticeService).getNoticeCount(), refused(1001));
 });
 
 test('staff get the figures that their rights show, and no others', async () => {

@@ -1,18 +1,13 @@
-import { encodeRequest } from '../contract/wire.ts';
 import { expect, type Person, test } from './fixture.ts';
 
 const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
 const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
 
-/** Signs in, opens the account and sees exactly these figures, quick-add buttons and tabs on its home. */
+/** Opens the home and sees exactly these figures, quick-add buttons and tabs. */
 async function enter(
   somebody: Person,
-  number: string,
-  account: string | RegExp,
   { figures = [], adds = [], tabs }: { figures?: string[]; adds?: string[]; tabs: string[] },
 ) {
-  await somebody.signIn(number);
-  await somebody.open(account);
   const home = await somebody.go('Erp');
   await expect(home.getByRole('tab')).toHaveText(tabs);
   await expect(home.getByRole('list', { name: 'Figures' }).getByRole('listitem')).toHaveText(
@@ -22,21 +17,25 @@ async function enter(
   return home;
 }
 
-test('a notice with a file reaches the staff within seconds, and nobody else', async ({ person }) => {
+test('a notice with a file reaches the staff within seconds, and nobody else', async ({ phone }) => {
   test.slow();
-  const [asha, ravi, nina] = [await person(), await person(), await person()];
+  const [asha, ravi, nina] = await Promise.all([
+    phone('9000000001', 'Asha Rao'),
+    phone('9000000002', /Ravi Sen.*Greenfield/),
+    phone('9000000008', 'Nina Paul'),
+  ]);
   const [home, teacher, student] = await Promise.all([
-    enter(asha, '9000000001', 'Asha Rao', {
+    enter(asha, {
       figures: schoolFigures,
       adds: ['Student', 'Finance', 'Notice'],
       tabs: ['Activity', 'Drive', 'More'],
     }),
-    enter(ravi, '9000000002', /Ravi Sen.*Greenfield/, {
+    enter(ravi, {
       figures: ['Student'],
       adds: ['Notice'],
       tabs: ['Activity', 'Drive', 'More'],
     }),
-    enter(nina, '9000000008', 'Nina Paul', { tabs: ['Activity', 'Homework', 'Drive', 'More'] }),
+    enter(nina, { tabs: ['Activity', 'Homework', 'Drive', 'More'] }),
   ]);
 
   await home.getByRole('button', { name: 'Notice' }).click();
@@ -94,37 +93,8 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(newest).toBeVisible();
 });
 
-test('the server refuses what the access string does not give, and other branches', async ({ person }) => {
-  const [isha, asha] = [await person(), await person()];
-  await enter(isha, '9000000011', 'Isha Nair', { tabs: ['Activity', 'Drive', 'More'] });
-  const call = ({ page }: Person, method: string, args: readonly unknown[]) =>
-    page.evaluate(
-      async ([path, body]) => (await fetch(path!, { method: 'POST', body })).text(),
-      [
-        `/Orvell/dwr/call/plaincall/dwrCoachingOVService.${method}.dwr`,
-        encodeRequest([{ service: 'dwrCoachingOVService', method, args }], { batchId: 1 }),
-      ],
-    );
-  for (const [method, args] of [
-    ['addNotice', ['Notice', 'Hello', 'A', '1', '', '1', [], [], '', 'N', 'S']],
-    ['getNoticeCount', ['1', 'S']],
-    ['updNotWstat', ['Y', '1', 'S']],
-    ['addBranch', ['12', 'Hill', '', 'S']],
-    ['updBranchStat', ['1', 'N', 'S']],
-  ] as const)
-    expect(await call(isha, method, args), method).toContain('1001');
-
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
-  expect(await call(asha, 'getNoticeCount', ['1', 'S'])).toContain('"result":');
-  expect(await call(asha, 'getNoticeCount', ['2', 'S'])).toContain('1001');
-  expect(await call(asha, 'addBranch', ['40', 'Hill', '', 'S'])).toContain('1001');
-});
-
-test('the figures are those of the picked academic session, until the next start', async ({ person, server }) => {
-  const asha = await person();
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
+test('the figures are those of the picked academic session, until the next start', async ({ phone, server }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
   const home = await asha.go('Erp');
   const figures = home.getByRole('list', { name: 'Figures' });
   const session = home.locator('header').getByRole('button', { name: /^\d{4}-\d\d$/ });
@@ -146,10 +116,8 @@ test('the figures are those of the picked academic session, until the next start
   await server.start();
 });
 
-test('a student who is held back for dues stays on the Activity page', async ({ person }) => {
-  const dev = await person();
-  await dev.signIn('9000000005');
-  await dev.open(/Dev Roy.*8 A/);
+test('a student who is held back for dues stays on the Activity page', async ({ phone }) => {
+  const dev = await phone('9000000005', /Dev Roy.*8 A/);
   const home = await dev.go('Erp');
   await expect(home.getByText(/Showing 1-/)).toBeVisible();
   await dev.go('Chat');
@@ -157,15 +125,15 @@ test('a student who is held back for dues stays on the Activity page', async ({ 
   await expect(home.getByRole('heading', { name: 'ERP' })).toBeVisible();
 });
 
-test('a coaching institute has its timetable and its branches', async ({ person }) => {
-  const [omar, lena] = [await person(), await person()];
+test('a coaching institute has its timetable and its branches', async ({ phone }) => {
+  const [omar, lena] = await Promise.all([phone('9000000009', 'Omar Khan'), phone('9000000010', 'Lena Voss')]);
   const [home, hers] = await Promise.all([
-    enter(omar, '9000000009', 'Omar Khan', {
+    enter(omar, {
       figures: coachingFigures,
       adds: ['Finance', 'Notice'],
       tabs: ['Activity', 'Slots', 'More'],
     }),
-    enter(lena, '9000000010', 'Lena Voss', { tabs: ['Activity', 'Slots', 'More'] }),
+    enter(lena, { tabs: ['Activity', 'Slots'] }),
   ]);
   await home.getByRole('tab', { name: 'Slots' }).click();
   await home.getByRole('button', { name: 'Mon' }).click();

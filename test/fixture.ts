@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, test as base, type Frame, type Page } from '@playwright/test';
+import { type Browser, test as base, type Frame, type Page } from '@playwright/test';
 
 import { connect } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
@@ -138,7 +138,14 @@ export class Person {
 interface Tools {
   /** A new person with a new phone. */
   person(): Promise<Person>;
+  /**
+   * The phone of somebody who is signed in, with an account open. It was used before, as real ones were: installing and
+   * signing in takes the longest of most stories.
+   */
+  phone(number: string, account: string | RegExp): Promise<Person>;
   server: Server;
+  /** Phones that nobody holds, by number. */
+  drawer: Map<string, Page[]>;
 }
 /** For tests that need the demo's people as they were: a file that extends `test` with it shares its server with none. */
 // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
@@ -148,17 +155,40 @@ export async function freshServer({}, use: (server: Server) => Promise<void>) {
   await server.end();
 }
 
-export const test = base.extend<Omit<Tools, 'server'>, { server: Server }>({
+async function newPage(browser: Browser) {
+  const page = await (await browser.newContext()).newPage();
+  page.on('pageerror', error => console.error('Page error:', error.message));
+  return page;
+}
+
+export const test = base.extend<Pick<Tools, 'person' | 'phone'>, Pick<Tools, 'server' | 'drawer'>>({
   server: [freshServer, { scope: 'worker' }],
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+  drawer: [({}, use) => use(new Map()), { scope: 'worker' }],
+  phone: async ({ browser, server, drawer }, use) => {
+    const held: [number: string, page: Page][] = [];
+    await use(async (number, account) => {
+      const known = drawer.get(number)?.pop();
+      const person = new Person(known ?? (await newPage(browser)), server);
+      held.push([number, person.page]);
+      if (known) await known.goto(server.url);
+      else await person.signIn(number);
+      await person.open(account);
+      return person;
+    });
+    for (const [number, page] of held) {
+      await page.unrouteAll({ behavior: 'ignoreErrors' });
+      await page.goto('about:blank');
+      drawer.set(number, [...(drawer.get(number) ?? []), page]);
+    }
+  },
   person: async ({ browser, server }: { browser: Browser; server: Server }, use) => {
-    const contexts: BrowserContext[] = [];
+    const pages: Page[] = [];
     await use(async () => {
-      const context = await browser.newContext();
-      contexts.push(context);
-      const page = await context.newPage();
-      page.on('pageerror', error => console.error('Page error:', error.message));
+      const page = await newPage(browser);
+      pages.push(page);
       return new Person(page, server);
     });
-    await Promise.all(contexts.map(context => context.close()));
+    await Promise.all(pages.map(page => page.context().close()));
   },
 });

@@ -1,21 +1,12 @@
 import { readFileSync } from 'node:fs';
-import { expect, type Person, test } from './fixture.ts';
+import { expect, test } from './fixture.ts';
 
 const photo = readFileSync(new URL('../server/demo/pictures/garden.jpg', import.meta.url));
 
-async function learn(person: Person, number: string, account: string | RegExp) {
-  await person.signIn(number);
-  await person.open(account);
-  return person.go('Learn');
-}
-
-test('a student asks with a photo, the teacher answers and closes, and both see the same', async ({ person }) => {
+test('a student asks with a photo, the teacher answers and closes, and both see the same', async ({ phone }) => {
   test.slow();
-  const [nina, ravi] = [await person(), await person()];
-  const [student, teacher] = await Promise.all([
-    learn(nina, '9000000008', 'Nina Paul'),
-    learn(ravi, '9000000002', /Greenfield/),
-  ]);
+  const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
+  const [student, teacher] = [await nina.go('Learn'), await ravi.go('Learn')];
 
   await student.getByRole('button', { name: /Science/ }).click();
   await student.getByRole('button', { name: /^Ch .*Acids, Bases and Salts/ }).click();
