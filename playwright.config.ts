@@ -2,7 +2,8 @@ import { existsSync } from 'node:fs';
 import { defineConfig } from '@playwright/test';
 
 const folders = (process.env.PATH ?? '').split(':');
-const installed = ['chromium', 'chromium-browser', 'google-chrome']
+// The shell without windows needs half the time of the whole browser.
+const installed = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome']
   .flatMap(name => folders.map(folder => `${folder}/${name}`))
   .find(existsSync);
 

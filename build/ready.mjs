@@ -13,7 +13,7 @@ if (process.argv.includes('--browser') && !browser()) {
   console.log('Installing Chromium ...');
   const root = process.getuid() === 0 ? '' : 'sudo -n ';
   try {
-    execSync(`${root}apt-get update -q && ${root}apt-get install -qy chromium`, { stdio: 'inherit' });
+    execSync(`${root}apt-get update -q && ${root}apt-get install -qy chromium-headless-shell`, { stdio: 'inherit' });
   } catch {
     console.error('Chromium is missing. Install it, or name it in CHROMIUM.');
     process.exit(1);
@@ -23,6 +23,6 @@ if (process.argv.includes('--browser') && !browser()) {
 /** Chromium as CHROMIUM names it, or as the system finds it. */
 function browser() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  for (const name of ['chromium', 'chromium-browser', 'google-chrome'])
+  for (const name of ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'])
     for (const folder of process.env.PATH.split(':')) if (existsSync(`${folder}/${name}`)) return `${folder}/${name}`;
 }
