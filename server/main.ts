@@ -14,6 +14,7 @@ import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
 import { log } from './log.ts';
 import { outboxPage } from './outbox-page.ts';
+import { servePayments } from './payment-page.ts';
 import { answerRequest } from './remoting.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
@@ -158,7 +159,10 @@ export async function startServer() {
 
   await server.register(files => serveFiles(files, { session: sessionCookie, login: loginCookie }));
 
-  if (settings.demo) demoRoutes();
+  if (settings.demo) {
+    await server.register(servePayments);
+    demoRoutes();
+  }
 
   /** The outbox and the clock of the demo: for this machine only, also when a page of another name points here. */
   function demoRoutes() {

@@ -19,7 +19,6 @@ import {
   removeFile,
   type StoredFile,
 } from './domain/files.ts';
-import { isAttached } from './domain/material.ts';
 import { sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
 
@@ -79,8 +78,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
     const acting = caller(request);
     const file = acting && fileOf(request.params.id);
-    // A form that was left may not know that its file has arrived in a chapter.
-    if (!file || !mayRemove(acting, file) || isAttached(file.id)) return reply.code(404).send();
+    if (!file || !mayRemove(acting, file)) return reply.code(404).send();
     await removeFile(file.id);
     return reply.code(204).send();
   });

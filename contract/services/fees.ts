@@ -51,6 +51,7 @@ export const counterService = service('dwrChatService', {
     `${sheet} mode day details[] class waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
   ),
   deleteUbTransaction: method('mnMnu_16', 'id:charge student:student amount type name $bid $otype $eovid'),
+  getBank: method('staff', '', { schRes: 'name' }),
   retrieveFeeComponentList: method('mnMnu_16', '$hbid', {
     feeComponentList: 'key=xco name=componentName id=componentId',
   }),

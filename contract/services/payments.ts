@@ -46,6 +46,13 @@ export const readHandOff = (text: string): Record<string, string | undefined> =>
   Object.fromEntries(
     text.split('@@').map(pair => {
       const [key = '', ...value] = pair.split(':');
-      return [key, decodeURIComponent(value.join(':'))];
+      return [key, unescaped(value.join(':'))];
     }),
   );
+function unescaped(text: string) {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}

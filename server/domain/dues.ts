@@ -35,11 +35,11 @@ export const duesOf = ({ branch }: Caller, session: number | null) =>
   );
 
 /** Reminds those who owe something: in the app, and by SMS if wished. Answers why nobody was reminded. */
-export const remind = (caller: Caller, students: readonly Member[], bySms: boolean) =>
+export const remind = ({ branch }: Caller, students: readonly Member[], bySms: boolean) =>
   store.transaction(() => {
     const { place } = store.one<{ place: string }>(
       'select o.name place from branch b join organisation o on o.id = b.organisation where b.id = ?',
-      caller.branch,
+      branch,
     )!;
     const letters = students.flatMap(({ id }) => {
       const balance = balanceOf(id);
@@ -52,11 +52,18 @@ export const remind = (caller: Caller, students: readonly Member[], bySms: boole
       return balance > 0 ? [{ id, numbers: [person!.phone], text }] : [];
     });
     if (!letters.length) return { errorCode: 21 };
-    const refusal = bySms ? sendEach(caller.branch, letters) : undefined;
+    const refusal = bySms ? sendEach(branch, letters) : undefined;
     if (refusal) return refusal;
-    for (const { id, text } of letters) tellOfFees(caller.type, id, 'Outstanding Fees', text);
+    for (const { id, text } of letters) tellOfFees(id, 'Outstanding Fees', text);
     return undefined;
   });
 
-export const tellOfFees = (type: OrgType, student: number, title: string, text: string) =>
+/** Puts it into the feed of the student, whose page then looks for the new balance. */
+export function tellOfFees(student: number, title: string, text: string) {
+  const { type } = store.one<{ type: OrgType }>(
+    `select o.type from account a join branch b on b.id = a.branch join organisation o on o.id = b.organisation
+     where a.id = ?`,
+    student,
+  )!;
   addFeedItem({ type, title, text, audience: [{ account: student }] });
+}

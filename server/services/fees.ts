@@ -1,9 +1,9 @@
 /** The counter, receipts and dues: amounts travel as rupees, and what a page sends has to agree with what is stored. */
+import { banks } from '../../contract/banks.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
-import { paise, rupees } from '../../contract/money.ts';
+import { paise, rupees, signedPaise } from '../../contract/money.ts';
 import { counterService, duesService, type LineType, receiptService } from '../../contract/services/fees.ts';
-import type { Caller } from '../domain/accounts.ts';
 import { balancesIn, duesOf, remind, tellOfFees } from '../domain/dues.ts';
 import {
   balanceOf,
@@ -50,8 +50,6 @@ serve(receiptService, {
   getStuReceiptComp: (_, { id: receipt }) => ({ fcmBeanList: linesOf(receipt) }),
 });
 
-const tell = ({ type }: Caller, student: number, title: string, text: string) => tellOfFees(type, student, title, text);
-
 serve(counterService, {
   getStuReceipt: (_, { student }) => ({
     fcmBeanList: receiptsOf(student.id).map(receipt => ({
@@ -66,10 +64,10 @@ serve(counterService, {
     return { xi: String(fixed?.id ?? 0), fcmBeanList: linesOf(receipt) };
   },
 
-  cancelReceiptN(caller, { student, id: receipt }) {
+  cancelReceiptN(_, { student, id: receipt }) {
     if (receipt.account !== student.id) return notAllowed;
     if (!cancelReceipt(receipt)) return cantCancel;
-    tell(caller, student.id, 'Fee Receipt Cancelled', `The receipt of Rs. ${rupees(receipt.amount)} was cancelled.`);
+    tellOfFees(student.id, 'Fee Receipt Cancelled', `The receipt of Rs. ${rupees(receipt.amount)} was cancelled.`);
     return { dt: rupees(balanceOf(student.id)) };
   },
 
@@ -98,20 +96,21 @@ serve(counterService, {
     // The last line is the carried balance.
     if (!charges.length || charges.length !== lines.length - 1) return changed;
     const due = carriedBy(student.id) + sumOf(charges);
-    if (due !== signed(payable)) return changed;
+    if (due !== signedPaise(payable)) return changed;
     if (amount < due) return invalid;
     const [reference, bank, chequeDay] = details;
     receive(student.id, { mode, amount, day, charges, reference, bank, chequeDay, author: caller.account });
-    tell(caller, student.id, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received. Thank you.`);
+    tellOfFees(student.id, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received. Thank you.`);
     return {};
   },
 
-  deleteUbTransaction(caller, { id: line, student }) {
+  deleteUbTransaction(_, { id: line, student }) {
     if (line.account !== student.id || !removeCharge(line)) return notAllowed;
-    tell(caller, student.id, 'Unbilled Transaction', `${line.name} was taken back.`);
+    tellOfFees(student.id, 'Unbilled Transaction', `${line.name} was taken back.`);
     return {};
   },
 
+  getBank: () => ({ schRes: banks.map(name => ({ name })) }),
   retrieveFeeComponentList: caller => ({
     feeComponentList: componentsOf(caller).map(({ id, name }) => ({
       key: opaque('component', id),
@@ -126,18 +125,12 @@ serve(counterService, {
     if (!component || !amount || !isDay(day) || !['C', 'D'].includes(type!) || note.length > 30) return invalid;
     const sum = type === 'C' ? -amount : amount;
     charge(student.id, { name: component.name, about: note.trim(), day, amount: sum });
-    tell(caller, student.id, 'Unbilled Transaction', `${component.name}: Rs. ${rupees(sum)}. ${note.trim()}`);
+    tellOfFees(student.id, 'Unbilled Transaction', `${component.name}: Rs. ${rupees(sum)}. ${note.trim()}`);
     return {};
   },
 });
 
 const keyOf = ({ id }: Pick<Charge, 'id'>) => opaque('charge', id);
-/** Paise of an amount that may lie below zero. */
-function signed(text: string) {
-  const amount = paise(text.replace('-', ''));
-  return amount && text.startsWith('-') ? -amount : amount;
-}
-
 serve(duesService, {
   getStuBtchBal: (caller, { place }) => ({
     schRes: balancesIn(caller, place).map(({ id, name, balance, phones }) => ({

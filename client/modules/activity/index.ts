@@ -1,22 +1,28 @@
 /** The Activity page: the home of a school and of a coaching institute. */
 import './activity.css';
 import { startPage } from '../../frame/page.ts';
+import { isStudent } from '../../frame/session.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
 import { home } from './home/home.ts';
-import { startInstitute } from './institute.ts';
+import { refreshInstitute, startInstitute } from './institute.ts';
 import { messages } from './messages.ts';
 
 const refresh = () => {
   void refreshDashboard();
   void refreshFeed();
 };
+/** News can be that a fee was paid, which also ends a hold. */
+const refreshAll = () => {
+  refresh();
+  if (isStudent) void refreshInstitute();
+};
 startPage({
   frame: 'notification',
   item: 'Activity',
   home,
   messages,
-  callbacks: { rfshSumClick: refresh },
+  callbacks: { rfshSumClick: refreshAll },
 });
 refresh();
 void startInstitute();

@@ -11,6 +11,7 @@ import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { dateText, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
 import { keepFolders, showDrive } from '../drive/drive.ts';
@@ -23,7 +24,11 @@ interface AttendanceRow {
   att: string | null;
   sdt: string | null;
   edt: string | null;
+  /** Online payment: "A" active, "I" not activated. */
+  astat: string | null;
+  /** The outstanding fee, and the form in which a payment names it. */
   bal: string | null;
+  xbal: string | null;
 }
 interface CalendarRow {
   name: string;
@@ -146,16 +151,36 @@ function calendarTile(entries: readonly CalendarRow[]) {
   });
 }
 
-/** What a student can pay for beside the fee. */
-const payableTile = ({ item, name, about, amount }: (typeof institute.payable)[number]) =>
+async function payOnline(sum: string | null, activity?: (typeof institute.payable)[number]) {
+  const { astat } = state.attendance!;
+  if (astat === 'I') return say('Online payment is not activated');
+  if (astat === 'A' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
+}
+const feeTile = ({ bal, xbal }: AttendanceRow) =>
   tile({
+    name: 'Fee',
+    icon: 'money',
+    title: `Fee : ${bal || 0}`,
+    actions: [
+      {
+        label: 'Pay Now',
+        run: () => (Number(bal) > 0 ? payOnline(xbal) : say('You have no outstanding fees', 'note')),
+      },
+      { label: 'Fee Summary', run: async () => (await import('../fees/receipts.ts')).showOwnReceipts() },
+    ],
+  });
+/** What a student can pay for beside the fee. */
+const payableTile = (activity: (typeof institute.payable)[number]) => {
+  const { item, name, about, amount, sum } = activity;
+  return tile({
     name: 'To pay',
     icon: 'ticket',
     key: item,
     title: name,
-    note: `Rs. ${amount}`,
+    actions: [{ label: `Rs. ${amount}`, run: () => payOnline(sum, activity) }],
     details: about ? () => html`<p class="about">${about}</p>` : undefined,
   });
+};
 
 export function dashboardView(): TemplateResult {
   const { attendance, calendar } = state;
@@ -166,7 +191,7 @@ export function dashboardView(): TemplateResult {
   return html`<div class="tiles">
     ${isSchool && !isAdmin ? known(attendanceTile) : ''}
     ${isSchool ? known(() => calendarTile(calendar)) : ''}
-    ${isStudent ? known(({ bal }) => tile({ name: 'Fee', icon: 'money', title: `Fee : ${bal || 0}` })) : ''}
+    ${isStudent ? known(feeTile) : ''}
     ${isSchool && isStudent ? institute.payable.map(payableTile) : ''}
   </div>`;
 }

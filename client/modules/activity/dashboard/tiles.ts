@@ -15,17 +15,24 @@ interface Tile {
   icon?: IconName;
   /** Right of the title. */
   note?: string;
+  /** What can be done about it, under the line. */
+  actions?: { label: string; run(): unknown }[];
   /** Without any the tile is a line. */
   details?(): TemplateResult;
 }
-export const tile = ({ name, key = name, title, icon: drawing, note, details }: Tile) => {
+export const tile = ({ name, key = name, title, icon: drawing, note, details, actions }: Tile) => {
   const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title}</b>${note ? html`<span>${note}</span>` : ''}`;
-  if (!details) return html`<section class="tile"><p>${line}</p></section>`;
+  const buttons = actions
+    ? html`<div class="actions">${actions.map(
+        ({ label, run }) => html`<button class="chip" @click=${run}>${label}</button>`,
+      )}</div>`
+    : '';
+  if (!details) return html`<section class="tile"><p>${line}</p>${buttons}</section>`;
   const open = state.open === key;
   return html`<section class="tile ${open ? 'open' : ''}">
     <button aria-expanded=${open} aria-label="${name}: ${title} ${note ?? ''}" @click=${() => {
       state.open = open ? '' : key;
-    }}>${line}${icon('down')}</button>
+    }}>${line}${icon('down')}</button>${buttons}
     ${open ? html`<div class="details">${details()}</div>` : ''}
   </section>`;
 };

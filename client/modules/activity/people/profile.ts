@@ -32,21 +32,23 @@ export interface Student {
 type Known = Reply<(typeof profileService)['methods']['getUsrDtls']['reply']>;
 const state = store({ student: undefined as Student | undefined, known: undefined as Known | undefined, full: false });
 
-/** `before` runs when the profile is there: whatever it takes the place of can go. */
-export async function openProfile(student: Student, before?: () => void) {
+async function load(student: Student) {
   const { key, place } = student;
   const call = server.getUsrDtls({ key, place, role: 'S', session: institute.session?.id });
   const known = await ask(call, { cover: true });
-  if (!known) return;
-  Object.assign(state, { student, known, full: false });
+  if (known) Object.assign(state, { student, known });
+  return !!known;
+}
+/** `before` runs when the profile is there: whatever it takes the place of can go. */
+export async function openProfile(student: Student, before?: () => void) {
+  if (!(await load(student))) return;
+  state.full = false;
   if (isOnTop(profile)) return;
   before?.();
   go(profile);
 }
-/** After a receipt or a charge. */
-export async function refreshProfile() {
-  if (state.student) await openProfile(state.student);
-}
+/** After a receipt or a charge, whose screen may still be on top. */
+export const refreshProfile = async () => state.student && load(state.student);
 
 function personal({ userDetailsList: [details], relList }: Known) {
   if (!details) return '';

@@ -1,12 +1,21 @@
 /** Where a student's profile leads: the subjects that know more of the student add their rows here. */
-import type { TemplateResult } from 'lit-html';
+import { html } from 'lit-html';
+import { icon } from '../../../kit/icons.ts';
+import { may } from '../institute.ts';
 import type { Student } from './profile.ts';
 
 interface Way {
   label: string;
   open(student: Student): unknown;
 }
-export const ways: Way[] = [];
+export const ways: Way[] = [
+  { label: 'Fee Summary', open: async student => (await import('../fees/receipts.ts')).showReceipts(student) },
+];
 
 /** Beside the fee: what can be done about it. */
-export const feeBlock = (_student: Student): TemplateResult | string => '';
+export const feeBlock = (student: Student) =>
+  may('mnMnu_16')
+    ? html`<button class="quiet" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
+        <button class="tool" aria-label="Add Transaction" @click=${async () =>
+          (await import('../fees/transaction.ts')).addTransaction(student)}>${icon('plus')}</button>`
+    : '';

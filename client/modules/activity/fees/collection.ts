@@ -1,0 +1,39 @@
+/** From a class to its students with what each owes, and on to the profile where the fee is received. */
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { duesService } from '../../../../contract/services/fees.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { amount } from '../../../kit/amounts.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go } from '../../../kit/screens.ts';
+import { choosePlace, type Place, placeName } from '../people/places.ts';
+import { openProfile } from '../people/profile.ts';
+
+const server = serviceOf(duesService);
+type Student = Reply<(typeof duesService)['methods']['getStuBtchBal']['reply']>['schRes'][number];
+const students = createRecords<Student>();
+
+export const collectFees = () => choosePlace(showBalances, '2');
+async function showBalances(place: Place) {
+  const read = async () => (await ask(server.getStuBtchBal({ place: place.id }), { cover: true }))?.schRes;
+  if (!(await students.load(read))) return;
+  const open = (student: Student) => {
+    students.open(student);
+    return openProfile({ name: student.name, key: student.student, place: place.id, classId: place.classId });
+  };
+  go({
+    title: placeName(place),
+    view: () =>
+      students.view(
+        student =>
+          recordRow({
+            title: student.name,
+            current: student.id === students.current()?.id,
+            end: html`<b class="figure">${amount(student.balance)}</b>`,
+            open: () => open(student),
+          }),
+        { label: 'Students', icon: 'people', none: { text: 'No students yet' } },
+      ),
+  });
+}

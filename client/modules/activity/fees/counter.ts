@@ -1,0 +1,173 @@
+/** Takes money from a student at the counter, for the fees that are chosen and whatever was left open before. */
+import './fees.css';
+import { html } from 'lit-html';
+import { banks } from '../../../../contract/banks.ts';
+import { type PayMode, payModes } from '../../../../contract/modes.ts';
+import { rupees, signedPaise } from '../../../../contract/money.ts';
+import type { Reply } from '../../../../contract/service.ts';
+import { counterService } from '../../../../contract/services/fees.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { amount } from '../../../kit/amounts.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText, today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { refreshProfile, type Student } from '../people/profile.ts';
+
+const server = serviceOf(counterService);
+
+type Line = Reply<(typeof counterService)['methods']['getFeeDtlsN']['reply']>['feeComponentList'][number] & {
+  chosen: boolean;
+};
+const state = store({
+  student: undefined as Student | undefined,
+  /** What the receipts so far have left open, and the id under which the next one takes it over. */
+  balance: '0',
+  carried: '',
+  lines: [] as Line[],
+});
+const signed = ({ due, type }: Line) => (type === 'C' ? -1 : 1) * signedPaise(due);
+const chosen = () => state.lines.filter(line => line.chosen);
+const sum = () => chosen().reduce((total, line) => total + signed(line), 0);
+const payable = () => signedPaise(state.balance) + sum();
+
+/** What the receipt says of the money, by the way in which it is paid. */
+const rule = 'O_A1_X_1_30';
+const ways: [modes: PayMode[], label: string, rule: string][] = [
+  [['B'], 'Receipt No.', ''],
+  [['C'], 'Cheque No.', rule],
+  [['D'], 'DD No.', rule],
+  [['V'], 'Voucher No.', rule],
+  [['O', 'P', 'N'], 'Transaction ID', rule],
+];
+const order: PayMode[] = ['B', 'C', 'D', 'V', 'O', 'P', 'N'];
+const form = createForm([
+  { name: 'paid', label: 'Paid Amount', kind: 'number', rule: 'O_1_X_1_7', placeholder: 'Enter amount here' },
+  { name: 'day', label: 'Date', kind: 'date' },
+  {
+    name: 'mode',
+    label: 'Payment Mode',
+    kind: 'select',
+    start: 'B',
+    options: order.map(value => ({ value, label: payModes[value] })),
+  },
+  ...ways.map(([modes, label, rule]) => ({
+    name: `reference${modes[0]}`,
+    label,
+    rule,
+    when: ({ mode }: Record<string, string>) => modes.includes(mode as PayMode),
+  })),
+  {
+    name: 'bank',
+    label: 'Bank Name',
+    kind: 'select',
+    options: banks.map(name => ({ value: name, label: name })),
+    when: ({ mode }) => mode === 'C' || mode === 'D',
+  },
+  { name: 'chequeDay', label: 'Cheque Date', kind: 'date', when: ({ mode }) => mode === 'C' },
+]);
+type Entry = ReturnType<typeof form.read>;
+
+/** Whole rupees are taken: what is paid too much counts for the next time. */
+const proposePaid = () => form.fill({ paid: String(Math.max(0, Math.ceil(payable() / 100))) });
+
+function problemOf({ paid, day, mode, bank, chequeDay }: Entry) {
+  if (!chosen().length) return 'No Component to save';
+  if ((mode === 'C' || mode === 'D') && !bank) return 'Please select Bank Name';
+  if (mode === 'C' && !chequeDay) return 'Please select date';
+  if (Number(paid) * 100 < payable()) return `Paid Amount cannot be less than ${rupees(payable())}`;
+  return day ? undefined : 'Please select date';
+}
+async function receive(entry: Entry) {
+  const problem = problemOf(entry);
+  if (problem) return say(problem);
+  const { student, balance, carried } = state;
+  const { key, name, classId } = student!;
+  const lines = chosen();
+  const before = signedPaise(balance);
+  const { paid, mode, day, bank, chequeDay } = entry;
+  const reference = ways.map(([[way]]) => (entry as Record<string, string>)[`reference${way}`]).find(Boolean);
+  const saved = await ask(
+    server.createReceiptS({
+      names: [...lines.map(shownName), 'PBal'],
+      days: [...lines.map(({ day }) => day), today()],
+      amounts: [...lines.map(({ due }) => due), rupees(Math.abs(before))],
+      total: rupees(sum()),
+      types: [...lines.map(({ type }) => type), before < 0 ? 'N' : 'P'],
+      student: key,
+      lines: [...lines.map(({ key }) => key), carried],
+      details: [reference, bank, chequeDay],
+      class: classId,
+      waived: [...lines.map(({ byHand }) => byHand || '0'), '0'],
+      previous: balance,
+      payable: rupees(payable()),
+      ...{ name, sameName: name, paid, mode, day },
+    }),
+    { cover: true, done: texts.created },
+  );
+  if (saved) await refreshProfile();
+  return saved;
+}
+
+async function remove(line: Line) {
+  if (!(await showConfirm())) return;
+  const { key: student, name } = state.student!;
+  const { id, due, type } = line;
+  const call = server.deleteUbTransaction({ id, student, amount: due, type, name });
+  if (!(await ask(call, { cover: true }))) return;
+  state.lines = state.lines.filter(one => one !== line);
+  proposePaid();
+  await refreshProfile();
+}
+
+/** "Notebooks [3*50]" where there are several. */
+const shownName = ({ name, quantity, amount }: Line) =>
+  Number(quantity) > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / Number(quantity))}]` : name;
+/** What was settled in part stays. */
+const isWhole = ({ amount, waived, due, byHand }: Line) =>
+  signedPaise(amount) - signedPaise(waived) === signedPaise(due) + signedPaise(byHand);
+function lineRow(line: Line) {
+  const name = shownName(line);
+  return html`<li class="row">
+    <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${() => {
+      state.lines = state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
+      proposePaid();
+    }}><b>${name}</b><small>${dateText(line.day)}, ${line.type === 'C' ? 'Credit' : 'Debit'}</small></label>
+    <b>${amount(line.due)}</b>
+    ${
+      isWhole(line)
+        ? html`<button class="tool" aria-label="Delete ${name}" @click=${() => remove(line)}>${icon('bin')}</button>`
+        : ''
+    }</li>`;
+}
+
+const entry = formScreen({ title: 'Receive Fee', look: 'fees', form, save: receive, closes: true });
+const sheet: Screen = {
+  ...entry,
+  view: () => html`
+    <ul class="figures" aria-label="Sums">${Object.entries({
+      'Previous Balance': state.balance,
+      Current: rupees(payable()),
+      'Payable Amount': rupees(payable()),
+    }).map(([label, figure]) => html`<li><span><b>${amount(figure)}</b>${label}</span></li>`)}</ul>
+    ${
+      state.lines.length
+        ? html`<ul class="list" aria-label="Fees">${state.lines.map(lineRow)}</ul>`
+        : html`<p class="none">There are no fees to receive. Add a transaction first.</p>`
+    }
+    ${entry.view()}`,
+};
+export async function receiveFee(student: Student) {
+  const reply = await ask(server.getFeeDtlsN({ student: student.key, class: student.classId }), { cover: true });
+  if (!reply) return;
+  const { balance, xi: carried, feeComponentList } = reply;
+  Object.assign(state, { student, balance, carried, lines: feeComponentList.map(line => ({ ...line, chosen: true })) });
+  form.reset();
+  form.fill({ day: today() });
+  proposePaid();
+  go(sheet);
+}

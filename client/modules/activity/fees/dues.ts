@@ -1,0 +1,92 @@
+/** Who owes fees, for what, and reminding one of them or all. */
+import './fees.css';
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { duesService } from '../../../../contract/services/fees.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { amount } from '../../../kit/amounts.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText } from '../../../kit/dates.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { recordTable } from '../../../kit/record-table.ts';
+import { createRecords, dial, recordRow } from '../../../kit/records.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+
+const server = serviceOf(duesService);
+type Owing = Reply<(typeof duesService)['methods']['getDuesLst']['reply']>['schRes'][number];
+const owing = createRecords<Owing>();
+
+const types: Record<string, string> = { C: 'Credit', D: 'Debit', N: 'Credit', P: 'Debit' };
+async function showLines({ id, name }: Owing) {
+  const reply = await ask(server.getDuesComp({ student: id }), { cover: true });
+  if (!reply) return;
+  go({
+    title: name,
+    view: () =>
+      recordTable(reply.schRes, {
+        'Component Name': line => line.name,
+        Date: ({ day }) => dateText(day, 'dd-Mmm-yy') || '–',
+        Amount: line => amount(line.amount),
+        Type: ({ type }) => types[type],
+      }),
+  });
+}
+
+let reminded: readonly Owing[] = [];
+const form = createForm([
+  {
+    name: 'way',
+    label: 'Type',
+    kind: 'choice',
+    start: 'A',
+    options: [
+      { value: 'A', label: 'App only' },
+      { value: 'S', label: 'SMS' },
+    ],
+  },
+]);
+const reminder = formScreen({
+  title: 'Notify',
+  form,
+  button: 'Send',
+  closes: true,
+  keeps: true,
+  more: () => html`<p>${reminded.length === 1 ? `To ${reminded[0]!.name}` : `To ${reminded.length} students`}</p>`,
+  save: ({ way }) =>
+    ask(
+      server.feeNotify({
+        students: reminded.map(({ id }) => id),
+        balances: reminded.map(({ balance }) => balance),
+        names: reminded.map(({ name }) => name),
+        sms: way === 'S' ? 'Y' : 'N',
+      }),
+      { cover: true, done: 'Notified Successfully' },
+    ),
+});
+function remind(students: readonly Owing[]) {
+  reminded = students;
+  form.reset();
+  go(reminder);
+}
+
+const dues: Screen = {
+  title: 'Dues',
+  look: 'fees',
+  actions: () => [{ label: 'To All', run: () => remind(owing.state.rows ?? []) }],
+  view: () =>
+    owing.view(
+      student =>
+        recordRow({
+          title: student.name,
+          note: student.place,
+          end: html`<b class="figure">${amount(student.balance)}</b>${dial(student.name, student.phones.split(',')[0])}
+            <button class="quiet" aria-label="Notify ${student.name}" @click=${() => remind([student])}>Notify</button>`,
+          open: () => showLines(student),
+        }),
+      { label: 'Dues', icon: 'money', none: { text: 'Nobody owes fees' } },
+    ),
+};
+export async function showDues() {
+  if (await owing.load(async () => (await ask(server.getDuesLst(), { cover: true }))?.schRes)) go(dues);
+}

@@ -1,0 +1,142 @@
+/** The fee receipts of a student: one's own, or those of somebody whose profile is open. Each opens to what stands on it. */
+import './fees.css';
+import { html, type TemplateResult } from 'lit-html';
+import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
+import { counterService, type LineType, receiptService } from '../../../../contract/services/fees.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { amount } from '../../../kit/amounts.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { recordTable } from '../../../kit/record-table.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { may } from '../institute.ts';
+import { refreshProfile, type Student } from '../people/profile.ts';
+
+const own = serviceOf(receiptService);
+const counter = serviceOf(counterService);
+
+interface Line {
+  name: string;
+  day: string;
+  type: string;
+  amount: string;
+}
+interface Receipt {
+  id: string;
+  due: string;
+  paid: string;
+  day: string;
+  cancellable?: string;
+  more?: string;
+  /** Fetched when it is opened for the first time. */
+  lines?: Line[];
+}
+const state = store({
+  receipts: [] as Receipt[],
+  open: '',
+  /** Whose they are; nobody for one's own. */
+  student: undefined as Student | undefined,
+  total: '',
+  paid: '',
+});
+const change = (receipt: Receipt, values: Partial<Receipt>) => {
+  state.receipts = state.receipts.map(one => (one.id === receipt.id ? { ...one, ...values } : one));
+};
+
+async function toggle(receipt: Receipt) {
+  state.open = state.open === receipt.id ? '' : receipt.id;
+  if (receipt.lines || !state.open) return;
+  const { student } = state;
+  const { id } = receipt;
+  const reply = await ask<{ fcmBeanList: Line[]; xi?: string }>(
+    student ? counter.getStuReceiptComp({ student: student.key, id }) : own.getStuReceiptComp({ id }),
+  );
+  if (!reply) return;
+  // Those up to this one can't be cancelled any more.
+  const isFixed = Number(reply.xi ?? 0) >= Number(id);
+  change(receipt, { lines: reply.fcmBeanList, ...(isFixed && { cancellable: 'N' }) });
+}
+async function cancel(receipt: Receipt) {
+  const { student } = state;
+  if (!student || !(await showConfirm('Are you sure?'))) return;
+  const { id, paid } = receipt;
+  const call = counter.cancelReceiptN({ student: student.key, class: student.classId, id, paid, name: student.name });
+  if (!(await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' }))) return;
+  state.receipts = state.receipts.filter(one => one.id !== id);
+  await refreshProfile();
+}
+
+/** What each kind of line does to the sum that it belongs to. */
+const signs: Record<LineType, 1 | -1> = { D: 1, C: -1, P: 1, N: -1 };
+const types: Partial<Record<string, string>> = { C: 'Credit', D: 'Debit' };
+const sum = (lines: readonly Line[]) =>
+  lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * (signs[line.type as LineType] ?? 0), 0);
+const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - signedPaise(paid) + signedPaise(more);
+
+function details(receipt: Receipt): TemplateResult {
+  const { lines, paid } = receipt;
+  if (!lines) return html`<p class="none" role="status">Please wait..</p>`;
+  const listed = lines.filter(({ type }) => type in types);
+  const [before, unbilled] = [sum(lines.filter(line => !listed.includes(line))), sum(listed)];
+  return html`
+    ${
+      listed.length
+        ? recordTable(listed, {
+            'Component Name': ({ name }) => name,
+            Date: ({ day }) => dateText(day, 'dd-Mmm'),
+            Amount: line => amount(line.amount),
+            Type: ({ type }) => types[type],
+          })
+        : ''
+    }
+    <p>Prev Bal (${rupees(before)}) + Unbilled Amt (${rupees(unbilled)}) = ${rupees(before + unbilled)}</p>
+    <p>Paid Amount (${paid}) , Balance (${rupees(balanceOf(receipt))})</p>
+    ${
+      receipt.cancellable === 'Y' && receipt === state.receipts[0] && may('mnMnu_16')
+        ? html`<button class="main soft" @click=${() => cancel(receipt)}>Cancel Receipt</button>`
+        : ''
+    }`;
+}
+function receiptRow(receipt: Receipt) {
+  const open = state.open === receipt.id;
+  return html`<li class="receipt">
+    <button class="row" aria-expanded=${open} @click=${() => toggle(receipt)}>
+      <span class="text"><b>Paid ${amount(receipt.paid)} on ${dateText(receipt.day, 'dd-Mmm')}</b>
+        <small>Balance : ${amount(rupees(balanceOf(receipt)))}</small></span>${icon('down')}</button>
+    ${open ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
+}
+
+const totals = () => {
+  const { total, paid } = state;
+  const figures = { 'Total Fees': total, 'Total Paid': paid, Balance: rupees(signedPaise(total) - signedPaise(paid)) };
+  return html`<ul class="figures" aria-label="Fees">${Object.entries(figures).map(
+    ([label, figure]) => html`<li><span><b>${amount(figure)}</b>${label}</span></li>`,
+  )}</ul>`;
+};
+const receipts: Screen = {
+  title: () => (state.student ? 'Fee Receipt' : 'Fee Summary'),
+  look: 'fees',
+  view: () =>
+    html`${state.student ? '' : totals()}${
+      state.receipts.length
+        ? html`<ul class="list" aria-label="Receipts">${state.receipts.map(receiptRow)}</ul>`
+        : noRows('money', true, { text: 'No receipts yet' })
+    }`,
+};
+
+export async function showOwnReceipts() {
+  const reply = await ask(own.getStuReceipt(), { cover: true });
+  if (!reply) return;
+  const { fcmBeanList, tot: total, paid } = reply;
+  Object.assign(state, { receipts: fcmBeanList, student: undefined, open: '', total, paid });
+  go(receipts);
+}
+export async function showReceipts(student: Student) {
+  const reply = await ask(counter.getStuReceipt({ student: student.key }), { cover: true });
+  if (!reply) return;
+  Object.assign(state, { receipts: reply.fcmBeanList, student, open: '' });
+  go(receipts);
+}

@@ -1,0 +1,69 @@
+/**
+ * The payment page of the demo: it stands in for the bank. What is paid, for whom and how much, the payment itself says;
+ * the address only names it.
+ */
+import type { FastifyInstance, FastifyReply } from 'fastify';
+import { rupees } from '../contract/money.ts';
+import { readHandOff } from '../contract/services/payments.ts';
+import { isWanted, type Payment, paymentByKey, subjectOf, takePayment } from './domain/payments.ts';
+import { opaque } from './domain/secrets.ts';
+
+const safe = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+const page = (title: string, text: string, more = '') => `<!doctype html>
+<html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>
+<style>
+  body { font: 18px/1.5 system-ui, sans-serif; max-width: 24rem; margin: 0 auto; padding: 3rem 1.5rem; color: #1c2430 }
+  h1 { font-size: 1.5rem } form { display: grid; gap: .75rem; margin-top: 2rem }
+  button { font: inherit; font-weight: 600; min-height: 48px; border: 0; border-radius: 24px; background: #e3e8f2 }
+  button.main { background: #1b7543; color: #fff } small { color: #5b6678 }
+</style>
+<h1>${title}</h1><p>${text}</p>${more}</html>`;
+
+const unknown = page('Payment not found', 'Please go back to the app and start the payment again.');
+const paid = page('Payment successful', 'Thank you. You can close this window and go back to the app.');
+const failed = page('Payment failed', 'Nothing was paid. You can close this window and try again from the app.');
+const unwanted = page(
+  'Nothing to pay here',
+  'This payment was cancelled, or the fee has changed since it was started. Nothing was paid.',
+);
+
+function choice(payment: Payment) {
+  const key = encodeURIComponent(opaque('payment', payment.id));
+  const button = (outcome: string, look = '') =>
+    `<button class="${look}" formaction="/Orvell/payment/${key}/${outcome.toLowerCase()}">${outcome}</button>`;
+  return page(
+    `Rs. ${rupees(payment.amount)}`,
+    safe(subjectOf(payment)),
+    `<form method="post">${button('Success', 'main')}${button('Failure')}</form>
+     <p><small>This page of the demo stands in for the bank: choose how the payment ends.</small></p>`,
+  );
+}
+
+export async function servePayments(server: FastifyInstance) {
+  // A form without fields still names its type.
+  server.removeAllContentTypeParsers();
+  server.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
+  const answer = (reply: FastifyReply, text: string) =>
+    reply.type('text/html; charset=utf-8').header('Cache-Control', 'no-store').send(text);
+
+  for (const path of ['paymentA', 'activityPaytm'])
+    server.get(`/Orvell/${path}/*`, (request, reply) => {
+      // As it was sent: the values are escaped one by one.
+      const { etxnId = '', totAmt } = readHandOff(request.raw.url!.slice(`/Orvell/${path}/`.length));
+      const payment = paymentByKey(etxnId);
+      if (!payment || totAmt !== rupees(payment.amount)) return answer(reply.code(404), unknown);
+      if (payment.receipt) return answer(reply, paid);
+      return answer(reply, isWanted(payment) ? choice(payment) : unwanted);
+    });
+
+  server.post<{ Params: { key: string; outcome: string } }>('/Orvell/payment/:key/:outcome', (request, reply) => {
+    const { key, outcome } = request.params;
+    const payment = paymentByKey(key);
+    if (!payment) return answer(reply.code(404), unknown);
+    if (payment.receipt) return answer(reply, paid);
+    if (outcome !== 'success') return answer(reply, failed);
+    if (!isWanted(payment)) return answer(reply, unwanted);
+    takePayment(payment);
+    return answer(reply, paid);
+  });
+}

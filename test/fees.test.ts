@@ -1,0 +1,100 @@
+import { expect, test } from './fixture.ts';
+
+test('the counter takes money for chosen fees, and the receipt, the dues and the ledger agree', async ({ person }) => {
+  const asha = await person();
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const home = await asha.go('Erp');
+  const press = (name: string | RegExp) => home.getByRole('button', { name }).click();
+
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
+  await press(/8 - A/);
+  await press(/Dev Roy/);
+  await expect(home.getByText('Fee : 7500')).toBeVisible();
+  await press('Add Transaction');
+  await home.getByLabel('Component').selectOption('Late Fee');
+  await home.getByLabel('Amount').fill('250');
+  await home.getByRole('radio', { name: 'Debit' }).click();
+  await home.getByLabel('Remark').fill('Two weeks');
+  await press('Save');
+  await expect(home.getByText('Fee : 7750')).toBeVisible();
+
+  await press('Receive Fee');
+  await expect(home.getByLabel('Paid Amount')).toHaveValue('7750');
+  for (const later of [/^Fee 2/, /^Fee 3/]) await home.getByRole('checkbox', { name: later }).uncheck();
+  await expect(home.getByLabel('Paid Amount')).toHaveValue('2750');
+  await home.getByLabel('Paid Amount').fill('2749');
+  await press('Save');
+  await expect(asha.page.getByText('Paid Amount cannot be less than 2750')).toBeVisible();
+  await home.getByLabel('Paid Amount').fill('3000');
+  await home.getByLabel('Payment Mode').selectOption('Cheque');
+  await home.getByLabel('Cheque No.').fill('445566');
+  await press('Save');
+  await expect(asha.page.getByText('Please select Bank Name')).toBeVisible();
+  await home.getByLabel('Payment Mode').selectOption('Cash');
+  await press('Save');
+  await expect(asha.page.getByText('Created Successfully')).toBeVisible();
+  await expect(home.getByText('Fee : 4750')).toBeVisible();
+
+  // What was paid too much counts for the next time. The receipt can be cancelled, and everything is open again.
+  await press('Fee Summary');
+  const receipt = home.getByRole('list', { name: 'Receipts' }).getByRole('listitem').first();
+  await receipt.getByRole('button', { name: /Paid 3,000/ }).click();
+  await expect(receipt).toContainText('Prev Bal (0) + Unbilled Amt (2750) = 2750');
+  await expect(receipt).toContainText('Balance (-250)');
+  await press('Back');
+  await press('Back');
+  await press('Back');
+  await press('Back');
+  await press(/Earning/);
+  const booked = home.getByRole('listitem').filter({ hasText: 'Fee Dev Roy' });
+  await expect(booked).toContainText('3,000');
+  await expect(booked.getByRole('button')).toHaveCount(0);
+  await press('Back');
+  await press(/Dues/);
+  await expect(home.getByRole('listitem').filter({ hasText: 'Dev Roy' })).toContainText('4,750');
+});
+
+test('a student pays online: a closed window, a failure and a second tap cost nothing', async ({ person }) => {
+  const meera = await person();
+  await meera.signIn('9000000003');
+  await meera.open('Meera Das');
+  const home = await meera.go('Erp');
+  const payment = async () => {
+    await home.getByRole('button', { name: 'Pay Now' }).click();
+    const [bank] = await Promise.all([
+      meera.page.context().waitForEvent('page'),
+      home.getByRole('dialog', { name: 'Payment' }).getByRole('link', { name: 'Pay' }).click(),
+    ]);
+    await expect(bank.getByRole('heading', { name: 'Rs. 2500' })).toBeVisible();
+    return bank;
+  };
+
+  await home.getByRole('button', { name: 'Pay Now' }).click();
+  await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText('2500');
+  await home.getByRole('button', { name: 'Cancel' }).click();
+  await expect(home.getByRole('dialog')).toHaveCount(0);
+
+  await (await payment()).close();
+  const second = await payment();
+  await second.getByRole('button', { name: 'Failure' }).click();
+  await expect(second.getByText('Nothing was paid.')).toBeVisible();
+  const [third, fourth] = [await payment(), await payment()];
+  // Another amount in the address changes nothing but the answer.
+  const changed = await meera.page.context().newPage();
+  await changed.goto(third.url().replaceAll('2500', '1'));
+  await expect(changed.getByText('Payment not found')).toBeVisible();
+
+  await third.getByRole('button', { name: 'Success' }).click();
+  await expect(third.getByText('Payment successful')).toBeVisible();
+  await third.reload();
+  await fourth.getByRole('button', { name: 'Success' }).click();
+  await expect(fourth.getByText('Nothing was paid.')).toBeVisible();
+
+  // The home hears of it by itself.
+  await expect(home.getByText('Fee : 0')).toBeVisible();
+  await home.getByRole('button', { name: 'Pay Now' }).click();
+  await expect(meera.page.getByText('You have no outstanding fees')).toBeVisible();
+  await home.getByRole('button', { name: 'Fee Summary' }).click();
+  await expect(home.getByRole('list', { name: 'Receipts' }).getByRole('listitem')).toHaveCount(3);
+});
