@@ -141,11 +141,11 @@ export async function startServer() {
       .send('ok');
   });
 
-  server.get<{ Querystring: { topics?: string } }>('/push', (request, reply) => {
+  server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
     const session = sessionOf(request.cookies[sessionCookie]);
     // "No content" tells the device not to ask again.
     if (!session) return reply.code(204).send();
-    openStream(session, (request.query.topics ?? '').split(','), reply);
+    openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
   });
 
   /** Asked by devices that want to know whether the server can be reached. */

@@ -21,6 +21,7 @@ import { answerOnce } from './domain/replies.ts';
 import { randomKey } from './domain/secrets.ts';
 import { type Asker, type Session, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
+import { isDiskFull } from './store/store.ts';
 
 /** Who calls, as the cookies say; the accounts service may sign a visitor in. */
 export interface Visitor {
@@ -224,5 +225,6 @@ export async function answerRequest(body: string, context: string, sender: Sende
 function tell(error: unknown, where: string) {
   const known = error instanceof Refused || error instanceof WireError;
   log(known ? 'refused' : 'failed', { where: where.slice(0, 100), error: known ? error.message.slice(0, 200) : error });
+  if (isDiskFull(error)) return 'The server has no room left, so nothing was saved. Please tell your institute.';
   return known ? error.message : 'Something went wrong on the server. Please try again.';
 }

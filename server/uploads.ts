@@ -21,6 +21,7 @@ import {
 } from './domain/files.ts';
 import { sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
+import { isDiskFull } from './store/store.ts';
 
 /** Why an upload is not taken, as its sender reads it. */
 class Unfit extends Error {
@@ -60,7 +61,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     } catch (thrown) {
       const error = thrown as Error & { statusCode?: number; code?: string };
       await readRest(request.raw);
-      const full = error.code === 'ENOSPC' || error.code === 'EDQUOT';
+      const full = isDiskFull(error);
       const status = full ? 507 : (error.statusCode ?? (request.raw.complete ? 500 : 400));
       log(status < 500 ? 'refused' : 'failed', { where: 'upload', error: status < 500 ? error.message : error });
       const told = full ? 'The server has no room for this file.' : error.message;

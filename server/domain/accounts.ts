@@ -1,7 +1,7 @@
 /** The people of a number, their accounts, and who acts in a call. */
 import type { Person, Role, SentAccount } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
-import { store } from '../store/store.ts';
+import { isDiskFull, store } from '../store/store.ts';
 import { now, today, wireTime } from './clock.ts';
 import { fingerprint, opaque, randomKey, reveal, same } from './secrets.ts';
 import { personKey, type Session } from './signin.ts';
@@ -132,6 +132,9 @@ export interface Caller {
   session: number | null;
 }
 
+/** Logins of a time when the disk is full, by their sessions: people can still read. */
+const unsaved = new Map<string, { hash: string; account: number }>();
+
 /** Opens an account for a session. Answers the key that its calls and uploads carry, or nothing when it may not. */
 export function openAccount(session: Session, address: { type: string; role: string; id: string; key: string }) {
   const id = reveal('account', address.id);
@@ -139,28 +142,41 @@ export function openAccount(session: Session, address: { type: string; role: str
   if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
   if (!same(address.key, loginKey(row.id))) return undefined;
   const key = randomKey();
-  store.transaction(() => {
-    store.run('delete from login where session = ?', session.hash);
-    store.run(
-      'insert into login(hash, session, account, opened) values (?, ?, ?, ?)',
-      fingerprint(key),
-      session.hash,
-      row.id,
-      now(),
-    );
-    store.run('insert or replace into visit(account, day) values (?, ?)', row.id, today());
-  });
+  const hash = fingerprint(key);
+  unsaved.delete(session.hash);
+  try {
+    store.transaction(() => {
+      store.run('delete from login where session = ?', session.hash);
+      store.run(
+        'insert into login(hash, session, account, opened) values (?, ?, ?, ?)',
+        ...[hash, session.hash, row.id, now()],
+      );
+      store.run('insert or replace into visit(account, day) values (?, ?)', row.id, today());
+    });
+  } catch (error) {
+    if (!isDiskFull(error)) throw error;
+    unsaved.set(session.hash, { hash, account: row.id });
+  }
   return key;
 }
 
 export function callerOf(session: Session | undefined, key: string | undefined): Caller | undefined {
   if (!session || !key) return undefined;
-  const row = store.one<AccountRow>(
-    `${accountQuery} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and a.active = 1`,
-    fingerprint(key),
-    session.hash,
-    session.phone,
-  );
+  const hash = fingerprint(key);
+  const spare = unsaved.get(session.hash);
+  const row =
+    spare?.hash === hash
+      ? store.one<AccountRow>(
+          `${accountQuery} where a.id = ? and p.phone = ? and a.active = 1`,
+          spare.account,
+          session.phone,
+        )
+      : store.one<AccountRow>(
+          `${accountQuery} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and a.active = 1`,
+          hash,
+          session.hash,
+          session.phone,
+        );
   return row && toCaller(row);
 }
 /** Another account of the person who signed in. */

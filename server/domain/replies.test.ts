@@ -70,3 +70,16 @@ test('an audience is one of the list, not of what every list has', async () => {
   for (const audience of ['toString', '__proto__', ''])
     await assert.rejects(notice(actAs('9000000001'), 'Hello', undefined, audience), { code: 1002 });
 });
+
+test('with a full disk people go on reading, and are told why nothing is saved', async () => {
+  const asha = actAs('9000000001');
+  const { page_count: pages } = store.one<{ page_count: number }>('pragma page_count')!;
+  store.one(`pragma max_page_count = ${pages}`);
+  // What is free inside the database is used up first.
+  const fill = async () => {
+    for (let n = 0; n < 100; n++) await notice(asha, 'x'.repeat(limits.text));
+  };
+  await assert.rejects(fill, /no room left/);
+  assert.ok((await asha.service(noticeService).getNoticeCount()).result > 0);
+  store.one('pragma max_page_count = 1000000');
+});

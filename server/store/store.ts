@@ -67,6 +67,10 @@ class Store {
 }
 export const store = new Store();
 
+/** Whether something failed because the disk has no room left. */
+export const isDiskFull = (error: unknown) =>
+  ['SQLITE_FULL', 'ENOSPC', 'EDQUOT'].includes((error as { code?: string } | undefined)?.code ?? '');
+
 /** A value that must outlive restarts, made on its first use. */
 export function kept(name: string, make: () => string): string {
   const found = store.one<{ value: string }>('select value from setting where name = ?', name);
