@@ -1,5 +1,7 @@
 /** One process, one port. */
 import { isIPv6 } from 'node:net';
+import { promisify } from 'node:util';
+import { gzip, gzipSync } from 'node:zlib';
 import cookies from '@fastify/cookie';
 import files from '@fastify/static';
 import fastify, { type FastifyReply, type FastifyRequest } from 'fastify';
@@ -42,6 +44,12 @@ const ownCookie = ({ protocol }: FastifyRequest) =>
 /** Whoever has one IPv6 address has millions: the network counts. */
 const networkOf = (address: string) =>
   isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
+
+/** Shorter replies fit into one or two packets as they are. */
+const worthPacking = 2000;
+/** The quickest level: the next ones save a few bytes in a hundred. Long replies leave the process free meanwhile. */
+const pack = (text: string) =>
+  text.length < 100_000 ? gzipSync(text, { level: 1 }) : promisify<string, object, Buffer>(gzip)(text, { level: 1 });
 
 export async function startServer() {
   store.open(settings.data);
@@ -118,7 +126,10 @@ export async function startServer() {
         },
         signIn(reply),
       );
-      return reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store').send(text);
+      reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store');
+      if (text.length < worthPacking || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
+        return reply.send(text);
+      return reply.header('Content-Encoding', 'gzip').send(await pack(text));
     });
   });
 

@@ -29,6 +29,17 @@ const threadPage = 50;
 const pollPage = 200;
 /** Of a group that was never opened on a device, as many as an unread count can show. */
 const firstPoll = 100;
+/** Characters that a reply carries: what is left of very long messages is asked for later. */
+const replySize = 1_000_000;
+/** The first of some messages, as many as there is room for, but at least so many. */
+function fitting(messages: readonly Message[], least: number, room = replySize) {
+  let left = room;
+  const end = messages.findIndex(({ text }, at) => {
+    left -= text.length;
+    return left < 0 && at >= least;
+  });
+  return end < 0 ? messages : messages.slice(0, end);
+}
 /** A card shows one line. */
 const previewLength = 200;
 /** Below the sixth class a school counts as primary. */
@@ -100,23 +111,31 @@ serve(dwrChatService, {
     };
   },
 
-  getMsg: (caller, { group }) => ({ cmntList: newestMessages(caller, group, threadPage).map(toWire) }),
+  getMsg: (caller, { group }) => ({
+    cmntList: fitting(newestMessages(caller, group, threadPage), moreMessages).map(toWire),
+  }),
 
   loadMoreMsg(caller, { group, oldest }) {
     const before = reveal('chat message', oldest);
     if (!before) return noGroup;
-    return { cmntList: newestMessages(caller, group, Math.max(threadPage, moreMessages), Number(before)).map(toWire) };
+    const older = newestMessages(caller, group, threadPage, Number(before));
+    return { cmntList: fitting(older, moreMessages).map(toWire) };
   },
 
   pollMsg(caller, { groups, seen }) {
+    let room = replySize;
     const found = groups.slice(0, 500).flatMap((id, at) => {
-      const group = groupOf(caller, id);
+      const group = room > 0 ? groupOf(caller, id) : undefined;
       const after = Number(seen[at]) || 0;
       if (!group) return [];
       // A coaching institute's page keeps whole threads: it must not miss the first messages of one that was empty.
-      return after || group.type === 'C'
-        ? messagesAfter(caller, group, after, pollPage)
-        : newestMessages(caller, group, firstPoll);
+      const news =
+        after || group.type === 'C'
+          ? messagesAfter(caller, group, after, pollPage)
+          : newestMessages(caller, group, firstPoll);
+      const sent = fitting(news, 1, room);
+      for (const { text } of sent) room -= text.length;
+      return sent;
     });
     return { cmntList: found.sort((a, b) => a.id - b.id).map(toWire) };
   },
