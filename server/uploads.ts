@@ -19,6 +19,7 @@ import {
   removeFile,
   type StoredFile,
 } from './domain/files.ts';
+import { isAttached } from './domain/material.ts';
 import { sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
 import { isDiskFull } from './store/store.ts';
@@ -79,7 +80,8 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
     const acting = caller(request);
     const file = acting && fileOf(request.params.id);
-    if (!file || !mayRemove(acting, file)) return reply.code(404).send();
+    // A form that was left may not know that its file has arrived in a chapter.
+    if (!file || !mayRemove(acting, file) || isAttached(file.id)) return reply.code(404).send();
     await removeFile(file.id);
     return reply.code(204).send();
   });

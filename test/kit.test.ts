@@ -167,6 +167,48 @@ test('names are added, renamed and deleted where they stand', async ({ page }) =
   await expect(names.getByRole('listitem')).toHaveText([/7 A/]);
 });
 
+test('a sheet keeps its ticks, and the pad leads from person to person', async ({ page }) => {
+  const { frame, press, back, toast } = await open(page);
+  await press('Sheet');
+  const box = (name: string) => frame.getByRole('checkbox', { name });
+  await expect(box('A/P, Kiran Das')).not.toBeChecked();
+  await press('Kiran Das');
+  await expect(frame.getByText('Fever')).toBeVisible();
+  await box('A/P, Meera Das').click();
+  await expect(box('A/P, Meera Das')).not.toBeChecked();
+  // The first tap opens what is locked.
+  await box('L, Tara Sen, locked').click();
+  await expect(box('L, Tara Sen')).not.toBeChecked();
+  await box('L, Tara Sen').click();
+  await expect(box('L, Tara Sen')).toBeChecked();
+  await back();
+
+  const row = (name: string) => frame.getByRole('row', { name });
+  const type = async (keys: string) => {
+    for (const key of keys) await press(key);
+  };
+  await press('Marks');
+  await row('Meera Das').click();
+  await type('101');
+  await expect(toast).toHaveText('Maximum marks is 100');
+  await type('0');
+  await expect(row('Kiran Das')).toHaveAttribute('aria-current', 'true');
+  await press('Abs');
+  await press('Up');
+  await type('0');
+  // Absent until there are marks.
+  await expect(row('Kiran Das')).toContainText('Abs');
+  await type('85');
+  await expect(frame.getByRole('cell')).toHaveText(['0', '85', '', '']);
+  await back();
+
+  await press('Ratings');
+  await row('Meera Das').click();
+  for (const head of ['Reading', 'Manners', 'Neatness', 'Enthusiastic'])
+    await frame.getByRole('group', { name: head }).getByRole('button', { name: '4' }).click();
+  await expect(row('Kiran Das')).toHaveAttribute('aria-current', 'true');
+});
+
 test('a failed callback, an unknown one and a bare record leave the page working', async ({ page }) => {
   const { frame } = await open(page);
   const alerts: string[] = [];

@@ -21,5 +21,6 @@ export const remoteOf = (policy: Policy) =>
   createRemote(window.OVConfig[policy.server] ?? '', policy, around, connection);
 export const remote = remoteOf(policies.module);
 
-/** A service of the module pages, ready to be called. */
-export const serviceOf = <M>(service: Service<M>) => connect(service, remote, context);
+/** A service of the module pages, ready to be called; `own` stands in the place of the page's context. */
+export const serviceOf = <M>(service: Service<M>, own: ReturnType<typeof context> = {}) =>
+  connect(service, remote, () => ({ ...context(), ...own }));

@@ -39,6 +39,8 @@ export interface Screen {
   leave?(): boolean | Promise<boolean>;
   /** After it was left. */
   left?(): void;
+  /** On view again, after others lay over it. */
+  again?(): unknown;
 }
 
 interface Entry {
@@ -115,6 +117,7 @@ export async function goBack(sure = false): Promise<boolean> {
   if (entry !== top()) return true;
   stack.pop();
   entry.screen.left?.();
+  top().screen.again?.();
   syncShell();
   await drawn();
   if (document.hasFocus() && entry.from instanceof HTMLButtonElement) entry.from.focus({ preventScroll: true });

@@ -1,5 +1,5 @@
 /** The demo institute: people whom testers and the documents know by name. Subjects add to it; these people stay. */
-import { today } from '../domain/clock.ts';
+import { now, today } from '../domain/clock.ts';
 import { book } from '../domain/ledger.ts';
 import { hashCode } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
@@ -58,6 +58,14 @@ function fillSchool(main: number) {
   spend(main, today(), 1840, 'Laboratory supplies');
   spend(main, dayFrom(-6), 12_600, 'Electricity', 'N');
   addEnquiries(main, ['Leela Thomas', 'Farhan Qureshi', 'Gita Pawar', 'Jacob Mathew', 'Hema Sethi']);
+  const suggest = (account: number, daysAgo: number, title: string, text: string) =>
+    store.run(
+      'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
+      ...[main, account, title, text, now() - daysAgo * 86_400_000],
+    );
+  suggest(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
+  suggest(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
+  suggest(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
   addSms(main, 'School reopens on Monday at 8:00 AM.', 30, 970, 20);
   addSms(main, 'Parents are invited to the annual day on Saturday.', 30, 940, 4);
 }

@@ -176,6 +176,10 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   assert.deepEqual(names(left.schRes), names(schRes.filter(one => one !== mathematics)));
   const { subList } = await courses(asha).getSub();
   assert.equal(subList.find(({ name }) => name === 'Mathematics')!.cls, '7,8');
+  // Who stops teaching it to the class can link it anew.
+  const { subList: classes } = await courses(asha).getClsSubMap({ subject: target.key });
+  await courses(asha).removeClsSubMap({ link: classes.find(({ name }) => name === '8')!.xm });
+  assert.deepEqual((await imports.getLinkSub({ class: eight!.key })).schRes, schRes);
   // Classes and subjects that don't belong together
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(

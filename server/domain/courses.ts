@@ -264,3 +264,14 @@ export const batchChapters = (caller: Caller, batch: number, subject: number) =>
       xm: keyOf('batch chapter', row.mapId),
     }),
   );
+
+/** With a class go its subjects that the course taught: they can be linked anew. */
+export const unlinkClass = (link: number) =>
+  store.transaction(() => {
+    store.run(
+      `delete from subject_taught where (learning_subject, subject) in (select l.learning_subject, u.id
+         from subject_class l join subject u on u.class = l.class where l.id = ?)`,
+      link,
+    );
+    store.run('delete from subject_class where id = ?', link);
+  });

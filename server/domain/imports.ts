@@ -47,14 +47,15 @@ export const headSubjects = (caller: Caller, studied: number, what: 'subject' | 
     )
     .map(row => ({ ...row, key: opaque('learning subject', row.id) }));
 
-/** The branch's own copy of a subject, with its classes and authors: a new one, or the one of before. */
+/** The branch's own copy of a subject: the one that it has, or a new one with classes and authors. */
 function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) {
   const { branch } = caller;
-  const found = store.one<{ id: number }>(
-    'select id from learning_subject where source = ? and branch = ?',
+  const found = store.one<{ id: number; removed: number }>(
+    'select id, removed from learning_subject where source = ? and branch = ?',
     source,
     branch,
   );
+  if (found && !found.removed) return found.id;
   const id =
     found?.id ??
     store.insert(
@@ -62,16 +63,15 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
       ...[branch, name, colour, source],
     );
   store.run('update learning_subject set removed = 0 where id = ?', id);
-  store.run(
-    `insert or ignore into subject_class(learning_subject, class)
-     select ?, class from subject_class where learning_subject = ?`,
-    ...[id, source],
-  );
-  store.run(
-    `insert or ignore into subject_taught(subject, learning_subject)
-     select subject, ? from subject_taught where learning_subject = ?`,
-    ...[id, source],
-  );
+  for (const [table, column] of [
+    ['subject_class', 'class'],
+    ['subject_taught', 'subject'],
+  ])
+    store.run(
+      `insert or ignore into ${table}(learning_subject, ${column})
+       select ?, ${column} from ${table} where learning_subject = ?`,
+      ...[id, source],
+    );
   takeAuthors(id, source, branch);
   return id;
 }

@@ -17,6 +17,7 @@ import {
   subjectsOfClass,
   type TopicRecord,
   topicsOf,
+  unlinkClass,
   writtenSubjects,
 } from '../domain/courses.ts';
 import { fileOf, removeFile } from '../domain/files.ts';
@@ -159,7 +160,7 @@ serve(courseService, {
   addClsSubMap: (_, { class: studied, subject }) =>
     madeOf('subject class', link('subject_class', { learning_subject: subject.id, class: studied.id })),
   removeClsSubMap(_, { link: { id } }) {
-    store.run('delete from subject_class where id = ?', id);
+    unlinkClass(id);
     return {};
   },
   getSubOvMap: (caller, { subject }) => ({ subList: authorCandidates(caller, subject.id) }),

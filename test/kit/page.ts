@@ -11,13 +11,16 @@ import { createForm } from '../../client/kit/form.ts';
 import { formScreen } from '../../client/kit/form-screen.ts';
 import { icon } from '../../client/kit/icons.ts';
 import { keypad, quickTexts } from '../../client/kit/keypad.ts';
+import { createLinker } from '../../client/kit/linker.ts';
 import { say, texts } from '../../client/kit/messages.ts';
 import { createNames } from '../../client/kit/names.ts';
 import { createPages } from '../../client/kit/pages.ts';
+import { createPeopleSheet } from '../../client/kit/people-sheet.ts';
 import { dayOf, monthOf, periodBar } from '../../client/kit/period.ts';
 import { recordTable } from '../../client/kit/record-table.ts';
 import { createRecords, dial, recordRow } from '../../client/kit/records.ts';
 import { richText } from '../../client/kit/richtext.ts';
+import { createScoreGrid, type Pad } from '../../client/kit/score-grid.ts';
 import { go, goBack, goHome, type Screen, showConfirm, showMenu, showOverlay } from '../../client/kit/screens.ts';
 import { tabBar, toggle } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
@@ -151,6 +154,41 @@ async function openNames() {
   go({ title: 'Names', full: true, view: classes.view });
 }
 
+const students = ['Meera Das', 'Kiran Das', 'Nina Paul', 'Tara Sen'].map((name, at) => ({ id: `${at}`, name }));
+const sheet = createPeopleSheet({ present: 'A/P', late: 'L' });
+function openSheet() {
+  sheet.fill(
+    students.map(({ id, name }) => ({
+      id,
+      name,
+      ticks: { present: id !== '1' },
+      away: id === '1' ? 'Fever (Till 03-Jul-2019)' : undefined,
+      locked: id === '3' ? ['late'] : [],
+    })),
+  );
+  go({ title: 'Sheet', full: true, view: () => sheet.view({ notice: 'The Attendance is already taken' }) });
+}
+const heads = ['Enthusiastic', 'Manners', 'Neatness', 'Reading'];
+const marks = createScoreGrid();
+const grades = createScoreGrid();
+const meeting = createScoreGrid();
+const openScores = (title: string, grid: typeof marks, columns: string[], pad: Pad) => () => {
+  grid.fill(students.map(one => ({ ...one, cells: columns.map(() => '') })));
+  go({ title, full: true, view: () => grid.view(columns, pad) });
+};
+const clubs = createLinker({
+  linked: 'Added Clubs',
+  others: 'All Clubs',
+  searches: true,
+  add: async ({ id }) => ({ xl: id }),
+  remove: () => saved(),
+});
+const openClubs = () =>
+  clubs.open(
+    'Clubs',
+    ['Chess', 'Drama', 'Robots'].map((name, at) => ({ name, id: name, key: name, link: at ? null : name })),
+  );
+
 /** Looks that need no code of their own: the classes are all there is to it. */
 const figures = { Students: '412', Dues: '25 K', Present: '96 %', Enquiries: '7' };
 interface Due {
@@ -264,6 +302,11 @@ const entries: [string, () => unknown][] = [
   ['Pages', openPages],
   ['Records', openRecords],
   ['Names', openNames],
+  ['Two lists', openClubs],
+  ['Sheet', openSheet],
+  ['Marks', openScores('Marks', marks, ['Marks'], { digits: 100 })],
+  ['Grades', openScores('Grades', grades, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
+  ['Ratings', openScores('Ratings', meeting, heads, { heads })],
   ['Pieces', () => go(piecesScreen)],
   ['Question', question],
   ['Options', options],

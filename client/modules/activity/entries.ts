@@ -82,8 +82,21 @@ const entries: Entry[] = [
   { place: 'counter', label: 'Enquiry', right: 'mnMnu_5', figure: 'enquiries' },
   { place: 'counter', label: 'Earning', right: 'mnMnu_6', figure: 'earning', money: true, open: ledger('Earning') },
   { place: 'counter', label: 'Expense', right: 'mnMnu_7', figure: 'expense', money: true, open: ledger('Expense') },
-  { place: 'counter', label: 'SMS', right: 'mnMnu_8', figure: 'sms' },
-  { place: 'counter', label: 'Logins', right: 'admin', figure: 'logins', only: 'S' },
+  {
+    place: 'counter',
+    label: 'SMS',
+    right: 'mnMnu_8',
+    figure: 'sms',
+    open: async () => (await import('./messages/track.ts')).showTrack(),
+  },
+  {
+    place: 'counter',
+    label: 'Logins',
+    right: 'admin',
+    figure: 'logins',
+    only: 'S',
+    open: async () => (await import('./logins/logins.ts')).showLogins(),
+  },
 
   {
     place: 'add',
@@ -131,9 +144,44 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
-    label: 'Finance',
-    right: 'mnMnu_23',
-    open: async () => (await import('./ledger/ledger.ts')).chooseFinance(),
+    label: 'Calendar',
+    right: 'mnMnu_35',
+    only: 'S',
+    open: async () => (await import('./calendar/calendar.ts')).showCalendar(),
+  },
+  {
+    place: 'more',
+    label: 'Promote Students',
+    right: 'mnMnu_34',
+    only: 'S',
+    open: async () => (await import('./sessions/promotion.ts')).promoteStudents(),
+  },
+  {
+    place: 'more',
+    label: 'PTM',
+    right: 'mnMnu_33_1',
+    only: 'S',
+    open: async () => (await import('./meetings/meetings.ts')).chooseMeetings(),
+  },
+  {
+    place: 'more',
+    label: 'Session',
+    right: 'mnMnu_29',
+    only: 'S',
+    open: async () => (await import('./sessions/sessions.ts')).showSessions(),
+  },
+  {
+    place: 'more',
+    label: 'Set up',
+    right: 'mnMnu_20_1',
+    only: 'S',
+    open: async () => (await import('./classes/classes.ts')).chooseSetUp(),
+  },
+  {
+    place: 'more',
+    label: 'Profile',
+    right: 'anyone',
+    open: async () => (await import('./people/own-profile.ts')).showOwnProfile(),
   },
   {
     place: 'more',
@@ -143,9 +191,15 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
-    label: 'Profile',
-    right: 'anyone',
-    open: async () => (await import('./people/own-profile.ts')).showOwnProfile(),
+    label: 'Finance',
+    right: 'mnMnu_23',
+    open: async () => (await import('./ledger/ledger.ts')).chooseFinance(),
+  },
+  {
+    place: 'more',
+    label: 'Suggestion',
+    right: 'mnMnu_24',
+    open: async () => (await import('./suggestions/suggestions.ts')).showSuggestions(),
   },
 ];
 

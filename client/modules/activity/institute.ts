@@ -27,6 +27,8 @@ export const institute = store({
   sessions: [] as SchoolReply['subLst'],
   /** The academic session that the administration works in, and whose figures these are. */
   session: undefined as SchoolReply['subLst'][number] | undefined,
+  /** The classes of the session that runs. */
+  classes: [] as SchoolReply['subMrk'],
   /** What a student can pay for beside the fee. */
   payable: [] as SchoolReply['schRes'],
   /** The day of the timetable on view and its lessons; the week of its day buttons begins on `from`. */
@@ -45,7 +47,7 @@ const coaching = serviceOf(coachingHome);
 
 const runningSession = ({ subLst }: SchoolReply) => subLst.find(({ current }) => current === '1') ?? subLst[0];
 function takeSchool(reply: SchoolReply, session?: string) {
-  const { role, sa, access, maxList, subLst, schRes } = reply;
+  const { role, sa, access, maxList, subLst, subMrk, schRes } = reply;
   // The shell keeps a student who is held back for dues on this page.
   kept.set('astu', sa ?? 'Y');
   Object.assign(institute, {
@@ -54,6 +56,7 @@ function takeSchool(reply: SchoolReply, session?: string) {
     figures: maxList[0],
     sessions: subLst,
     session: subLst.find(({ id }) => id === session) ?? runningSession(reply),
+    classes: subMrk,
     payable: schRes,
   });
 }

@@ -97,3 +97,64 @@ export async function readLists(
   }
   return lists;
 }
+
+/* What a student opened and can look for. */
+
+export interface Hit {
+  id: string;
+  key: string;
+  name: string;
+  /** Of its subject. */
+  colour: string;
+}
+/** The chapters and topics that the device knows. Compared here: the database knows the case of Latin letters alone. */
+export async function searchKept(text: string) {
+  await ready;
+  const found = await rows<Row & { pid: string }>(
+    `SELECT pid, cid, cdid, name, type FROM Elearn WHERE type IN ('SUB', 'CHAP', 'TPC') AND ${own.sql} ORDER BY id`,
+    ...own.values,
+  );
+  const of = (type: Kind) => found.filter(row => row.type === type);
+  const part = ({ name }: Row, at: number) => readName(name.split('@@')[at] ?? '');
+  const colours = new Map(of('SUB').map(row => [row.cid, part(row, 1)]));
+  const subjects = new Map(of('CHAP').map(row => [row.cid, row.pid]));
+  const hits = (type: Kind, subjectOf: (parent: string) => string | undefined) =>
+    of(type)
+      .map((row): Hit => {
+        const colour = colours.get(subjectOf(row.pid) ?? '') ?? 'blueD';
+        return { id: row.cid, key: row.cdid, name: part(row, 0), colour };
+      })
+      // A topic is kept with its chapter, and with each topic of it that was opened.
+      .filter(
+        ({ id, name }, at, all) => name.toLowerCase().includes(text) && all.findIndex(one => one.id === id) === at,
+      );
+  return { chapters: hits('CHAP', subject => subject), topics: hits('TPC', chapter => subjects.get(chapter)) };
+}
+
+export interface Visit {
+  id: string;
+  key: string;
+  name: string;
+  subject: string;
+}
+const mostVisits = 25;
+/** Remembers that a topic was opened, and answers those that were opened last, newest first, each once. */
+export async function keepVisit({ id, key, name, subject }: Visit): Promise<Visit[]> {
+  const latest = `SELECT max(id) FROM ElearnRecent WHERE ${own.sql} GROUP BY tid ORDER BY max(id) DESC LIMIT ${mostVisits}`;
+  await ready;
+  const outcomes = await sql([
+    {
+      sql: `INSERT INTO ElearnRecent(tid, tdid, name, sub, ovid, bid, secid, urole) VALUES(?, ?, ?, ?, ?, ?, ?, ?)`,
+      values: [id, key, name, subject, ...scope],
+    },
+    {
+      sql: `DELETE FROM ElearnRecent WHERE ${own.sql} AND id NOT IN (${latest})`,
+      values: [...own.values, ...own.values],
+    },
+    {
+      sql: `SELECT tid id, tdid key, name, sub subject FROM ElearnRecent WHERE ${own.sql} ORDER BY ElearnRecent.id DESC`,
+      values: own.values,
+    },
+  ]);
+  return (outcomes.at(-1)?.rows ?? []) as unknown as Visit[];
+}

@@ -21,9 +21,11 @@ export function createReading<Value>(name: string) {
   async function read() {
     const own = source!;
     state.failed = false;
-    const looked = own.kept().then(found => {
-      if (source === own) state.value ??= found;
-    });
+    const looked = state.value
+      ? undefined
+      : own.kept().then(found => {
+          if (source === own) state.value ??= found;
+        });
     const value = await newest(name, own.fetch);
     if (source !== own) return;
     if (value) {

@@ -11,6 +11,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows, notLoaded } from '../../../kit/no-rows.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
+import { may } from '../institute.ts';
 
 const server = serviceOf(dwrFCMService);
 
@@ -84,17 +85,31 @@ async function open(path: Folder[]) {
   await showDrive(true);
 }
 
-const folderRow = (folder: DriveRow) => html`<li><button class="row" @click=${() => open([...state.path, folder])}>
-  <span class="kind tone" style=${hueOf(folder.name)}>${icon('folder')}</span>
-  <span class="text"><b>${folder.name}</b></span>
-  ${icon('next')}</button></li>`;
+/** Folders of the first level are looked after by those who may. */
+const mayKeep = () => state.path.length === 1 && may('mnMnu_32');
+const folders = () => import('./folders.ts');
+
+const folderRow = (folder: DriveRow) => {
+  const keeps = mayKeep();
+  return html`<li class="record"><button class="row" @click=${() => open([...state.path, folder])}>
+    <span class="kind tone" style=${hueOf(folder.name)}>${icon('folder')}</span>
+    <span class="text"><b>${folder.name}</b></span>
+    ${keeps ? '' : icon('next')}</button>${
+      keeps
+        ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await folders()).editFolder(folder.drvid)}>
+              ${icon('edit')}</button>
+            <button class="tool" aria-label="Add files to ${folder.name}"
+              @click=${async () => (await folders()).addFiles(folder.drvid, folder.name)}>${icon('handOn')}</button>`
+        : ''
+    }</li>`;
+};
 
 const none = () =>
   state.failed && connection.online ? notLoaded(() => open(state.path)) : noRows('folder', !!state.rows);
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = state;
-  const folders = rows.filter(row => row.fcnt !== '-1');
+  const inside = rows.filter(row => row.fcnt !== '-1');
   const files = rows.filter(row => row.fcnt === '-1').map(({ drvid, name }) => readNames(drvid, name));
   return html`
     ${
@@ -106,7 +121,12 @@ export function driveView(): TemplateResult {
           )}</nav>`
         : ''
     }
-    ${folders.length ? html`<ul class="list" aria-label="Folders">${folders.map(folderRow)}</ul>` : ''}
+    ${
+      mayKeep()
+        ? html`<button class="add-folder" @click=${async () => (await folders()).addFolder()}>${icon('plus')}Add Folder</button>`
+        : ''
+    }
+    ${inside.length ? html`<ul class="list" aria-label="Folders">${inside.map(folderRow)}</ul>` : ''}
     ${files.length ? html`<div class="drive-files">${showAttachments(files)}</div>` : ''}
     ${rows.length ? '' : none()}`;
 }

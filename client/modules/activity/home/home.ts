@@ -8,6 +8,7 @@ import type { Screen } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
 import { institute, loadInstitute } from '../institute.ts';
+import { guide } from './guide.ts';
 import { chooseSession } from './sessions.ts';
 
 const state = store({ tab: 'Activity' });
@@ -68,11 +69,13 @@ export const home: Screen = {
     )}`,
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && account.otype === 'C' ? undefined : refresh),
+  /** What was done there counts here. */
+  again: () => isStudent || loadInstitute(),
   view() {
     const all = tabs();
     const open = all.find(({ label }) => label === state.tab) ?? all[0]!;
     return html`
-      ${counters()}${quickAdd()}${dashboardView()}
+      ${guide()}${counters()}${quickAdd()}${dashboardView()}
       <div class="tabs" role="tablist">${all.map(tabButton)}</div>
       <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;
   },

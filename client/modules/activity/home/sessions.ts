@@ -5,11 +5,16 @@ import { icon } from '../../../kit/icons.ts';
 import { go, goBack, type Screen } from '../../../kit/screens.ts';
 import { institute, loadInstitute } from '../institute.ts';
 
+/** The home asks anew as soon as it is back; for the chosen session after that. */
+async function choose(session: string) {
+  await goBack();
+  await loadInstitute(session);
+}
 const sessions: Screen = {
   title: 'Change Session',
   view: () =>
     html`<ul class="list">${institute.sessions.map(
-      session => html`<li><button class="row" aria-current=${session.id === institute.session?.id} @click=${() => Promise.all([goBack(), loadInstitute(session.id)])}>
+      session => html`<li><button class="row" aria-current=${session.id === institute.session?.id} @click=${() => choose(session.id)}>
       <span class="text"><b>${session.name}</b>
         <small>${formatDateForJsp(session.starts)} to ${formatDateForJsp(session.ends)}</small></span>
       ${session.id === institute.session?.id ? icon('check') : ''}</button></li>`,

@@ -1,19 +1,18 @@
 /** The batches of a coaching institute: which chapters of its subjects each of them takes. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { Batch, Topic } from '../../../../contract/services/courses.ts';
+import type { Batch } from '../../../../contract/services/courses.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { createLinker, type Linked } from '../../../kit/linker.ts';
+import { createLinker } from '../../../kit/linker.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { keepLists, readLists } from '../cache.ts';
-import { bears, searchBox } from '../names.ts';
 import { createReading } from '../reading.ts';
 import { managesCourses } from '../rights.ts';
 import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
+import { showTopicList } from './topic-list.ts';
 
 interface Subject {
   name: string;
@@ -32,39 +31,8 @@ const state = store({
   subjects: [] as readonly Subject[],
   subject: undefined as Subject | undefined,
   tests: [] as readonly object[],
-  chapter: '',
-  search: '',
 });
 const nameOf = ({ clsName, name }: Batch) => `${clsName} - ${name}`;
-
-/* The topics of a chapter that the batch takes, as they were read last. */
-const topics = createReading<readonly Topic[]>('batch topics');
-const topicList: Screen = {
-  title: 'Topic',
-  full: true,
-  view: () => html`${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
-    ${topics.view(list => {
-      const shown = list.filter(({ name }) => bears(name, state.search));
-      return shown.length
-        ? html`<ul class="list" aria-label="Topics">${shown.map(
-            ({ name }) => html`<li class="row"><span class="text"><b>${name}</b></span></li>`,
-          )}</ul>`
-        : noRows('ledger', true, { text: 'No topics yet' });
-    })}`,
-};
-function showTopics({ id, key }: Linked) {
-  state.search = '';
-  void topics.open({
-    fetch: async () => (await server.getTopic({ chapter: key })).topicList,
-    keep: list =>
-      keepLists(id, { TPC: list.map(({ topicId, xt, name }) => ({ id: String(topicId), key: xt, parts: [name] })) }),
-    async kept() {
-      const found = await readLists(id, ['TPC']);
-      return found?.TPC?.map(row => ({ topicId: Number(row.id), xt: row.key, name: row.parts[0] ?? '' }));
-    },
-  });
-  go(topicList);
-}
 
 const chapters = createLinker({
   linked: 'Added Chapters',
@@ -74,7 +42,7 @@ const chapters = createLinker({
   mayChange: managesCourses,
   add: ({ key }) => server.addSecChpMap({ batch: state.batch!.xc, chapter: key }),
   remove: ({ link, key }) => server.removeSecChpMap({ link, chapter: key, batch: state.batch!.xc }),
-  follow: showTopics,
+  follow: row => showTopicList(row),
 });
 export const takenView = () => chapters.view();
 

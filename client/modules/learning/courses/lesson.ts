@@ -106,8 +106,8 @@ async function kept(id: string): Promise<Reply | undefined> {
 }
 
 interface State extends Omit<OpenLesson, 'reply'> {
-  /** What counts its files and videos. */
-  changed?(): unknown;
+  /** Hears whether something of it was saved. */
+  left(changed: boolean): unknown;
 }
 const state = store({ lesson: undefined as State | undefined });
 export const content = createReading<Reply>('lesson');
@@ -126,7 +126,7 @@ const screen: Screen = {
       ...state.lesson!,
       reply: content.value,
     })}</div>`,
-  left: () => content.changed && state.lesson!.changed?.(),
+  left: () => state.lesson!.left(content.changed),
 };
 const addTopics = async () => (await import('./topics.ts')).showTopics();
 
@@ -145,10 +145,10 @@ type Of = OpenLesson['subject'];
 export const openChapter = (
   { chapId, xc, name }: Pick<Chapter, 'chapId' | 'xc' | 'name'>,
   subject: Of,
-  changed?: () => unknown,
-) => open({ id: String(chapId), key: xc, name, subject, changed });
-export const openTopic = ({ topicId, xt, name }: Topic, subject: Of) =>
-  open({ id: `t${topicId}`, key: xt, name, subject });
+  left: State['left'],
+) => open({ id: String(chapId), key: xc, name, subject, left });
+export const openTopic = ({ topicId, xt, name }: Topic, subject: Of, left: State['left']) =>
+  open({ id: `t${topicId}`, key: xt, name, subject, left });
 /** Asks anew for what is open, after a tab changed it. */
 export const refreshLesson = () => content.refresh();
 /** The id of the open chapter, for what is added to it. */

@@ -103,7 +103,13 @@ const names = createNames<Subject>({
   ],
 });
 
-const open = async (subject: Subject) => (await import('./chapters.ts')).openSubject(subject);
+let last = '';
+/** The name of the subject that was opened last. */
+export const lastSubject = () => last;
+async function open(subject: Subject) {
+  last = subject.name;
+  await (await import('./chapters.ts')).openSubject(subject);
+}
 const namesOf = (list: string) => list.split(',').filter(Boolean);
 
 const tile = (

@@ -1,5 +1,7 @@
 /** The first screen: what waits, and the way to the subjects. */
-import { html } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
+import { isStudent } from '../../../frame/session.ts';
+import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { loadSubjects } from '../courses/subjects.ts';
 import { type CounterEntry, shown } from '../entries.ts';
@@ -7,6 +9,11 @@ import { createTabs } from '../tabs.ts';
 import { loadStats, stats } from './stats.ts';
 
 const tabs = createTabs('home');
+const extra = store({ search: undefined as (() => TemplateResult) | undefined });
+function search() {
+  if (!extra.search) void import('./search.ts').then(({ searchView }) => (extra.search = searchView));
+  return extra.search?.();
+}
 
 const counter = ({ label, figures, open }: CounterEntry) => html`<li><button @click=${open}>
   <b>${label}</b>${(stats.reply ? figures(stats.reply) : ['Loading...']).map(text => html`<span>${text}</span>`)}
@@ -20,6 +27,6 @@ export const home: Screen = {
   title: 'LMS',
   look: 'home',
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
-  view: () => html`${counters()}${tabs.view(undefined)}`,
+  view: () => html`${counters()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view(undefined)}`,
 };
 export const startHome = () => Promise.all([tabs.load(), loadSubjects(), shown('counter').length && loadStats()]);

@@ -1,0 +1,23 @@
+/**
+ * A row of a list with its day, and a text of which one line shows until it is tapped.
+ *
+ *   foldedRow({ key: `sms ${id}`, date, text, note: 'Used 30' })
+ */
+import './fold.css';
+import { html } from 'lit-html';
+import { dateBlock } from './dateblock.ts';
+import { store } from './draw.ts';
+
+const unfolded = store({} as Record<string, boolean>);
+
+interface FoldedRow {
+  key: string;
+  date: string;
+  text: string;
+  note: string;
+}
+export const foldedRow = ({ key, date, text, note }: FoldedRow) => html`<li class="folded">
+  ${dateBlock(date)}
+  <div><button aria-expanded=${!!unfolded[key]} @click=${() => {
+    unfolded[key] = !unfolded[key];
+  }}>${text}</button><small>${note}</small></div></li>`;

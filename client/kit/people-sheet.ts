@@ -1,0 +1,83 @@
+/**
+ * A sheet of people with today's boxes: who is present, who came late.
+ *
+ *   const sheet = createPeopleSheet({ present: 'A/P', late: 'L' });
+ *   sheet.fill(students.map(one => ({ id: one.id, name: one.name, ticks: { present: true } })));
+ *   // sheet.view() draws it, sheet.state.rows has what is ticked.
+ */
+import './people-sheet.css';
+import { html } from 'lit-html';
+import { store } from './draw.ts';
+import { icon } from './icons.ts';
+import { noRows } from './no-rows.ts';
+
+export interface SheetRow<Box extends string> {
+  id: string;
+  name: string;
+  ticks: Partial<Record<Box, boolean>>;
+  /** Why the person is away: the row is tinted, and the reason can be read. */
+  away?: string | undefined;
+  /** Boxes that a first tap only opens. */
+  locked?: readonly Box[];
+}
+interface Looks<Box extends string> {
+  /** Above the rows, as "The Attendance is already taken". */
+  notice?: string | undefined;
+  /** The boxes that are shown; all when it is left out. */
+  boxes?: readonly Box[];
+}
+
+export function createPeopleSheet<const Boxes extends Record<string, string>>(boxes: Boxes) {
+  type Box = keyof Boxes & string;
+  type Row = SheetRow<Box>;
+  const state = store({
+    rows: undefined as readonly Row[] | undefined,
+    /** Whose reason is open. */
+    reason: '',
+  });
+  const change = (row: Row, values: Partial<Row>) => {
+    state.rows = state.rows?.map(one => (one.id === row.id ? { ...one, ...values } : one));
+  };
+  function tap(row: Row, box: Box) {
+    if (row.locked?.includes(box)) change(row, { locked: row.locked.filter(one => one !== box) });
+    else change(row, { ticks: { ...row.ticks, [box]: !row.ticks[box] } });
+  }
+
+  const boxOf = (row: Row) => (box: Box) => {
+    const locked = row.locked?.includes(box);
+    return html`<td role="cell"><button class="box" role="checkbox" aria-checked=${!!row.ticks[box]}
+      aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}" @click=${() => tap(row, box)}>
+      <i>${row.ticks[box] ? icon('check') : locked ? icon('lock') : ''}</i></button></td>`;
+  };
+  function awayList(rows: readonly Row[]) {
+    const away = rows.filter(row => row.away);
+    const open = away.find(({ id }) => id === state.reason);
+    if (!away.length) return '';
+    return html`<section class="sheet-away"><h2>Students on leave</h2>
+      <div class="choices">${away.map(
+        ({ id, name }) =>
+          html`<button class="chip" aria-expanded=${id === open?.id} @click=${() => {
+            state.reason = id === state.reason ? '' : id;
+          }}>${name}</button>`,
+      )}</div>
+      ${open ? html`<p role="status">${open.away}</p>` : ''}</section>`;
+  }
+
+  return {
+    state,
+    change,
+    fill: (rows: readonly Row[]) => void Object.assign(state, { rows, reason: '' }),
+    view({ notice, boxes: shown = Object.keys(boxes) as Box[] }: Looks<Box> = {}) {
+      const { rows } = state;
+      if (!rows?.length) return noRows('people', !!rows);
+      return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
+        ${awayList(rows)}
+        <table class="people-sheet" role="table">
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${shown.map(box => html`<th role="columnheader">${boxes[box]}</th>`)}</tr></thead>
+          <tbody role="rowgroup">${rows.map(
+            (row, at) => html`<tr role="row" class=${row.away ? 'is-away' : ''}>
+              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${shown.map(boxOf(row))}</tr>`,
+          )}</tbody></table>`;
+    },
+  };
+}

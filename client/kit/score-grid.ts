@@ -1,0 +1,128 @@
+/**
+ * Scores of many people, typed on a pad of the screen's own: marks, grades, or ratings under several heads.
+ *
+ *   const grid = createScoreGrid();
+ *   grid.fill(students.map(one => ({ id: one.id, name: one.name, cells: [''] })));
+ *   grid.view(['Marks'], { digits: 100 })   // grid.state.rows has what was typed
+ */
+import './people-sheet.css';
+import './score-grid.css';
+import { html, nothing } from 'lit-html';
+import { drawn, store } from './draw.ts';
+import { digits, keys } from './keypad.ts';
+import { say } from './messages.ts';
+import { noRows } from './no-rows.ts';
+
+export interface ScoreRow {
+  id: string;
+  name: string;
+  /** One for each column, "" while there is none. */
+  cells: readonly string[];
+  absent?: boolean;
+}
+/**
+ * `digits`: the highest number; `next`: one more digit that would pass it leads to the next person, where that is
+ * another number. `grades`: the keys. `heads`: a line of keys from 1 to 5 for each column. A text is said instead.
+ */
+export type Pad =
+  { digits: number; next?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
+
+const ratings = ['1', '2', '3', '4', '5'];
+
+export function createScoreGrid() {
+  const state = store({
+    rows: undefined as readonly ScoreRow[] | undefined,
+    active: '',
+    /** The next digit begins a new number. */
+    fresh: true,
+    open: false,
+  });
+  const rows = () => state.rows ?? [];
+  const active = () => rows().find(({ id }) => id === state.active);
+  const change = (values: Partial<ScoreRow>) => {
+    state.rows = rows().map(row => (row.id === state.active ? { ...row, ...values } : row));
+  };
+  async function choose(id: string) {
+    Object.assign(state, { active: id, fresh: true });
+    await drawn();
+    document.querySelector('.score-list [aria-current]')?.scrollIntoView({ block: 'nearest' });
+  }
+  const move = (by: 1 | -1) => {
+    const at = rows().findIndex(({ id }) => id === state.active);
+    const next = rows()[at + by];
+    return choose(next && at >= 0 ? next.id : state.active);
+  };
+
+  function typeDigit(key: string, most: number, last = most) {
+    const { cells, absent } = active()!;
+    const value = Number((state.fresh || absent ? '' : cells[0]) + key);
+    if (value > most) return say(`Maximum marks is ${most}`);
+    change({ cells: [String(value)], absent: false });
+    state.fresh = false;
+    return value === 0 || value * 10 > last ? move(1) : undefined;
+  }
+  function rate(at: number, key: string) {
+    const { cells } = active()!;
+    const rated = cells.map((cell, column) => (column === at ? key : cell));
+    change({ cells: rated });
+    // Who corrects a rating stays with the person.
+    return cells.includes('') && !rated.includes('') ? move(1) : undefined;
+  }
+  function grade(key: string) {
+    change({ cells: [key], absent: false });
+    return move(1);
+  }
+
+  function tap(row: ScoreRow, pad: Pad) {
+    if (typeof pad === 'string') return say(pad);
+    state.open = true;
+    return choose(row.id);
+  }
+  const clear = (absent: boolean) => change({ cells: active()!.cells.map(() => ''), absent });
+  function padView(pad: Exclude<Pad, string>) {
+    const tools: [string, () => unknown][] = [
+      ['Up', () => move(-1)],
+      ['Down', () => move(1)],
+      ['Clear', () => clear(false)],
+      ...('heads' in pad ? [] : [['Abs', () => clear(true)] as [string, () => unknown]]),
+      ['Close', () => (state.open = false)],
+    ];
+    return html`<div class="score-pad" role="group" aria-label="Keypad for ${active()!.name}">
+      ${
+        'heads' in pad
+          ? html`<div class="heads">${pad.heads.map(
+              (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
+                <span class="keypad">${keys(ratings, key => rate(at, key))}</span></div>`,
+            )}</div>`
+          : html`<div class="keypad">${
+              'grades' in pad
+                ? keys(pad.grades.slice(0, 10), grade)
+                : keys(digits, key => typeDigit(key, pad.digits, pad.next))
+            }</div>`
+      }
+      <div class="tools">${tools.map(([label, run]) => html`<button @click=${run}>${label}</button>`)}</div>
+    </div>`;
+  }
+
+  return {
+    state,
+    fill: (rows: readonly ScoreRow[]) => void Object.assign(state, { rows, active: '', fresh: true, open: false }),
+    close: () => void Object.assign(state, { open: false }),
+    view(columns: readonly string[], pad: Pad) {
+      if (!rows().length) return noRows('people', !!state.rows);
+      return html`<div class="scroll score-list"><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(
+            column =>
+              html`<th role="columnheader" aria-label=${column}>${columns.length > 1 ? column.slice(0, 2).toUpperCase() : column}</th>`,
+          )}</tr></thead>
+          <tbody role="rowgroup">${rows().map(
+            (row, at) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
+              aria-current=${row.id === state.active ? 'true' : nothing}>
+              <th role="rowheader"><button><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
+                (cell, column) => html`<td role="cell">${row.absent ? (column ? '' : 'Abs') : cell}</td>`,
+              )}</tr>`,
+          )}</tbody></table></div>
+        ${state.open && active() && typeof pad !== 'string' ? padView(pad) : ''}`;
+    },
+  };
+}

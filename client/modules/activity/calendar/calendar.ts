@@ -1,0 +1,139 @@
+/** The school's calendar as the office keeps it: a year at a time. */
+import { html } from 'lit-html';
+import type { Row } from '../../../../contract/service.ts';
+import { calendarService } from '../../../../contract/services/calendar.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText, today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, goBack, type Screen, showMenu } from '../../../kit/screens.ts';
+import { toggle } from '../../../kit/tabs.ts';
+import { refreshDashboard } from '../dashboard/dashboard.ts';
+
+const server = serviceOf(calendarService);
+type Entry = Row<'website id name type starts ends reach audience'>;
+
+const entries = createRecords<Entry>();
+const state = store({
+  year: '',
+  /** The one in the form; none while it adds. */
+  edited: undefined as Entry | undefined,
+});
+const load = () =>
+  entries.load(async () => (await ask(server.getCalList({ year: state.year }), { cover: true }))?.schRes);
+
+const types = { H: 'Holiday', E: 'Event', W: 'Working Day' } as Record<string, string>;
+const options = (labels: Record<string, string>) => Object.entries(labels).map(([value, label]) => ({ value, label }));
+const form = createForm([
+  { name: 'type', label: 'Type', kind: 'choice', start: 'H', options: options(types) },
+  { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
+  { name: 'starts', label: 'Start Date', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'ends', label: 'End Date', kind: 'date', rule: 'O_X_X_10_10' },
+  {
+    name: 'reach',
+    label: 'Applicable',
+    kind: 'choice',
+    start: 'B',
+    options: options({ B: 'Branch', O: 'Organization' }),
+  },
+  {
+    name: 'audience',
+    label: 'For',
+    kind: 'choice',
+    start: 'A',
+    options: options({ A: 'All', T: 'Teachers', S: 'Students' }),
+  },
+]);
+const editing = formScreen({
+  title: 'Add Holidays / Events',
+  form,
+  async save(entry) {
+    if (entry.starts > entry.ends) return say('End date must be greater/equal');
+    const { edited } = state;
+    const saved = edited
+      ? await ask(server.updateHol({ id: edited.id, ...entry }), { cover: true, done: texts.updated })
+      : await ask(server.addHol(entry), { cover: true, done: 'Added Successfully' });
+    // In the order of their days, and on the dashboard.
+    if (saved) await Promise.all([load(), refreshDashboard()]);
+    if (saved && state.edited) await goBack(true);
+    return saved;
+  },
+});
+function edit(entry?: Entry) {
+  if (entry || state.edited) form.reset();
+  state.edited = entry;
+  if (entry) {
+    const { id, website, ...values } = entry;
+    form.fill(values);
+  }
+  go(editing);
+}
+async function remove(entry: Entry) {
+  if (!(await ask(server.deleteHol({ id: entry.id }), { cover: true, done: texts.deleted }))) return;
+  entries.remove(entry);
+  await refreshDashboard();
+}
+const announce = ({ name, starts, ends, audience, type, reach }: Entry) =>
+  ask(server.sendCalSMS({ name, starts, ends, audience, type, reach, confirmed: 'Y' }), {
+    cover: true,
+    done: 'SMS Sent Successfully',
+  });
+const showOptions = (entry: Entry) =>
+  showMenu([
+    { label: 'Edit', run: () => edit(entry) },
+    { label: 'Send SMS', run: () => announce(entry), confirm: 'Are you sure ?' },
+    { label: 'Delete', run: () => remove(entry), confirm: 'Are you sure ?', danger: true },
+  ]);
+const switchWebsite = (entry: Entry) => {
+  const website = entry.website === 'Y' ? 'N' : 'Y';
+  return entries.save(entry, { website }, server.updateCalWstat({ id: entry.id, website }));
+};
+
+const shortDay = (date: string) => dateText(date, 'dd Mmm');
+const entryRow = (entry: Entry) => {
+  const { name, type, starts, ends, website } = entry;
+  return recordRow({
+    title: name,
+    note: `${types[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
+    end: html`${toggle('Web', website === 'Y', () => switchWebsite(entry), name)}
+      <button class="tool" aria-label="Options of ${name}" @click=${() => showOptions(entry)}>${icon('more')}</button>`,
+  });
+};
+
+/** Next year, this one and the last. */
+const years = () => [1, 0, -1].map(by => String(Number(today().slice(0, 4)) + by));
+const openYear = (year: string) => {
+  state.year = year;
+  return load();
+};
+const screen: Screen = {
+  title: 'Calendar',
+  actions: () => [{ label: 'Add', icon: 'plus', run: () => edit() }],
+  view: () => html`
+    <div class="filters choices" role="radiogroup" aria-label="Year">${years().map(
+      year =>
+        html`<button role="radio" aria-checked=${year === state.year} @click=${() => openYear(year)}>${year}</button>`,
+    )}</div>
+    ${entries.view(entryRow, {
+      label: 'Calendar',
+      icon: 'calendar',
+      tabs: {
+        All: () => true,
+        Holiday: ({ type }) => type === 'H',
+        Event: ({ type }) => type === 'E',
+        'W.Day': ({ type }) => type === 'W',
+      },
+      none: {
+        text: 'Nothing yet',
+        hint: 'Holidays, events and working days stand on the home of everybody they are for.',
+      },
+    })}`,
+};
+export async function showCalendar() {
+  if (await openYear(today().slice(0, 4))) go(screen);
+}

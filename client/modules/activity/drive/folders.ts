@@ -1,0 +1,98 @@
+/** Looking after the drive: its folders of the first level, who sees them, and what is put into them. */
+import { html } from 'lit-html';
+import { toNames } from '../../../../contract/attachments.ts';
+import { driveService } from '../../../../contract/services/drive.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { type Composer, createComposer } from '../../../kit/composer.ts';
+import { store } from '../../../kit/draw.ts';
+import { picked } from '../../../kit/fields.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { go, goBack } from '../../../kit/screens.ts';
+import { refreshDashboard } from '../dashboard/dashboard.ts';
+import { institute } from '../institute.ts';
+import { own } from '../messages.ts';
+
+const server = serviceOf(driveService);
+
+/** The folder in the form; none while it adds. */
+const state = store({ edited: undefined as string | undefined });
+const form = createForm([
+  { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
+  {
+    name: 'access',
+    label: 'Access',
+    kind: 'choice',
+    start: 'A',
+    options: [
+      { value: 'A', label: 'All' },
+      { value: 'S', label: 'Student' },
+      { value: 'T', label: 'Employee' },
+      { value: 'F', label: 'Self' },
+    ],
+  },
+  {
+    name: 'classes',
+    label: 'Class',
+    kind: 'several',
+    options: () => institute.classes.map(({ id, name }) => ({ value: id, label: name })),
+    when: ({ access }) => access === 'S',
+  },
+]);
+
+const editing = formScreen({
+  title: () => (state.edited ? 'Edit Folder' : 'Add Folder'),
+  form,
+  async save({ name, access, classes: ids }) {
+    const classes = picked(ids);
+    if (access === 'S' && !classes.length) return say('Kindly select a class');
+    const { edited: id } = state;
+    const saved = id
+      ? await ask(server.updateFolderName({ id, name, access, classes }), { cover: true, done: texts.updated })
+      : await ask(server.saveFolder({ name, access, classes }), { cover: true, done: 'Added Successfully' });
+    if (saved) await refreshDashboard();
+    if (saved && state.edited) await goBack(true);
+    return saved;
+  },
+});
+export function addFolder() {
+  if (state.edited) form.reset();
+  state.edited = undefined;
+  go(editing);
+}
+export async function editFolder(id: string) {
+  const reply = await ask(server.getFldData({ id }), { cover: true });
+  const folder = reply?.schRes[0];
+  if (!folder) return;
+  form.reset();
+  state.edited = id;
+  form.fill({ ...folder, classes: reply.subLst[0]?.classes ?? '' });
+  go(editing);
+}
+
+/** What was picked for one folder never lands in another. */
+const composers = new Map<string, Composer>();
+export function addFiles(id: string, name: string) {
+  const composer =
+    composers.get(id) ??
+    createComposer({ module: 'DRVE', maxFiles: 10, nothing: own.nothingToPost, tooMany: own.tooManyFiles });
+  composers.set(id, composer);
+  async function save() {
+    if (!composer.isReady()) return;
+    const { files } = composer;
+    const call = server.addFiles({
+      ...{ id, ids: files.map(file => file.id), names: files.map(toNames), files: composer.list() },
+    });
+    if (!(await ask(call, { cover: true, done: 'Files Saved Successfully' }))) return;
+    composer.reset();
+    await refreshDashboard();
+  }
+  go({
+    title: 'Add Files',
+    full: true,
+    actions: () => [{ label: 'Save', run: save }],
+    view: () => html`<div class="form"><p>To the folder <b>${name}</b></p>${composer.view()}</div>`,
+  });
+}

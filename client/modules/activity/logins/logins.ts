@@ -1,0 +1,131 @@
+/** How many students use the app, section by section, and reminders to those who don't. */
+import { html } from 'lit-html';
+import type { Row } from '../../../../contract/service.ts';
+import { loginService, periods } from '../../../../contract/services/logins.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { formatDateForJsp } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+
+const server = serviceOf(loginService);
+type Reply = Row<'class? name last? students? classId? active? key?'>;
+interface Section {
+  key: string;
+  name: string;
+  students: number;
+  active: number;
+}
+
+type Period = keyof typeof periods;
+const state = store({
+  period: '15' as Period,
+  sections: [] as Section[],
+  section: undefined as Section | undefined,
+  /** The students of the open section who have not signed in. */
+  silent: [] as Reply[],
+  reminded: [] as Section[],
+});
+
+const load = async (place: string, period: Period) =>
+  (await ask(server.getClsAccesCnt({ place, period }), { cover: true }))?.schRes;
+async function loadPeriod(period: Period) {
+  const rows = await load('-1', period);
+  if (!rows) return false;
+  state.period = period;
+  state.sections = rows.map(({ class: of, name, key, students, active }) => ({
+    key: key!,
+    name: [of, name].filter(Boolean).join(' - '),
+    students: Number(students),
+    active: Number(active),
+  }));
+  return true;
+}
+async function openSection(section: Section) {
+  const silent = await load(section.key, state.period);
+  if (!silent) return;
+  Object.assign(state, { section, silent });
+  go(details);
+}
+
+const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0);
+function share(active: number, students: number) {
+  const percentage = students ? (100 * active) / students : 0;
+  return html`<p class="section ${percentage < 50 ? 'is-bad' : ''}">Login Percentage - ${
+    students ? percentage.toFixed(2) : 0
+  }% (${active}/${students})</p>`;
+}
+
+const form = createForm([
+  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: 'O_X_X_1_1000' },
+  {
+    name: 'channel',
+    label: 'Send as',
+    kind: 'choice',
+    start: 'Y',
+    stays: true,
+    options: [
+      { value: 'Y', label: 'SMS + Mail' },
+      { value: 'N', label: 'Mail' },
+    ],
+  },
+]);
+const reminder = formScreen({
+  title: 'Compose Notification',
+  form,
+  button: 'Send',
+  more: () => html`
+    <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
+    <ul class="choices" aria-label="To">${state.reminded.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
+  save: ({ text, channel }) =>
+    ask(server.sendAppMsg({ places: state.reminded.map(({ key }) => key), period: state.period, text, channel }), {
+      cover: true,
+      done: 'Notified Successfully',
+    }),
+});
+const notifyButton = (sections: readonly Section[]) => ({
+  label: 'Notify',
+  icon: 'bell' as const,
+  run() {
+    state.reminded = [...sections];
+    go(reminder);
+  },
+});
+
+const details: Screen = {
+  title: () => state.section!.name,
+  actions: () => [notifyButton([state.section!])],
+  view() {
+    const { silent, section } = state;
+    const rows = silent.map(
+      ({ name, last }) => html`<li class="row"><span class="text"><b>${name}</b>
+        <small>${last ? `Last Login ${formatDateForJsp(last)}` : 'Never signed in'}</small></span></li>`,
+    );
+    return html`${share(section!.students - silent.length, section!.students)}
+      ${rows.length ? html`<ul class="list" aria-label="Students">${rows}</ul>` : noRows('present', true, { text: 'They have all signed in' })}`;
+  },
+};
+
+const sectionRow = (section: Section) => html`<li><button class="row" @click=${() => openSection(section)}>
+  <span class="text"><b>${section.name}</b><small>${section.active} of ${section.students} logged in</small></span>
+  ${icon('next')}</button></li>`;
+const screen: Screen = {
+  title: 'Class',
+  actions: () => [notifyButton(state.sections)],
+  view() {
+    const { period, sections } = state;
+    const names = Object.values(periods);
+    const idOf = (name: string) => Object.entries(periods).find(one => one[1] === name)![0] as Period;
+    return html`${tabBar(names, periods[period], name => loadPeriod(idOf(name)))}
+      ${share(sum(sections.map(({ active }) => active)), sum(sections.map(({ students }) => students)))}
+      <ul class="list" aria-label="Sections">${sections.map(sectionRow)}</ul>`;
+  },
+};
+export async function showLogins() {
+  if (await loadPeriod('15')) go(screen);
+}

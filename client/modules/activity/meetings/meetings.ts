@@ -1,0 +1,84 @@
+/** Meetings with parents: the four areas by which pupils are rated, and the cycles in which that happens. */
+import type { Row } from '../../../../contract/service.ts';
+import { areaCount, meetingService } from '../../../../contract/services/meetings.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { picked } from '../../../kit/fields.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { createNames } from '../../../kit/names.ts';
+import { go, showMenu } from '../../../kit/screens.ts';
+
+const server = serviceOf(meetingService);
+
+const state = store({ areas: [] as Row<'id name'>[] });
+const form = createForm([
+  {
+    name: 'areas',
+    label: `Choose ${areaCount}`,
+    kind: 'several',
+    stays: true,
+    options: () => state.areas.map(({ id, name }) => ({ value: id, label: name })),
+  },
+]);
+const areas = formScreen({
+  title: 'Rating Areas',
+  form,
+  async save({ areas }) {
+    const ids = picked(areas);
+    if (ids.length !== areaCount) return say(`${areaCount} areas must be selected`);
+    return ask(server.setBHead({ ids }), { cover: true, done: texts.updated });
+  },
+});
+async function showAreas() {
+  const reply = await ask(server.getHeadsMaster(), { cover: true });
+  if (!reply) return;
+  state.areas = reply.schRes;
+  form.fill({ areas: reply.subLst[0]?.chosen ?? '' });
+  go(areas);
+}
+
+type Cycle = Row<'record? id name open status'>;
+const switchOf = async ({ id, name, record }: Cycle, what: 'A' | 'E', value: string) =>
+  (await ask(server.updateCycleStatus({ id, name, record, what, value, kind: 'B' }), {
+    cover: true,
+    done: texts.updated,
+  })) && {
+    record: id,
+    [what === 'A' ? 'status' : 'open']: value,
+  };
+const cycles = createNames<Cycle>({
+  what: 'Cycle',
+  async add(name) {
+    const reply = await ask(server.createCycle({ name, kind: 'B' }), { cover: true, done: 'Added Successfully' });
+    return reply && { id: String(reply.lastInsertId), name, record: null, open: 'N', status: 'W' };
+  },
+  rename: ({ id }, name) => ask(server.updateCycle({ name, id }), { cover: true, done: texts.updated }),
+  remove: ({ id }) => ask(server.deleteCycle({ id }), { cover: true, done: texts.deleted }),
+  switches: [
+    {
+      label: 'Act',
+      on: ({ status }) => status === 'P',
+      flip: cycle => switchOf(cycle, 'A', cycle.status === 'P' ? 'W' : 'P'),
+    },
+    // The server keeps it to one.
+    {
+      label: 'Allow',
+      on: ({ open }) => open === 'Y',
+      flip: cycle => switchOf(cycle, 'E', cycle.open === 'Y' ? 'N' : 'Y'),
+    },
+  ],
+  none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },
+});
+async function showCycles() {
+  const read = async () => (await ask(server.retrieveCycleList(), { cover: true }))?.schRes;
+  if (await cycles.list.load(read)) go({ title: 'Cycle', full: true, view: cycles.view });
+}
+
+export const chooseMeetings = () =>
+  showMenu([
+    { label: 'Area', run: showAreas },
+    { label: 'Cycle', run: showCycles },
+  ]);

@@ -1,0 +1,27 @@
+/** The SMS that the branch has sent, and what they left of its balance. */
+import { messageService } from '../../../../contract/services/messages.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { foldedRow } from '../../../kit/fold.ts';
+import { createPages } from '../../../kit/pages.ts';
+import { go } from '../../../kit/screens.ts';
+
+const server = serviceOf(messageService);
+const track = createPages({ count: () => server.getSmsTrackCount(), page: where => server.getSmsTrack(where) });
+
+export async function showTrack() {
+  if (!(await track.open())) return;
+  go({
+    title: 'SMS Track',
+    view: () =>
+      track.view(
+        ({ id, date, text, used, balance }) =>
+          foldedRow({
+            key: `sms ${id}`,
+            date,
+            text,
+            note: `Used ${used}${balance === null ? '' : `, balance ${balance}`}`,
+          }),
+        { label: 'SMS' },
+      ),
+  });
+}

@@ -1,0 +1,123 @@
+/** The turn of the year: whole sections go from one academic session to a later one. */
+import './promotion.css';
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { peopleService } from '../../../../contract/services/people.ts';
+import { sessionService } from '../../../../contract/services/sessions.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { institute } from '../institute.ts';
+
+const server = serviceOf(sessionService);
+const loadPlaces = async (session: string) =>
+  (await ask(serviceOf(peopleService, { session }).getStuLstBtch({ list: '1' }), { cover: true }))?.schRes;
+type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
+const nameOf = ({ className, name }: Place) => [className, name].filter(Boolean).join(' - ');
+
+const state = store({
+  /** The chosen sessions. */
+  source: '',
+  target: '',
+  /** The places that have students to go on; none before a session was chosen. */
+  from: undefined as Place[] | undefined,
+  to: [] as Place[],
+  /** The id of the chosen place for each of them. */
+  targets: {} as Record<string, string>,
+});
+
+const startOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
+const asOptions = (sessions: typeof institute.sessions) => sessions.map(({ id, name }) => ({ value: id, label: name }));
+const form = createForm([
+  {
+    name: 'from',
+    label: 'From',
+    kind: 'select',
+    options: () => asOptions(institute.sessions),
+    async changed(session) {
+      form.fill({ to: '' });
+      Object.assign(state, { source: session, target: '', from: undefined, to: [], targets: {} });
+      const places = session ? await loadPlaces(session) : undefined;
+      if (state.source === session) state.from = places?.filter(({ promoted }) => promoted !== 'Y');
+    },
+  },
+  {
+    name: 'to',
+    label: 'To',
+    kind: 'select',
+    options: () => asOptions(institute.sessions.filter(({ starts }) => starts > startOf(state.source))),
+    async changed(session) {
+      Object.assign(state, { target: session, to: [], targets: {} });
+      if (!session) return;
+      if (!state.source) {
+        form.fill({ to: '' });
+        return say('Please select From session first');
+      }
+      const places = (await loadPlaces(session)) ?? [];
+      if (state.target === session) state.to = places;
+    },
+  },
+  {
+    name: 'charges',
+    label: 'Charge Fees',
+    kind: 'choice',
+    start: 'Y',
+    options: [
+      { value: 'Y', label: 'Yes' },
+      { value: 'N', label: 'No' },
+    ],
+  },
+]);
+
+async function promote() {
+  const steps = (state.from ?? []).flatMap(from => {
+    const to = state.to.find(({ id }) => id === state.targets[from.id]);
+    return to ? [{ from, to }] : [];
+  });
+  if (!steps.length) return say('Nothing to save');
+  const { target } = state;
+  const { charges } = form.values;
+  const call = server.promoteStudent({
+    from: steps.map(({ from }) => from.id),
+    fromClass: steps.map(({ from }) => from.classId),
+    to: steps.map(({ to }) => to.id),
+    toClass: steps.map(({ to }) => to.classId),
+    target,
+    charges,
+  });
+  await ask(call, { cover: true, done: 'Promoted Successfully' });
+}
+
+const placeRow = (place: Place) => {
+  const chosen = state.targets[place.id] ?? '';
+  return html`<li>
+    <span class="text"><b>${nameOf(place)}</b><small>${place.students} ${place.students === '1' ? 'student' : 'students'}</small></span>
+    ${icon('next')}
+    <span class="select"><select aria-label="To, for ${nameOf(place)}" ?disabled=${!state.to.length}
+      @change=${(event: Event) => {
+        state.targets = { ...state.targets, [place.id]: (event.target as HTMLSelectElement).value };
+      }}>
+      <option value="" .selected=${live(!chosen)}>Select</option>
+      ${state.to.map(to => html`<option value=${to.id} .selected=${live(to.id === chosen)}>${nameOf(to)}</option>`)}
+    </select>${icon('down')}</span></li>`;
+};
+const screen: Screen = {
+  title: 'Promote Students',
+  look: 'promotion',
+  full: true,
+  actions: () => [{ label: 'Promote', run: promote }],
+  view: () => html`<div class="form">
+    <div class="sessions">${form.fields(['from', 'to'])}</div>
+    ${
+      state.from?.length
+        ? html`<ul aria-label="Sections">${state.from.map(placeRow)}</ul>`
+        : state.from && noRows('people', true, { text: 'Nobody is left to promote' })
+    }
+    ${form.fields(['charges'])}</div>`,
+};
+export const promoteStudents = () => go(screen);

@@ -1,0 +1,117 @@
+/** The academic sessions: which of them run, who sees them, and what the next one begins with. */
+import { html } from 'lit-html';
+import type { Row } from '../../../../contract/service.ts';
+import { longestSession, sessionService } from '../../../../contract/services/sessions.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { formatDateForJsp } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, goBack, type Screen, showMenu } from '../../../kit/screens.ts';
+import { toggle } from '../../../kit/tabs.ts';
+import { loadInstitute } from '../institute.ts';
+import { own } from '../messages.ts';
+
+const server = serviceOf(sessionService);
+type Session = Row<'id name starts ends status shown'>;
+
+const sessions = createRecords<Session>();
+const load = () => sessions.load(async () => (await ask(server.getSesLst(), { cover: true }))?.schRes);
+/** The one in the form; none while it adds. */
+const state = store({ edited: undefined as Session | undefined });
+
+const form = createForm([
+  { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
+  { name: 'starts', label: 'From', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'ends', label: 'To', kind: 'date', rule: 'O_X_X_10_10' },
+  {
+    name: 'copy',
+    label: 'Copy from',
+    kind: 'select',
+    start: 'NA',
+    options: () => [
+      { value: 'NA', label: 'None' },
+      ...(sessions.state.rows ?? []).map(({ id, name }) => ({ value: id, label: name })),
+    ],
+    when: () => !state.edited,
+  },
+]);
+
+const day = 86_400_000;
+/** What is wrong with the days, if anything. */
+function problemOf(starts: string, ends: string) {
+  if (ends <= starts) return own.endsTooSoon;
+  return Date.parse(ends) - Date.parse(starts) > longestSession * day ? own.sessionTooLong : undefined;
+}
+const editing = formScreen({
+  title: 'Add / Edit Session',
+  form,
+  async save({ name, starts, ends, copy }) {
+    const problem = problemOf(starts, ends);
+    if (problem) return say(problem);
+    const { edited } = state;
+    const saved = edited
+      ? await ask(server.updateSession({ id: edited.id, name, starts, ends }), { cover: true, done: texts.updated })
+      : await ask(server.addSession({ name, starts, ends, copy }), { cover: true, done: 'Added Successfully' });
+    // The home works in a session too, in this one when it is the first.
+    if (saved) await Promise.all([load(), loadInstitute()]);
+    if (saved && state.edited) await goBack(true);
+    return saved;
+  },
+});
+function edit(session?: Session) {
+  // What was begun for a new one stays.
+  if (session || state.edited) form.reset();
+  state.edited = session;
+  if (session) form.fill({ name: session.name, starts: session.starts, ends: session.ends });
+  go(editing);
+}
+
+const flip = (letter: string | undefined) => (letter === 'Y' ? 'N' : 'Y');
+const switchStatus = async (session: Session) => {
+  const status = session.status === 'P' ? 'W' : 'P';
+  const call = server.updateSesStatus({ id: session.id, value: status, what: '1' });
+  if (await sessions.save(session, { status }, call)) await loadInstitute();
+};
+const switchShown = (session: Session, at: 0 | 1) => {
+  const [staff, students] = session.shown;
+  const shown = at ? `${staff}${flip(students)}` : `${flip(staff)}${students}`;
+  return sessions.save(session, { shown }, server.updateSesStatus({ id: session.id, value: shown, what: '2' }));
+};
+
+const sessionRow = (session: Session) => {
+  const { name, starts, ends, status, shown } = session;
+  return html`<li class="block">
+    ${recordRow({
+      title: name,
+      note: `${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}`,
+      end: html`<button class="tool" aria-label="Options of ${name}" @click=${() =>
+        showMenu([{ label: 'Edit', run: () => edit(session) }])}>${icon('more')}</button>`,
+    })}
+    <div class="filters">
+      ${toggle('Active', status === 'P', () => switchStatus(session), name)}
+      ${toggle('Emp', shown[0] === 'Y', () => switchShown(session, 0), name)}
+      ${toggle('Stu', shown[1] === 'Y', () => switchShown(session, 1), name)}
+    </div></li>`;
+};
+const screen: Screen = {
+  title: 'Session',
+  actions: () => [{ label: 'Add', icon: 'plus', run: () => edit() }],
+  view: () =>
+    sessions.view(sessionRow, {
+      label: 'Sessions',
+      icon: 'calendar',
+      none: {
+        text: 'No session yet',
+        hint: 'A session is a school year. Classes and students belong to one.',
+        action: { label: 'Add the first', run: () => edit() },
+      },
+    }),
+};
+export async function showSessions() {
+  if (await load()) go(screen);
+}

@@ -1,0 +1,43 @@
+/** The topics of a chapter, to be looked through: they lead nowhere. Kept on the device as they were read last. */
+import { html } from 'lit-html';
+import type { Topic } from '../../../../contract/services/courses.ts';
+import { store } from '../../../kit/draw.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { keepLists, readLists } from '../cache.ts';
+import { colourOf } from '../colours.ts';
+import { bears, searchBox } from '../names.ts';
+import { createReading } from '../reading.ts';
+import { server } from '../server.ts';
+
+const state = store({ title: '', colour: '', search: '', left: () => {} });
+const topics = createReading<readonly Topic[]>('topics');
+
+const row = ({ name }: Topic, at: number) => html`<li class="row"><span class="number tone">${at + 1}</span>
+  <span class="text"><b>${name}</b></span></li>`;
+const screen: Screen = {
+  title: () => state.title,
+  left: () => state.left(),
+  full: true,
+  view: () => html`<div class="coloured" style=${colourOf(state.colour)}>
+    ${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
+    ${topics.view(list => {
+      const shown = list.filter(({ name }) => bears(name, state.search));
+      return shown.length
+        ? html`<ul class="list" aria-label="Topics">${shown.map(row)}</ul>`
+        : noRows('ledger', true, { text: 'No topics yet' });
+    })}</div>`,
+};
+export function showTopicList({ id, key }: { id: string; key: string }, title = 'Topic', colour = '', left = () => {}) {
+  Object.assign(state, { title, colour, left, search: '' });
+  void topics.open({
+    fetch: async () => (await server.getTopic({ chapter: key })).topicList,
+    keep: list =>
+      keepLists(id, { TPC: list.map(({ topicId, xt, name }) => ({ id: String(topicId), key: xt, parts: [name] })) }),
+    async kept() {
+      const found = await readLists(id, ['TPC']);
+      return found?.TPC?.map(row => ({ topicId: Number(row.id), xt: row.key, name: row.parts[0] ?? '' }));
+    },
+  });
+  go(screen);
+}

@@ -1,0 +1,104 @@
+/** A student's search over chapters and topics, and the topics that were opened last: where the page's settings say so. */
+import './search.css';
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { connection } from '../../../frame/server.ts';
+import { tell } from '../../../frame/shell.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { withOptions } from '../../../remote/client.ts';
+import { type Hit, keepVisit, searchKept, type Visit } from '../cache.ts';
+import { colourOf } from '../colours.ts';
+import { lastSubject } from '../courses/subjects.ts';
+import { server } from '../server.ts';
+
+interface Found {
+  chapters: readonly Hit[];
+  topics: readonly Hit[];
+}
+const state = store({ text: '', found: undefined as Found | undefined, recent: [] as readonly Visit[] });
+
+/** A search begins when the person stops typing; by then nobody wants the one before. */
+const pause = 500;
+let timer: ReturnType<typeof setTimeout> | undefined;
+let running = new AbortController();
+
+async function fetchHits(text: string, signal: AbortSignal): Promise<Found | undefined> {
+  const reply = await ask(
+    withOptions({ signal }, () => server.getSearchRes({ text })),
+    { quiet: true, cover: true },
+  );
+  return (
+    reply && {
+      chapters: reply.chapList.map(({ chapId, xc, name, flg }) => ({ id: String(chapId), key: xc, name, colour: flg })),
+      topics: reply.topicList.map(({ topicId, xt, name, flg }) => ({
+        id: String(topicId),
+        key: xt,
+        name,
+        colour: flg,
+      })),
+    }
+  );
+}
+function search(typed: string) {
+  const text = typed.trim().toLowerCase();
+  Object.assign(state, { text: typed, found: text ? state.found : undefined });
+  clearTimeout(timer);
+  running.abort();
+  running = new AbortController();
+  const { signal } = running;
+  if (!text) return;
+  timer = setTimeout(async () => {
+    const found = await (connection.online ? fetchHits(text, signal) : searchKept(text));
+    if (found && !signal.aborted) state.found = found;
+  }, pause);
+}
+
+/** The status bar had the subject's colour. */
+const leave = () => tell('switchCover', 'ova');
+async function openTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
+  search('');
+  tell('switchCover', colour);
+  const visited = keepVisit({ id, key, name, subject });
+  const { openTopic } = await import('../courses/lesson.ts');
+  await openTopic({ topicId: Number(id), xt: key, name }, { name: subject, colour }, leave);
+  state.recent = await visited;
+}
+async function openChapter(hit: Hit) {
+  search('');
+  tell('switchCover', hit.colour);
+  (await import('../courses/topic-list.ts')).showTopicList(hit, hit.name, hit.colour, leave);
+}
+
+const group = (label: string, hits: readonly Hit[], open: (hit: Hit) => unknown) =>
+  hits.length
+    ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${hits.map(
+        hit => html`<li><button class="row" @click=${() => open(hit)}>
+          <span class="kind tone" style=${colourOf(hit.colour)}>${icon('book')}</span>
+          <span class="text"><b>${hit.name}</b></span></button></li>`,
+      )}</ul>`
+    : '';
+
+export const searchView = () => {
+  const { text, found, recent } = state;
+  return html`<div class="look-up">
+      <input class="input" type="text" aria-label="Search chapter and topics" placeholder="Search chapter and topics"
+        .value=${live(text)} @input=${(event: Event) => search((event.target as HTMLInputElement).value)}>
+      ${text ? html`<button class="tool" aria-label="Clear" @click=${() => search('')}>${icon('close')}</button>` : ''}
+    </div>
+    ${
+      found?.chapters.length || found?.topics.length
+        ? html`<div class="results" role="region" aria-label="Results">${group('In Chapter', found.chapters, openChapter)}
+          ${group('In Topic', found.topics, hit => openTopic(hit, hit.colour, lastSubject()))}</div>`
+        : ''
+    }
+    ${
+      recent.length
+        ? html`<h2 class="section">Recent Topics</h2><ul class="list" aria-label="Recent Topics">${recent.map(
+            visit => html`<li><button class="row" @click=${() => openTopic(visit, 'blueD', visit.subject)}>
+              <span class="text"><b>${visit.name}</b></span>${icon('next')}</button></li>`,
+          )}</ul>`
+        : ''
+    }`;
+};

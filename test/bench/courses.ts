@@ -1,0 +1,72 @@
+/** How soon a full chapter stands, from the tap on, and what a search over many topics costs. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from '@playwright/test';
+import Database from 'better-sqlite3';
+import { courseService } from '../../contract/services/courses.ts';
+import config from '../../playwright.config.ts';
+import { Person, startServer } from '../fixture.ts';
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+
+/** A chapter with 100 summaries, and 200 chapters with 10 topics each, for the first subject of the demo. */
+function fill(data: string) {
+  const database = new Database(join(data, 'orvellium.sqlite'));
+  const numbers = (count: number) =>
+    `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
+  database.exec(`
+    insert into chapter(id, learning_subject, name) values (1000, 1, 'A hundred summaries');
+    insert into material(chapter, kind, title, text, time) ${numbers(100)}
+      select 1000, 'S', 'Summary ' || i, 'A story needs somebody who wants something. ' || i, 0 from n;
+    insert into chapter(id, learning_subject, name) ${numbers(200)} select 1000 + i, 1, 'Chapter ' || i from n;
+    insert into topic(chapter, name) ${numbers(10)} select c.id, 'Topic ' || c.id || ' ' || i from chapter c, n
+      where c.id > 1000;`);
+  database.close();
+}
+
+export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  const server = await startServer({ ORVELLIUM_DATA: data });
+  fill(data);
+  const browser = await chromium.launch(config.use?.launchOptions);
+  const nina = new Person(await browser.newPage(config.use), server);
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const home = await nina.go('Learn');
+  await home.getByRole('button', { name: /^English/ }).click();
+  const chapter = home.getByRole('button', { name: /A hundred summaries/ });
+  await chapter.waitFor();
+  const drawn: number[] = [];
+  for (let n = 0; n < 7; n++) {
+    drawn.push(
+      await nina.frame('/lms/').evaluate(async () => {
+        const buttons = [...document.querySelectorAll('button')];
+        const button = buttons.find(one => one.textContent?.includes('A hundred summaries'));
+        const start = performance.now();
+        button?.click();
+        while (document.querySelectorAll('[aria-label="Summaries"] > li').length < 100)
+          await new Promise(requestAnimationFrame);
+        return performance.now() - start;
+      }),
+    );
+    await home.getByRole('button', { name: 'Back' }).click();
+    await chapter.waitFor();
+  }
+
+  const courses = nina.service(courseService);
+  const searches: number[] = [];
+  for (let n = 0; n < 30; n++) {
+    const start = performance.now();
+    const { topicList } = await courses.getSearchRes({ text: 'topic 1150' });
+    searches.push(performance.now() - start);
+    if (topicList.length !== 10) throw new Error(`The search found ${topicList.length} topics.`);
+  }
+  await browser.close();
+  await server.end();
+  rmSync(data, { recursive: true, force: true });
+  return [
+    ['chapter of 100 items drawn', median(drawn), 'ms'],
+    ['search over 2000 topics', median(searches), 'ms'],
+  ];
+}

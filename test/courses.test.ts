@@ -1,0 +1,158 @@
+import { expect, test } from './fixture.ts';
+
+test('a course is built from the phone and read in class, also without a network', async ({ person, server }) => {
+  test.slow();
+  const [asha, ravi, nina] = [await person(), await person(), await person()];
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const office = await asha.go('Learn');
+  await office.getByLabel('Add Subject').fill('  रोबोटिक्स ');
+  await office.getByLabel('Add Subject').press('Enter');
+  await office.getByRole('button', { name: 'Options, रोबोटिक्स' }).click();
+  await office.getByRole('button', { name: 'Add To Class' }).click();
+  await office.getByRole('button', { name: 'Add 7' }).click();
+  await expect(office.getByRole('list', { name: 'Added Course' })).toHaveText('7');
+  await office.getByRole('button', { name: 'Back' }).click();
+  await office.getByRole('button', { name: 'Options, रोबोटिक्स' }).click();
+  await office.getByRole('button', { name: 'Assign Author' }).click();
+  await office.getByRole('button', { name: 'Add Ravi Sen' }).click();
+  await office.getByRole('button', { name: 'Back' }).click();
+  await expect(office.getByRole('button', { name: 'रोबोटिक्स Class - 7 Ravi Sen' })).toBeVisible();
+
+  await ravi.signIn('9000000002');
+  await ravi.open('Ravi Sen');
+  const desk = await ravi.go('Learn');
+  await desk.getByRole('button', { name: /^रोबोटिक्स/ }).click();
+  const added = desk.getByLabel('Add Chapter');
+  await added.fill('   ');
+  await added.press('Enter');
+  await expect(desk.getByText('Can not be empty')).toBeVisible();
+  for (const name of ['Sensors', 'Motors']) {
+    await added.fill(name);
+    await added.press('Enter');
+    await expect(added).toHaveValue('');
+  }
+  await desk.getByRole('button', { name: 'Options, Motors' }).click();
+  await desk.getByRole('button', { name: 'UnPublish' }).click();
+  await expect(desk.getByText('Not published')).toBeVisible();
+  await desk
+    .getByRole('button', { name: /Sensors/ })
+    .first()
+    .click();
+
+  await desk.getByRole('button', { name: 'Add Topic' }).click();
+  await desk.getByLabel('Add Topic').fill('Light');
+  await desk.getByLabel('Add Topic').press('Enter');
+  await expect(desk.getByRole('list', { name: 'Topics' })).toHaveText('Light');
+  await desk.getByRole('button', { name: 'Back' }).click();
+  await desk.getByRole('button', { name: 'Add Summary' }).click();
+  await desk.getByLabel('Heading').fill('Eyes of a robot');
+  await desk.getByRole('textbox', { name: 'Summary' }).fill('A sensor turns light into a number.');
+  await desk.getByLabel('Select Topic').selectOption('Light');
+  await desk.getByRole('button', { name: 'Save' }).click();
+  await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Light');
+
+  await desk.getByRole('tab', { name: 'Files' }).click();
+  const chooser = ravi.page.waitForEvent('filechooser');
+  await desk.getByRole('button', { name: 'Add Files' }).click();
+  const pdf = { name: 'unit.v2.pdf', mimeType: 'application/pdf', buffer: Buffer.alloc(200_000, 'x') };
+  await (await chooser).setFiles([pdf]);
+  await expect(desk.getByLabel('Enter File Name')).toHaveValue('unit.v2');
+  await desk.getByRole('radio', { name: 'Book', exact: true }).click();
+  await desk.getByRole('button', { name: 'Remove unit.v2.pdf' }).waitFor();
+  await desk.getByRole('button', { name: 'Save' }).click();
+  await expect(desk.getByRole('list', { name: 'Book' })).toContainText('unit.v2.pdf');
+  await desk.getByRole('tab', { name: 'Video' }).click();
+  await desk.getByRole('button', { name: 'Add Video' }).click();
+  await desk.getByLabel('Video Link').fill('https://youtu.be/EK32jo7i5LQ?si=x');
+  await desk.getByLabel('Video Title').fill('Robots & light');
+  await desk.getByRole('button', { name: 'Save' }).click();
+  await expect(desk.getByRole('heading', { name: 'Robots & light' })).toBeVisible();
+
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const home = await nina.go('Learn');
+  const open = async () => {
+    await home.getByRole('button', { name: /^रोबोटिक्स/ }).click();
+    await expect(home.getByRole('list', { name: 'Chapters' }).getByRole('listitem')).toHaveCount(1);
+    await home.getByRole('button', { name: /Sensors/ }).click();
+    await expect(home.getByText('A sensor turns light into a number.')).toBeVisible();
+    await home.getByRole('tab', { name: 'Files' }).click();
+  };
+  await open();
+  const download = home.getByRole('button', { name: 'Download unit.v2.pdf' });
+  await download.click();
+  await expect(download).toBeHidden();
+  await expect(home.getByRole('button', { name: 'Cancel unit.v2.pdf' })).toBeHidden();
+
+  await server.stop();
+  await nina.page.reload();
+  await nina.open('Nina Paul');
+  await nina.go('Learn');
+  await open();
+  await expect(home.getByText('195.31 KB')).toBeVisible();
+  await expect(download).toBeHidden();
+  await home.getByRole('tab', { name: 'Video' }).click();
+  await expect(home.getByRole('heading', { name: 'Robots & light' })).toBeVisible();
+  await server.start();
+});
+
+test('an answer that comes late is not shown in the next chapter, and what failed can be tried again', async ({
+  person,
+}) => {
+  const nina = await person();
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const home = await nina.go('Learn');
+  await home.getByRole('button', { name: /^Science/ }).click();
+  const late: (() => Promise<void>)[] = [];
+  await nina.page.route('**/*.getSum.dwr', route => void late.push(() => route.continue()), { times: 1 });
+  await home.getByRole('button', { name: /Heat/ }).click();
+  await expect.poll(() => late.length).toBe(1);
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('button', { name: /Nutrition/ }).click();
+  await expect(home.getByRole('heading', { name: 'Food made of light' })).toBeVisible();
+  await late[0]!().catch(() => {});
+  await home.getByRole('tab', { name: 'Files' }).click();
+  await expect(home.getByText('Leaf experiment.pdf')).toBeVisible();
+  await home.getByRole('tab', { name: 'Summary' }).click();
+  await expect(home.getByRole('heading', { name: 'Heat is on the move' })).toBeHidden();
+
+  await home.getByRole('button', { name: 'Back' }).click();
+  await nina.page.route('**/*.getSum.dwr', route => route.fulfill({ status: 502 }), { times: 1 });
+  await home.getByRole('button', { name: /Acids/ }).click();
+  await home.getByRole('button', { name: 'Try again' }).click();
+  await expect(home.getByRole('heading', { name: 'Sour and soapy' })).toBeVisible();
+});
+
+test('students search and find their recent topics where the settings say so', async ({ person }) => {
+  const nina = await person();
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const home = await nina.go('Learn');
+  const box = home.getByLabel('Search chapter and topics');
+  await expect(home.getByRole('button', { name: /^Science/ })).toBeVisible();
+  await expect(box).toBeHidden();
+  await nina.frame('/lms/').evaluate(() => {
+    window.OVConfig.learnSearch = true;
+  });
+  await home.getByRole('button', { name: 'Refresh' }).click();
+  let calls = 0;
+  nina.page.on('request', request => (calls += Number(request.url().includes('getSearchRes'))));
+  await box.pressSequentially('PLANTS');
+  await expect(home.getByRole('list', { name: 'In Chapter' })).toHaveText('Nutrition in Plants');
+  expect(calls).toBe(1);
+  await home.getByRole('list', { name: 'In Topic' }).getByRole('button', { name: 'Plants that hunt' }).click();
+  await expect(home.getByRole('heading', { name: 'A trap for insects' })).toBeVisible();
+  await expect(home.getByRole('heading', { name: 'The recipe' })).toBeHidden();
+  await home.getByRole('button', { name: 'Back' }).click();
+  for (const topic of ['Indicators', 'Plants that hunt']) {
+    await box.fill(topic);
+    await home.getByRole('list', { name: 'In Topic' }).getByRole('button', { name: topic }).click();
+    await home.getByRole('button', { name: 'Back' }).click();
+  }
+  await expect(home.getByRole('list', { name: 'Recent Topics' }).getByRole('listitem')).toHaveText([
+    'Plants that hunt',
+    'Indicators',
+  ]);
+});

@@ -1,0 +1,88 @@
+import { expect, test } from './fixture.ts';
+
+const year = new Date().getFullYear();
+
+test('the administrator of an empty school sets it up as far as its first student', async ({ person }) => {
+  test.slow();
+  const ella = await person();
+  await ella.signIn('9000000020');
+  await ella.open('Ella Brook');
+  const home = await ella.go('Erp');
+  const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
+  const guide = home.getByRole('region', { name: 'Set up your school' });
+  const step = (name: string) => guide.getByRole('button', { name });
+  await expect(step('Session')).toHaveAttribute('aria-current', 'step');
+
+  await step('Session').click();
+  await home.getByRole('button', { name: 'Add the first' }).click();
+  await home.getByLabel('Name').fill(String(year));
+  await home.getByLabel('From', { exact: true }).fill(`${year}-01-01`);
+  await home.getByLabel('To', { exact: true }).fill(`${year + 1}-01-03`);
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(ella.page.getByText('Session cannot be greater than 366 days')).toBeVisible();
+  await home.getByLabel('To', { exact: true }).fill(`${year}-12-31`);
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(ella.page.getByText('Added Successfully')).toBeVisible();
+  await back();
+  await back();
+
+  await step('Classes').click();
+  for (const name of ['One', 'Two']) {
+    await home.getByLabel('Add Class').fill(name);
+    await home.getByRole('button', { name: 'Add', exact: true }).click();
+    await expect(home.getByRole('button', { name: `Rename ${name}` })).toBeVisible();
+  }
+  await back();
+  await step('Sections').click();
+  await home.getByRole('button', { name: 'One', exact: true }).click();
+  await home.getByLabel('Add Section').fill('A');
+  await home.getByLabel('Add Section').press('Enter');
+  await expect(home.getByRole('button', { name: 'Delete A' })).toBeVisible();
+  await back();
+  await back();
+  await expect(step('Staff')).toHaveAttribute('aria-current', 'step');
+
+  await step('First student').click();
+  await home.getByRole('button', { name: /One/ }).click();
+  await home.getByLabel('Name', { exact: true }).fill('Asim Das');
+  await home.getByLabel('Number', { exact: true }).fill('9000000021');
+  await home.getByLabel('DOB').fill('2018-05-04');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(ella.page.getByText('Added Successfully')).toBeVisible();
+  await back();
+  await expect(guide).toBeHidden();
+  await expect(home.getByRole('list', { name: 'Figures' }).getByRole('listitem').first()).toHaveText(/1\s*Student/);
+});
+
+test('at the turn of the year a section goes on to its next class', async ({ person, server }) => {
+  test.slow();
+  const asha = await person();
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const home = await asha.go('Erp');
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Promote Students' }).click();
+  const choose = async () => {
+    await home.getByLabel('From', { exact: true }).selectOption({ index: 2 });
+    await home.getByLabel('To', { exact: true }).selectOption({ index: 1 });
+  };
+  await choose();
+  const target = home.getByLabel('To, for 7 - B');
+  await target.selectOption('8 - A');
+  for (const _ of [1, 2]) {
+    await home.getByRole('button', { name: 'Promote' }).click();
+    await expect(asha.page.getByText('Promoted Successfully')).toBeVisible();
+    await expect(asha.page.getByText('Promoted Successfully')).toBeHidden();
+  }
+  await home.getByLabel('From', { exact: true }).selectOption({ index: 0 });
+  await choose();
+  await expect(home.getByLabel('To, for 7 - A')).toBeVisible();
+  await expect(target).toBeHidden();
+
+  const clock = (now = '') => fetch(`${server.url}/clock?now=${now}`, { method: 'POST' });
+  await clock(new Date(Date.now() + 365 * 86_400_000).toISOString());
+  const nina = await person();
+  await nina.signIn('9000000008');
+  await expect(nina.page.getByRole('button', { name: 'Nina Paul' })).toContainText('8 A');
+  await clock();
+});
