@@ -40,7 +40,19 @@ test('the administrator of an empty school sets it up as far as its first studen
   await expect(home.getByRole('button', { name: 'Delete A' })).toBeVisible();
   await back();
   await back();
-  await expect(step('Staff')).toHaveAttribute('aria-current', 'step');
+
+  await step('Staff').click();
+  await home.getByRole('button', { name: 'Add staff' }).click();
+  await home.getByLabel('Name', { exact: true }).fill('Ines Roy');
+  await home.getByLabel('Number', { exact: true }).fill('9000000022');
+  await home.getByLabel('DOB').fill('1990-02-03');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await home.getByRole('tab', { name: 'Assign Access' }).click();
+  await home.getByRole('checkbox', { name: 'Calendar' }).click();
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(ella.page.getByText('Updated Successfully')).toBeVisible();
+  await back();
+  await back();
 
   await step('First student').click();
   await home.getByRole('button', { name: /One/ }).click();
@@ -49,6 +61,8 @@ test('the administrator of an empty school sets it up as far as its first studen
   await home.getByLabel('DOB').fill('2018-05-04');
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(ella.page.getByText('Added Successfully')).toBeVisible();
+  await expect(home.getByRole('heading', { name: 'Asim Das' })).toBeVisible();
+  await back();
   await back();
   await expect(guide).toBeHidden();
   await expect(home.getByRole('list', { name: 'Figures' }).getByRole('listitem').first()).toHaveText(/1\s*Student/);

@@ -2,6 +2,7 @@
 import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { isUsed } from './names.ts';
 import { notify } from './push.ts';
 import { reveal } from './secrets.ts';
 
@@ -51,6 +52,16 @@ export function addMissingGroups(branch: number) {
      where not exists (select 1 from chat_group where branch = :branch and kind = 'B')`,
     { branch },
   );
+}
+
+/** A class that gets its first section is talked to there; what was said before stays. */
+export function dropEmptyGroup(branch: number, of: number) {
+  const group = store.one<{ id: number }>(
+    'select id from chat_group where branch = ? and class = ? and section is null',
+    branch,
+    of,
+  );
+  if (group && !isUsed('chat_group', group.id)) store.run('delete from chat_group where id = ?', group.id);
 }
 
 /** The caller's groups, newest talk first. */

@@ -1,6 +1,7 @@
 /** Classes, sections and subjects: three lists of names. */
 import type { Row } from '../../contract/service.ts';
 import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
+import { dropEmptyGroup } from '../domain/chat.ts';
 import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -41,6 +42,7 @@ serve(classService, {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('section', name, { branch, class: id })) return duplicate;
+    dropEmptyGroup(branch, id);
     return {
       lastInsertId: store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, id, name),
     };

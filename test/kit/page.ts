@@ -7,6 +7,7 @@ import { ask } from '../../client/kit/ask.ts';
 import { avatar, hueOf } from '../../client/kit/avatar.ts';
 import { blankRows } from '../../client/kit/blank.ts';
 import { store, wait } from '../../client/kit/draw.ts';
+import { foldedRow } from '../../client/kit/fold.ts';
 import { createForm } from '../../client/kit/form.ts';
 import { formScreen } from '../../client/kit/form-screen.ts';
 import { icon } from '../../client/kit/icons.ts';
@@ -262,6 +263,13 @@ const piecesScreen: Screen = {
       <li class="row">${avatar('Science')}<span class="text"><b>Science</b><small>A name of its own colour</small></span><span
         class="tag tone" style=${hueOf('Science')}>Science</span></li>
     </ul>
+    <h2 class="section">Texts that open</h2>
+    <ul class="list">${foldedRow({
+      key: 'kit',
+      date: '2026-12-21',
+      text: 'Parents are invited to the annual day on Saturday.\nThe gate opens at nine.',
+      note: 'Used 30, balance 940',
+    })}</ul>
     <h2 class="section">A card</h2>
     <div class="form"><div class="card">One thing and what belongs to it.</div>
       <div class="choices"><button class="chip" aria-pressed="true">On</button><button class="chip" aria-pressed="false">Off</button></div>

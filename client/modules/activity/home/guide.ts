@@ -44,10 +44,17 @@ function steps(): Step[] {
   ];
 }
 
+/** Where others learnt before, they can be taken along. */
+const promotion = (): Step[] =>
+  institute.sessions.length > 1
+    ? [{ label: 'Promote Students', hint: 'Those of last year', done: false, open: entry('more', 'Promote Students') }]
+    : [];
+
 export function guide() {
-  // Until the figures are there, nobody knows.
-  if (!isAdmin || !isSchool || institute.figures?.students !== '0') return '';
-  const all = steps();
+  const { figures, session } = institute;
+  // Before the first answer nobody knows, and a year that is over or still to come needs nothing.
+  if (!isAdmin || !isSchool || figures?.students !== '0' || session?.current === null) return '';
+  const all = [...steps(), ...promotion()];
   const next = all.findIndex(({ done }) => !done);
   return html`<section class="guide" aria-label="Set up your school">
     <h2>Set up your school</h2>

@@ -19,13 +19,13 @@ const form = createForm([
     name: 'areas',
     label: `Choose ${areaCount}`,
     kind: 'several',
-    stays: true,
     options: () => state.areas.map(({ id, name }) => ({ value: id, label: name })),
   },
 ]);
 const areas = formScreen({
   title: 'Rating Areas',
   form,
+  edits: true,
   async save({ areas }) {
     const ids = picked(areas);
     if (ids.length !== areaCount) return say(`${areaCount} areas must be selected`);
