@@ -1,16 +1,15 @@
 /** The first screen: every group with its last message and what is unread. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { isStudent } from '../../frame/session.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
 import { plainText } from '../../kit/richtext.ts';
-import type { Screen } from '../../kit/screens.ts';
+import { type Screen, showMenu } from '../../kit/screens.ts';
 import { source } from './kind.ts';
-import { openHomework } from './post.ts';
 import { type Group, state } from './state.ts';
 import { openThread } from './thread.ts';
+import { toolsOf } from './tools/entries.ts';
 
 /** One line shows no more, and measuring a long text takes time. */
 const previewLength = 200;
@@ -29,6 +28,18 @@ function unsent({ groupId }: Group) {
   return html`<span class="unsent ${refused ? 'refused' : ''}" role="img" aria-label=${label}>${icon(refused ? 'alert' : 'clock')}</span>`;
 }
 
+function toolButtons(group: Group) {
+  const more = toolsOf(group, 'menu').map(({ label, open }) => ({ label, run: () => open(group) }));
+  return html`${toolsOf(group, 'card').map(
+    ({ label, about, open }) =>
+      html`<button class="shortcut" aria-label=${about(group)} @click=${() => open(group)}>${label}</button>`,
+  )}${
+    more.length
+      ? html`<button class="more" aria-label="Options of ${group.name}" @click=${() => showMenu(more)}>${icon('more')}</button>`
+      : ''
+  }`;
+}
+
 const groupRow = (group: Group) => html`
   <li class="group">
     <button class="row" @click=${() => openThread(group)}>
@@ -43,11 +54,7 @@ const groupRow = (group: Group) => html`
           : ''
       }
     </button>
-    ${
-      isStudent || group.appType !== 'S'
-        ? ''
-        : html`<button class="homework" aria-label="Homework for ${group.name}" @click=${() => openHomework(group)}>HW</button>`
-    }
+    ${toolButtons(group)}
   </li>`;
 
 function view() {
