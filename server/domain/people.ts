@@ -196,21 +196,22 @@ export interface Listed {
   father: string | null;
   address: string | null;
 }
-const listed = `
+const listed = (active = 'a.active') => `
   select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, p.phone, d.other,
-    d.mail, a.active, a.photo, d.mother, d.father, d.address
+    d.mail, ${active} active, a.photo, d.mother, d.father, d.address
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
 
 /** Everybody who works for the branch, and who did. */
 export const staffOf = ({ branch }: Caller) =>
   store.all<Listed>(
-    `${listed} where a.branch = ? and a.role not in ('S', 'I') order by name collate nocase, a.id`,
+    `${listed()} where a.branch = ? and a.role not in ('S', 'I') order by name collate nocase, a.id`,
     branch,
   );
 
 export const studentsIn = ({ branch }: Caller, { class: of, section }: Place) =>
   store.all<Listed>(
-    `${listed} join enrolment e on e.account = a.id
-     where e.class = ? and e.section is ? and e.ended = 0 and a.branch = ? and a.role = 'S' order by name collate nocase, a.id`,
+    // Who has left the batch stays to be seen there, as who has left altogether.
+    `${listed('a.active and not e.ended')} join enrolment e on e.account = a.id
+     where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' order by name collate nocase, a.id`,
     ...[of, section, branch],
   );

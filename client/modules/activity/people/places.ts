@@ -4,7 +4,7 @@ import type { Reply } from '../../../../contract/service.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
-import { ask } from '../../../kit/ask.ts';
+import { ask, quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
@@ -17,10 +17,11 @@ export const placeName = ({ className, name }: Place) => (name ? `${className} -
 
 /** Those of the academic session on view. */
 export const places = store({ all: [] as Place[] });
-/** A student came into a place. */
-export const countIn = (place: Place) => {
-  places.all = places.all.map(one => (one.id === place.id ? { ...one, students: String(+one.students + 1) } : one));
-};
+/** Counts anew, once somebody has come, gone or moved. */
+export async function refreshPlaces() {
+  const reply = await quietly(() => server.getStuLstBtch({ list: '1' }));
+  if (reply) places.all = reply.schRes;
+}
 
 const numberOf = ({ students }: Place) => `${students} ${students === '1' ? 'student' : 'students'}`;
 const placeRow = (place: Place, open: (place: Place) => unknown) => html`

@@ -19,7 +19,7 @@ const server = serviceOf(profileService);
 type Found = Reply<(typeof profileService)['methods']['dashSearch']['reply']>['userDetailsList'][number];
 const state = store({ text: '', found: undefined as readonly Found[] | undefined });
 /** Somebody who types fast is asked for once. */
-const pause = 150;
+const pause = 80;
 
 async function look(typed: string) {
   const text = typed.trim().toLowerCase();
@@ -61,8 +61,9 @@ export function searchPeople() {
       changed: look,
       view() {
         const { found } = state;
-        if (!found) return html``;
-        if (!found.length) return noRows('search', true, { text: 'No records found' });
+        if (!found)
+          return noRows('search', true, { text: 'Find students and staff', hint: 'Two letters of a name are enough.' });
+        if (!found.length) return noRows('search', true);
         return html`${list(
           'Employee List',
           found.filter(one => !isStudent(one)),

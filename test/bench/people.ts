@@ -1,0 +1,107 @@
+/** How soon somebody is found in a large branch, from the tap or the last key to what is drawn. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from '@playwright/test';
+import Database from 'better-sqlite3';
+import config from '../../playwright.config.ts';
+import { Person, startServer } from '../fixture.ts';
+
+const [students, inSection] = [2000, 60];
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+const firstNames = 'Aarav Anika Arjun Diya Ishaan Kabir Kiara Leela Myra Navya Neel Omkar Pari Reyansh Riya Rohan Zoya';
+const lastNames = 'Bhatt Bose Dutta Gupta Iyer Jain Joshi Kapoor Khanna Menon Mishra Nair Patel Rao Reddy Shah Verma';
+
+/** Sections of the running session's first class, each with as many students. */
+function fillBranch(data: string) {
+  const database = new Database(join(data, 'orvellium.sqlite'));
+  database.function('today', () => new Date().toISOString().slice(0, 10));
+  const insert = (sql: string, ...values: unknown[]) => Number(database.prepare(sql).run(...values).lastInsertRowid);
+  const { id: of, session } = database
+    .prepare(
+      `select c.id, y.id session from running_session y join class c on c.academic_session = y.id
+       where y.branch = 1 order by c.position limit 1`,
+    )
+    .get() as { id: number; session: number };
+  const [first, last] = [firstNames.split(' '), lastNames.split(' ')];
+  database.transaction(() => {
+    let section = 0;
+    for (let n = 0; n < students; n++) {
+      if (n % inSection === 0)
+        section = insert('insert into section(class, branch, name) values (?, 1, ?)', of, `Z${10 + n / inSection}`);
+      const phone = String(8_000_000_000 + n);
+      insert('insert into phone(number) values (?)', phone);
+      const names = [first[n % first.length], last[Math.floor(n / first.length) % last.length]];
+      const person = insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, ...names);
+      const account = insert("insert into account(person, branch, role) values (?, 1, 'S')", person);
+      insert(
+        'insert into enrolment(account, academic_session, class, section) values (?, ?, ?, ?)',
+        ...[account, session, of, section],
+      );
+    }
+  })();
+  database.close();
+}
+
+export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  const server = await startServer({ ORVELLIUM_DATA: data });
+  fillBranch(data);
+  const browser = await chromium.launch(config.use?.launchOptions);
+  const asha = new Person(await (await browser.newContext(config.use)).newPage(), server);
+  await asha.signIn('9000000001');
+  await asha.open('Asha Rao');
+  const home = await asha.go('Erp');
+  const frame = asha.frame('/notification/');
+
+  /** Milliseconds in the page from doing something to a list that holds a text. */
+  const drawn = (what: { tap?: string; type?: string; list: string; row: string }) =>
+    frame.evaluate(
+      ({ tap, type, list, row }) =>
+        new Promise<number>(done => {
+          const start = performance.now();
+          const watch = new MutationObserver(() => {
+            const rows = [...document.querySelectorAll(`.screen:not(.covered) ul[aria-label="${list}"] li`)];
+            if (!rows.some(one => one.textContent?.includes(row))) return;
+            watch.disconnect();
+            requestAnimationFrame(() => done(performance.now() - start));
+          });
+          watch.observe(document, { childList: true, subtree: true, characterData: true });
+          const screen = document.querySelector('.screen:not(.covered)')!;
+          if (tap) [...screen.querySelectorAll('button')].find(one => one.textContent?.includes(tap))!.click();
+          const field = screen.querySelector<HTMLInputElement>('.search');
+          if (type && field) {
+            field.value = type;
+            field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+          }
+        }),
+      what,
+    );
+  const lists: number[] = [];
+  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Student' }).click();
+  for (const section of ['Z11', 'Z12', 'Z13', 'Z14', 'Z15', 'Z16', 'Z17']) {
+    await home.getByRole('button', { name: `- ${section}` }).waitFor();
+    lists.push(await drawn({ tap: `- ${section}`, list: 'Students', row: 'Aarav' }));
+    await home.getByRole('button', { name: 'Back' }).click();
+  }
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('button', { name: 'Search' }).click();
+  await home.getByRole('searchbox').waitFor();
+  const searches: number[] = [];
+  for (const [type, row] of Object.entries({
+    zo: 'Zoya',
+    le: 'Leela',
+    om: 'Omkar',
+    ki: 'Kiara',
+    my: 'Myra',
+    pa: 'Pari',
+  }))
+    searches.push(await drawn({ type, list: 'Student List', row }));
+  await browser.close();
+  await server.end();
+  rmSync(data, { recursive: true, force: true });
+  return [
+    [`list of a section of ${inSection} in a branch of ${students} students`, median(lists), 'ms'],
+    ['somebody found there by two letters', median(searches), 'ms'],
+  ];
+}
