@@ -3,10 +3,9 @@
  *
  *   go(searchScreen({ hint: 'search ...', changed: text => look(text), view: () => results() }))
  */
-import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { drawn, store } from './draw.ts';
 import type { Screen } from './screens.ts';
+import { searchBox } from './search.ts';
 
 interface SearchScreen extends Partial<Screen> {
   hint: string;
@@ -18,11 +17,16 @@ export function searchScreen({ hint, changed, ...screen }: SearchScreen): Screen
   void drawn().then(() => document.querySelector<HTMLInputElement>('.screen:not(.covered) .search')?.focus());
   return {
     title: 'Search',
-    heading: () => html`<input class="search" type="search" aria-label="Search" placeholder=${hint} autocomplete="off"
-      .value=${live(state.text)} @input=${(event: Event) => {
-        state.text = (event.target as HTMLInputElement).value;
-        changed(state.text);
-      }}>`,
+    heading: () =>
+      searchBox(
+        'Search',
+        state.text,
+        text => {
+          state.text = text;
+          changed(text);
+        },
+        hint,
+      ),
     ...screen,
   };
 }

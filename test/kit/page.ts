@@ -23,6 +23,8 @@ import { createRecords, dial, recordRow } from '../../client/kit/records.ts';
 import { richText } from '../../client/kit/richtext.ts';
 import { createScoreGrid, type Pad } from '../../client/kit/score-grid.ts';
 import { go, goBack, goHome, type Screen, showConfirm, showMenu, showOverlay } from '../../client/kit/screens.ts';
+import { bears } from '../../client/kit/search.ts';
+import { searchScreen } from '../../client/kit/search-screen.ts';
 import { tabBar, toggle } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
 
@@ -65,6 +67,19 @@ const form = createForm([
     of: ({ amount }) => (amount ? `${Number(amount) * 1.1}` : ''),
   },
 ]);
+function findSubject() {
+  const search = store({ text: '' });
+  const found = () => subjects.filter(({ label }) => search.text && bears(label, search.text));
+  go(
+    searchScreen({
+      hint: 'A part of the name',
+      changed: text => {
+        search.text = text;
+      },
+      view: () => html`<ul class="list">${found().map(({ label }) => recordRow({ title: label }))}</ul>`,
+    }),
+  );
+}
 const formView = formScreen({
   title: 'Form',
   form,
@@ -315,6 +330,7 @@ const entries: [string, () => unknown][] = [
   ['Marks', openScores('Marks', marks, ['Marks'], { digits: 100 })],
   ['Grades', openScores('Grades', grades, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
   ['Ratings', openScores('Ratings', meeting, heads, { heads })],
+  ['Search', findSubject],
   ['Pieces', () => go(piecesScreen)],
   ['Question', question],
   ['Options', options],
