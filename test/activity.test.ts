@@ -171,6 +171,8 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   // A student sees the lessons of the own batch alone.
   await hers.getByRole('tab', { name: 'Slots' }).click();
   await hers.getByRole('button', { name: 'Mon' }).click();
+  // Its answer begins with the first teacher again.
+  await expect(hers.getByRole('button', { name: 'Mon' })).toHaveAttribute('aria-pressed', 'true');
   await hers.getByLabel('Teacher').selectOption('Tess Lowe');
   await expect(hers.getByRole('list', { name: 'Lessons' }).getByRole('listitem')).toHaveText([/Chemistry/]);
 });

@@ -6,8 +6,8 @@ import { mount, store } from './draw.ts';
 import { message, say, texts } from './messages.ts';
 
 export interface AskOptions {
-  /** Shown when it went well: a text or a code. */
-  done?: string | number;
+  /** Shown when it went well, as `texts.updated`. */
+  done?: string;
   /** Nothing is said about a failure. */
   quiet?: boolean;
   /** The page takes no taps until the answer is there. */

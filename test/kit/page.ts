@@ -1,4 +1,14 @@
-/** Every piece of the kit on one page: find it here, try it, copy the way it is used. `npm run kit` opens it. */
+/**
+ * The kit: every piece on one page. Find it here, try it, copy the way it is used; `npm run kit` opens it. The head of
+ * each file in `client/kit` has its shortest example.
+ *
+ * to fill in      form, form-screen, fields (the kinds), keypad, people (names and numbers)
+ * lists           records (rows that are patched), pages (ten at a time), names (that people keep), linker (two lists)
+ * tables          record-table, people-sheet (today's boxes), score-grid (marks and ratings with a pad)
+ * over a list     tabs, period (a day or month), search, no-rows (what to do about an empty one)
+ * texts           messages, amounts, dates, dateblock, richtext
+ * around it all   screens, ask (a call and what is said of it), draw (state), composer and attachments (files)
+ */
 import '../../client/kit/page.css';
 import { html } from 'lit-html';
 import { startPage } from '../../client/frame/page.ts';

@@ -1,10 +1,14 @@
-/** Texts of the codes that this page's services answer. */
-export const messages: Record<number, string> = {
-  25: 'At least one course must be selected',
-  26: 'Nothing to post',
-  27: 'Not Allowed',
-  29: 'Checking allowed after',
-  104: 'Imported Successfully',
-  105: 'Synced Successfully',
-  106: 'Sent Successfully',
-};
+/** The texts of the learning page. */
+import { textTable } from '../../kit/messages.ts';
+
+const table = textTable({
+  noCourse: [25, 'At least one course must be selected'],
+  nothingToPost: [26, 'Nothing to post'],
+  notHere: [27, 'Not Allowed'],
+  checkedAfter: [29, 'Checking allowed after'],
+  imported: [104, 'Imported Successfully'],
+  synced: [105, 'Synced Successfully'],
+  sent: [106, 'Sent Successfully'],
+});
+/** What the page itself says, and what the server's codes mean on it. */
+export const { texts: own, codes: messages } = table;

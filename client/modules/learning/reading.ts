@@ -45,7 +45,7 @@ export function createReading<Value>(name: string) {
       return state.changed;
     },
     /** Sends a change, and shows what came of it. Answers nothing when it was refused. */
-    async save<Reply>(call: Promise<Reply>, done?: number | string) {
+    async save<Reply>(call: Promise<Reply>, done?: string) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
       if (reply) {
         state.changed = true;

@@ -6,7 +6,7 @@ import { store } from '../../../kit/draw.ts';
 import { type Option, picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { server } from '../server.ts';
 import { service } from './parts.ts';
@@ -87,7 +87,10 @@ async function save({ students, ...values }: typeof form.values) {
   const all = { students, ...values };
   const problem = missing.find(([name]) => !all[name]);
   if (problem) return say(problem[1]);
-  const done = await ask(service.addAsmt({ ...values, students: picked(students) }), { cover: true, done: 102 });
+  const done = await ask(service.addAsmt({ ...values, students: picked(students) }), {
+    cover: true,
+    done: texts.created,
+  });
   if (done) {
     Object.assign(lists, none);
     void saved();
@@ -131,7 +134,7 @@ export function change({ key: assignment, title, due, instructions }: Assignment
       form: fields,
       edits: true,
       async save(values) {
-        const reply = await ask(service.updAsmt({ ...values, assignment }), { cover: true, done: 101 });
+        const reply = await ask(service.updAsmt({ ...values, assignment }), { cover: true, done: texts.updated });
         if (reply) void done();
         return reply;
       },

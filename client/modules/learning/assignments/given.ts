@@ -7,6 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createComposer } from '../../../kit/composer.ts';
 import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
+import { texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
@@ -123,7 +124,7 @@ async function submit() {
     files: composer.list(),
     submission: opened.given.submission,
   });
-  if (!(await ask(call, { cover: true, done: 100 }))) return;
+  if (!(await ask(call, { cover: true, done: texts.submitted }))) return;
   composer.reset();
   answering = '';
   await goBack(true);

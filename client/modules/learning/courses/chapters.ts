@@ -5,6 +5,7 @@ import type { Chapter } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { store } from '../../../kit/draw.ts';
+import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { keepLists, readLists } from '../cache.ts';
@@ -85,7 +86,7 @@ export async function openSubject(subject: Subject) {
 }
 
 const publish = ({ xc }: Chapter, published: 'Y' | 'N') =>
-  content.save(server.updChapPublish({ published, chapter: xc }), 101);
+  content.save(server.updChapPublish({ published, chapter: xc }), texts.updated);
 const names = createNames<Chapter>({
   what: 'Chapter',
   add: name => content.save(server.addChap({ name, subject: state.subject!.key })),

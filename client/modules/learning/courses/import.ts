@@ -6,9 +6,10 @@ import { serviceOf } from '../../../frame/server.ts';
 import { ask, newest } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { own } from '../messages.ts';
 import { loadSubjects } from './subjects.ts';
 
 const server = serviceOf(importService);
@@ -33,7 +34,7 @@ interface Page<Found> {
   rows(found: Found): readonly Row[];
   view(rows: readonly Row[], found: Found): TemplateResult;
   send(chosen: readonly Row[], of: Class): Promise<unknown>;
-  done: number;
+  done: string;
 }
 /** What was ticked, or chosen as the target, by the key of its row. */
 const state = store({
@@ -110,7 +111,7 @@ const importSubjects = createPage({
   rows: ({ schRes }) => schRes.filter(({ taken }) => taken !== 'Y'),
   view: ticks,
   send: chosen => server.imprtSubAthr({ subjects: keysOf(chosen) }),
-  done: 101,
+  done: texts.updated,
 });
 const importContent = createPage({
   title: 'Import Content',
@@ -119,7 +120,7 @@ const importContent = createPage({
   rows: ({ schRes }) => schRes,
   view: ticks,
   send: (chosen, of) => server.imprtDta({ subjects: keysOf(chosen), own: of.own }),
-  done: 104,
+  done: own.imported,
 });
 const linkSubjects = createPage({
   title: 'Link Subjects',
@@ -136,18 +137,18 @@ const linkSubjects = createPage({
     )}</div>`,
   send: (chosen, of) =>
     server.updLink({ subjects: keysOf(chosen), targets: chosen.map(({ key }) => state.chosen[key]), class: of.key }),
-  done: 101,
+  done: texts.updated,
 });
-async function sync(call: Promise<unknown>, done: number) {
+async function sync(call: Promise<unknown>, done: string) {
   if (await ask(call, { cover: true, done })) void loadSubjects();
 }
 
 const steps: [label: string, about: string, run: () => unknown][] = [
   ['Import Subjects & Authors', 'From the head branch, class by class', importSubjects],
-  ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), 101)],
+  ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), texts.updated)],
   ['Link Subject', 'Subjects of new classes to those that you have', linkSubjects],
   ['Import Content', 'Chapters with all that they hold', importContent],
-  ['Sync Content', 'What is new there; your own changes stay', () => sync(server.syncDta(), 105)],
+  ['Sync Content', 'What is new there; your own changes stay', () => sync(server.syncDta(), own.synced)],
 ];
 const menu: Screen = {
   title: 'Import',

@@ -13,7 +13,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, showMenu } from '../../../kit/screens.ts';
 import { optionsButton } from '../names.ts';
@@ -72,7 +72,7 @@ const screen = formScreen({
     const values = { video, title, picture: video === preview.video ? preview.picture : '', place: 'W' };
     const topics = keysOf(topic);
     return edited
-      ? content.save(server.updVdoUrl({ ...values, topics, id: edited.id }), 101)
+      ? content.save(server.updVdoUrl({ ...values, topics, id: edited.id }), texts.updated)
       : content.save(server.addVdoUrl({ ...values, topics, chapter: openKey() }), 'Added Successfully');
   },
 });
