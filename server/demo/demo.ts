@@ -9,6 +9,7 @@ import { fillInstitutes } from './classes.ts';
 import { fillCommunity } from './community.ts';
 import { fillCourses } from './courses.ts';
 import { addEnquiries } from './enquiries.ts';
+import { fillExams } from './exams.ts';
 import { fillFeed } from './feed.ts';
 import { addFees, offerTrip, priceClasses } from './fees.ts';
 import { addSms } from './messages.ts';
@@ -32,6 +33,7 @@ export async function fillDemo() {
     fillCourses(institutes);
     fillQuestions(institutes);
     fillAssignments(institutes);
+    fillExams(institutes);
   });
 }
 

@@ -143,9 +143,9 @@ export const writtenSubjects = (caller: Caller) =>
 
 /** The classes that study at least one of the caller's subjects. */
 export const studyingClasses = (caller: Caller) =>
-  all<{ name: string }>(
+  all<{ id: number; name: string }>(
     caller,
-    `select k.name from class k where ${current} and exists (select 1 from subject_class l
+    `select k.id, k.name from class k where ${current} and exists (select 1 from subject_class l
        join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${subjectFor(caller)})
      order by k.position, k.id`,
   );

@@ -13,11 +13,13 @@ import { commentByKey, pageByKey, postByKey } from './community.ts';
 import { batchChapterOf, chapterOf, colleagueOf, learningSubjectOf, lessonOf, linkOf, topicOf } from './courses.ts';
 import { documentOf, uploadOf } from './documents.ts';
 import { folderOf } from './drive.ts';
+import { draftByKey, examByKey } from './exams.ts';
 import { chargeOf } from './fees.ts';
 import { headSubjectOf } from './imports.ts';
 import { bookingOf } from './ledger.ts';
 import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
+import { questionByKey as examQuestionOf, sectionByKey as examSectionOf } from './papers.ts';
 import { paymentOf } from './payments.ts';
 import { keptBy, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
@@ -45,6 +47,10 @@ const finders = {
   cycle: cycleOf,
   document: documentOf,
   entry: entryOf,
+  exam: examByKey,
+  examDraft: draftByKey,
+  examQuestion: examQuestionOf,
+  examSection: examSectionOf,
   folder: folderOf,
   group: groupByKey,
   member: keptBy,

@@ -24,3 +24,4 @@ import './imports.ts';
 import './fees.ts';
 import './payments.ts';
 import './assignments.ts';
+import './exams.ts';

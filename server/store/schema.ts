@@ -9,6 +9,7 @@ import { classes } from './classes.ts';
 import { community } from './community.ts';
 import { courses } from './courses.ts';
 import { enquiries } from './enquiries.ts';
+import { exams } from './exams.ts';
 import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
 import { files } from './files.ts';
@@ -51,6 +52,7 @@ export const steps = {
   questions,
   attempts,
   assignments,
+  exams,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

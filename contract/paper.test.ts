@@ -1,0 +1,30 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { letter, marksScale, numbered } from './paper.ts';
+
+test('questions are numbered, those below a stem with letters', () => {
+  // id, parent, marks -> label and, in brackets, the stem that it stands under
+  const papers: [string, string][] = [
+    ['1 -1 0, 2 1 2, 3 1 2, 4 -1 5, 5 -1 5', 'Q1, Q1A(1), Q1B(1), Q2, Q3'],
+    ['1 -1 5, 2 -1 0, 3 2 1, 4 -1 10, 5 2 1', 'Q1, Q2, Q2A(2), Q3, Q3B'],
+    ['1 0 4, 2 -1 4, 3 9 1', 'Q1A, Q2, Q3'],
+    ['', ''],
+  ];
+  for (const [paper, labels] of papers) {
+    const questions = paper
+      .split(', ')
+      .filter(Boolean)
+      .map(text => {
+        const [id = '', parent = '', marks = ''] = text.split(' ');
+        return { id, parent, marks };
+      });
+    const shown = numbered(questions).map(({ label, stem }) => label + (stem ? `(${stem.id})` : ''));
+    assert.equal(shown.join(', '), labels, paper);
+  }
+});
+
+test('marks go in halves to 10 and then in ones to 20; letters go on after Z', () => {
+  assert.equal(marksScale.length, 31);
+  assert.deepEqual([marksScale[1], marksScale[20], marksScale[21], marksScale.at(-1)], ['0.5', '10', '11', '20']);
+  assert.deepEqual([0, 25, 26, 52].map(letter), ['A', 'Z', 'AA', 'BA']);
+});

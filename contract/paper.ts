@@ -1,0 +1,94 @@
+/**
+ * An exam's paper as every screen has it: the teacher's editor and preview, the student's exam, the checking. All their
+ * replies name a question's fields alike, so they share one numbering, one scale of marks and one form of the options.
+ */
+
+/** What the replies have in common. */
+export interface PaperQuestion {
+  id: string;
+  section: string;
+  /** The question whose text it belongs to; "-1" for one of its own. */
+  parent: string;
+  /** "0" marks a stem: a text that the questions below it share, and that nobody answers. */
+  marks: string;
+  /** "O" has options, "S" is answered in words and photos. */
+  type: string;
+  text: string;
+  options: string;
+  files: string;
+}
+export interface PaperSection {
+  id: string;
+  name: string;
+  remark: string;
+}
+
+export const limits = {
+  title: 100,
+  instructions: 1000,
+  section: 100,
+  question: 3000,
+  option: 200,
+  remark: 500,
+  answer: 10_000,
+  message: 1000,
+  files: 5,
+} as const;
+
+export const isStem = ({ marks }: { marks: string }) => marks === '0';
+/** 0, then half marks up to 10, then whole ones up to 20. */
+export const marksScale: readonly string[] = [
+  ...Array.from({ length: 21 }, (_, index) => String(index / 2)),
+  ...Array.from({ length: 10 }, (_, index) => String(index + 11)),
+];
+
+/** A, B ... Z, AA, AB ... */
+export const letter = (index: number): string =>
+  (index >= 26 ? letter(Math.floor(index / 26) - 1) : '') + String.fromCharCode(65 + (index % 26));
+
+/** The texts of the options in their order; an answer is the place of one, from 0. */
+export function readOptions(list: string): string[] {
+  try {
+    return (JSON.parse(list || '[]') as { ov: unknown }[]).map(({ ov }) => String(ov));
+  } catch {
+    return [];
+  }
+}
+export const toOptions = (texts: readonly string[]) =>
+  JSON.stringify(texts.map((text, index) => ({ on: letter(index), ov: text })));
+
+export interface Numbered<Q> {
+  question: Q;
+  /** "Q3", below a stem "Q3A" */
+  label: string;
+  /** The stem that it stands under. */
+  stem: Q | undefined;
+}
+/** Labels the questions in the order in which they came. */
+export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'>>(
+  questions: readonly Q[],
+): Numbered<Q>[] {
+  let number = 0;
+  let last: { stem: Q; number: number } | undefined;
+  /** How many letters each stem has given. */
+  const letters = new Map<string, number>();
+  return questions.map(question => {
+    const ownsLetters = isStem(question) || question.parent === '0';
+    if (ownsLetters) {
+      letters.set(question.id, 0);
+      number++;
+    }
+    if (isStem(question)) {
+      last = { stem: question, number };
+      return { question, label: `Q${number}`, stem: undefined };
+    }
+    const group = ownsLetters ? question.id : question.parent;
+    const given = letters.get(group);
+    if (given === undefined) return { question, label: `Q${++number}`, stem: undefined };
+    letters.set(group, given + 1);
+    return { question, label: `Q${number}${letter(given)}`, stem: last?.number === number ? last.stem : undefined };
+  });
+}
+
+export const totalMarks = (questions: readonly { marks: string }[]) =>
+  questions.reduce((sum, { marks }) => sum + Number(marks), 0);

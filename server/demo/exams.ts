@@ -1,0 +1,87 @@
+/** Exams of class 7: one that begins soon, a practice that is open for weeks, a checked one, and a draft. */
+import { toOptions } from '../../contract/paper.ts';
+import { now } from '../domain/clock.ts';
+import { addExam, addPart, changeExam, publish } from '../domain/exams.ts';
+import { addQuestion, addSection } from '../domain/papers.ts';
+import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
+import { accountOf } from './people.ts';
+
+const minute = 60_000;
+const day = 1440 * minute;
+
+/**
+ * "# Section: remark", then a question a line: its marks, its text, and its options after "|", the right one with a "*".
+ * A line of 0 marks is a stem; those after it that begin with "-" stand below it.
+ */
+const science = `
+# Part A: Choose the right answer
+1 What does a leaf need from the air to make its food? | Oxygen | *Carbon dioxide | Nitrogen | Hydrogen
+1 Which of these is a good conductor of heat? | Wood | Plastic | *Copper | Wool
+0 Riya puts a metal spoon and a wooden spoon into hot tea. After two minutes she touches both handles.
+- 1 Which handle feels hotter? | *The metal one | The wooden one | Both the same
+- 2 Explain in one sentence why.
+# Part B: Answer in your own words
+2 Turmeric turns red when it meets soap. What does that tell you about soap?
+3 Draw a leaf that was half covered for two days, and mark where the iodine turns blue. Add a photo of your drawing.`;
+const plants = `
+# Plants: Take your time, and try again
+1 Where in the leaf is food made? | The root | *The green parts | The stem
+1 Which plant catches insects? | *Pitcher plant | Rose | Mango tree
+2 Why does the pitcher plant need insects?`;
+const integers = `
+# Integers: Write the way to your result
+1 What is 4 - 9? | 5 | *-5 | -13
+1 What is (-4) x (-3)? | *12 | -12 | -7
+3 The lift starts on floor -2 and goes up 7 floors, then down 4. Where does it stop?`;
+
+function write(exam: number, paper: string) {
+  let [section, stem] = [0, 0];
+  for (const line of paper.trim().split('\n')) {
+    const [, below, marks, rest = ''] = /^(- |# )?([\d.]*)\s?(.*)$/.exec(line)!;
+    if (below === '# ') {
+      const [name = '', remark = ''] = rest.split(': ');
+      section = addSection(exam, { name, remark, total: 0 });
+      continue;
+    }
+    const [text = '', ...options] = rest.split(' | ');
+    const correct = options.findIndex(option => option.startsWith('*'));
+    const id = addQuestion({
+      ...{ exam, section, text, correct, files: '', marks: Number(marks), parent: below ? stem : null },
+      type: options.length ? 'O' : 'S',
+      options: toOptions(options.map(option => option.replace('*', ''))),
+    });
+    if (!Number(marks)) stem = id;
+  }
+}
+
+export function fillExams({ main }: Institutes) {
+  const ravi = accountOf('9000000002', 'Ravi', main, 'E');
+  const seven = store.one<{ id: number }>(
+    `select k.id from class k join running_session y on y.id = k.academic_session where y.branch = ? and k.name = '7'`,
+    main,
+  )!.id;
+  const add = (title: string, subject: string, starts: number, length: number, paper: string, more = {}) => {
+    const fields = { title, starts, ends: starts + length, shuffle: 0, instructions: '', practice: 0, ...more };
+    const id = addExam({ account: ravi, branch: main }, fields);
+    const { id: taught } = store.one<{ id: number }>(
+      'select id from learning_subject where branch = ? and name = ?',
+      ...[main, subject],
+    )!;
+    addPart({ branch: main }, { id }, seven, taught);
+    write(id, paper);
+    return { ...store.one<Parameters<typeof publish>[0]>('select * from exam where id = ?', id)! };
+  };
+  // Exams begin on full minutes.
+  const today = Math.floor(now() / minute) * minute;
+  publish(
+    add('Unit Test 2', 'Science', today + 15 * minute, 90 * minute, science, {
+      instructions: 'Answer all questions. Photos of drawings are welcome. Your answers are saved as you give them.',
+    }),
+  );
+  publish(add('Plants, practice', 'Science', today - day, 60 * day, plants, { practice: 1 }));
+  const checked = add('Unit Test 1', 'Mathematics', today - 6 * day, 60 * minute, integers);
+  publish(checked);
+  changeExam(checked, { results: 1, rechecks: 1 });
+  add('Unit Test 3', 'Science', today + 20 * day, 60 * minute, plants, { shuffle: 1 });
+}

@@ -1,0 +1,239 @@
+/**
+ * Who has which exams. Staff see those that they wrote and those about subjects that they write, whoever manages the
+ * courses all of the branch; students the published ones that they sit.
+ */
+import type { ExamRow } from '../../contract/services/exams.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { sessionOf } from './classes.ts';
+import { indianTime, now, wireTime } from './clock.ts';
+import { managesCourses, valuesOf } from './courses.ts';
+import { addFeedItem } from './feed.ts';
+import { placesOf } from './places.ts';
+import { opaque, reveal } from './secrets.ts';
+
+export interface ExamFields {
+  title: string;
+  starts: number;
+  ends: number;
+  shuffle: number;
+  instructions: string;
+  practice: number;
+}
+export interface Exam extends ExamFields {
+  id: number;
+  branch: number;
+  author: number;
+  state: 'D' | 'P';
+  locked: number;
+  results: number;
+  rechecks: number;
+  marks_hidden: number;
+  created: number;
+}
+const sits = `exists (select 1 from exam_part p join exam_student t on t.part = p.id
+  where p.exam = e.id and t.account = :account)`;
+const isTheirs = ({ student }: Caller) =>
+  `e.branch = :branch and ${
+    student
+      ? `e.state = 'P' and ${sits}`
+      : `(:all or e.author = :account or exists (select 1 from exam_part p
+           join subject_author w on w.learning_subject = p.learning_subject where p.exam = e.id and w.account = :account))`
+  }`;
+export const examsWhere = (caller: Caller, condition: string, more = {}) =>
+  store.all<Exam>(`select e.* from exam e where ${isTheirs(caller)} and ${condition} order by e.starts, e.id`, {
+    ...valuesOf(caller),
+    ...more,
+  });
+export const examById = (caller: Caller, id: number | string | undefined) =>
+  examsWhere(caller, 'e.id = :id', { id: id ?? null })[0];
+export const examByKey = (caller: Caller, key: string) => examById(caller, reveal('exam', key));
+/** Only its author changes an exam, and only while it is not published. */
+export const isDraftOf = ({ account }: Caller, { author, state }: Exam) => author === account && state === 'D';
+export function draftByKey(caller: Caller, key: string) {
+  const exam = examByKey(caller, key);
+  return exam && isDraftOf(caller, exam) ? exam : undefined;
+}
+
+/** Whoever writes a subject writes exams; the courses' managers publish them, and everybody practices. */
+export const writesExams = (caller: Caller) =>
+  managesCourses(caller) || Boolean(store.one('select 1 from subject_author where account = ?', caller.account));
+export const publishes = (caller: Caller, { practice }: Pick<Exam, 'practice'>) =>
+  practice === 1 || managesCourses(caller);
+
+/** "2026-07-15" and "09:30" of a moment, as people in India read them. */
+export const dayOf = (time: number) => wireTime(time).slice(0, 10);
+export const hourOf = (time: number) => wireTime(time).slice(11, 16);
+const flag = (value: number) => (value ? 'Y' : 'N');
+
+interface Part {
+  id: number;
+  class: number;
+  className: string;
+  subject: number;
+  subjectName: string;
+}
+export const partsOf = (exam: Pick<Exam, 'id'>) =>
+  store.all<Part>(
+    `select p.id, p.class, c.name className, s.id subject, s.name subjectName from exam_part p
+       join class c on c.id = p.class join learning_subject s on s.id = p.learning_subject
+     where p.exam = ? order by c.position, c.id, p.id`,
+    exam.id,
+  );
+const sectionOfStudent = `(select e.section from enrolment e where e.account = t.account and e.class = p.class and e.ended = 0
+  order by e.id desc limit 1)`;
+interface ExamPlace {
+  class: number;
+  className: string;
+  id: string;
+  name: string;
+}
+/** The sections whose students sit an exam; a class without sections stands for itself. */
+export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
+  store.all<ExamPlace>(
+    `select distinct x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, coalesce(b.name, c.name) name
+     from (select p.class, ${sectionOfStudent} section from exam_part p join exam_student t on t.part = p.id
+       where p.exam = ? and (? is null or p.id = ?)) x
+       join class c on c.id = x.class left join section b on b.id = x.section order by c.position, c.id, b.name`,
+    ...[exam.id, part, part],
+  );
+
+/** Students who sit it, who appeared, and whose sheets are checked. */
+const countsOf = ({ id }: Exam) =>
+  store.one<{ students: number; appeared: number; checked: number }>(
+    `select count(distinct t.account) students, count(distinct s.account) appeared,
+       count(distinct iif(s.id is not null and not exists (select 1 from exam_question q
+         left join exam_answer a on a.sheet = s.id and a.question = q.id
+         where q.exam = s.exam and q.marks > 0 and not coalesce(a.checked, q.type = 'O')), s.account, null)) checked
+     from exam_part p join exam_student t on t.part = p.id
+       left join exam_sheet s on s.exam = p.exam and s.account = t.account and s.reset = 0 where p.exam = ?`,
+    id,
+  )!;
+
+export function examRow(exam: Exam): ExamRow {
+  const parts = partsOf(exam);
+  const places = placesIn(exam);
+  // Each subject and each class once; a class's label stands where its id does.
+  const subjects = new Map(parts.map(({ subject, subjectName }) => [subject, subjectName]));
+  const { students, appeared, checked } = countsOf(exam);
+  return {
+    id: String(exam.id),
+    title: exam.title,
+    classIds: places.map(({ class: id }) => id).join(','),
+    places: places.map(({ className, name }) => `${className} - ${name}`).join(','),
+    subjectIds: [...subjects.keys()].join(','),
+    subject: [...subjects.values()].join(', '),
+    startDay: dayOf(exam.starts),
+    startTime: hourOf(exam.starts),
+    endDay: dayOf(exam.ends),
+    endTime: hourOf(exam.ends),
+    shuffle: flag(exam.shuffle),
+    instructions: exam.instructions,
+    author: String(exam.author),
+    students: String(students),
+    appeared: String(appeared),
+    checked: String(checked),
+    results: flag(exam.results),
+    rechecks: flag(exam.rechecks),
+    sections: places.map(({ id, name }) => `${id}@@${name}`).join(','),
+    locked: flag(exam.locked),
+    subjects: [...subjects.values()].join(','),
+    marksHidden: flag(exam.marks_hidden),
+    kind: exam.practice ? 'P' : 'E',
+    key: opaque('exam', exam.id),
+  };
+}
+
+/** "2026-07-01" -> from when to when it lasts, in India. */
+export function monthFrom(day: string) {
+  const [year, month] = day.split('-').map(Number);
+  const first = (offset: number) => Date.UTC(year!, month! - 1 + offset, 1) - indianTime;
+  return { from: first(0), until: first(1) };
+}
+
+export const addExam = (
+  { account, branch }: Pick<Caller, 'account' | 'branch'>,
+  { title, starts, ends, shuffle, instructions, practice }: ExamFields,
+) =>
+  store.insert(
+    `insert into exam(branch, author, title, starts, ends, shuffle, instructions, practice, created)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[branch, account, title, starts, ends, shuffle, instructions, practice, now()],
+  );
+export const changeExam = ({ id }: Exam, change: Partial<Omit<Exam, 'id' | 'branch' | 'author' | 'created'>>) => {
+  const columns = Object.keys(change);
+  store.run(`update exam set ${columns.map(name => `${name} = ?`)} where id = ?`, ...Object.values(change), id);
+};
+/** From the first time on it can't be deleted. */
+export const publish = (exam: Exam) => changeExam(exam, { state: 'P', locked: 1 });
+
+/* Who sits it. */
+
+/** The places of the running session in which a class is taught, as "id@@name" joined by ",". */
+export function sectionsOfClasses(caller: Caller) {
+  const found = new Map<number, string[]>();
+  for (const { class: of, id, name, className } of placesOf(caller, sessionOf(caller, caller.session)))
+    found.set(of, [...(found.get(of) ?? []), `${id}@@${name ?? className}`]);
+  return found;
+}
+export interface Candidate {
+  id: number;
+  name: string;
+  admission: string | null;
+  section: string;
+  chosen: number;
+}
+/** The branch's students of a class, and who of them sits a part of an exam. */
+export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, part: number) =>
+  store.all<Candidate>(
+    `select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id admission,
+       coalesce(cast(e.section as text), 'c' || e.class) section,
+       exists (select 1 from exam_student where part = ? and account = a.id) chosen
+     from enrolment e join account a on a.id = e.account join person p on p.id = a.person
+       left join details d on d.account = a.id
+     where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ? order by name collate nocase, a.id`,
+    ...[part, of, branch],
+  );
+export const partOf = (exam: Pick<Exam, 'id'>, of: number, subject: string | number) =>
+  partsOf(exam).find(part => part.class === of && part.subject === Number(subject));
+
+export const choose = (part: number, students: readonly number[]) =>
+  store.transaction(() => {
+    store.run('delete from exam_student where part = ?', part);
+    for (const student of new Set(students))
+      store.run('insert into exam_student(part, account) values (?, ?)', part, student);
+  });
+/** A class sits the exam in a subject, at first with all its students. */
+export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, of: number, subject: number) {
+  if (partOf(exam, of, subject)) return;
+  const part = store.insert(
+    'insert into exam_part(exam, class, learning_subject) values (?, ?, ?)',
+    ...[exam.id, of, subject],
+  );
+  choose(
+    part,
+    candidatesFor(caller, of, part).map(({ id }) => id),
+  );
+}
+
+export const tellStudents = ({ type }: Caller, { id, title }: Exam, text: string) =>
+  addFeedItem({
+    type,
+    title: 'Assessment',
+    text: `${title}: ${text}`,
+    audience: store.all<{ account: number }>(
+      'select distinct t.account from exam_part p join exam_student t on t.part = p.id where p.exam = ?',
+      id,
+    ),
+  });
+
+/** For staff how many there are of each state, for students how many are not over, and all. */
+export function countExams(caller: Caller) {
+  const all = examsWhere(caller, 'true');
+  if (caller.student)
+    return [{ count: String(all.filter(({ ends }) => ends > now()).length), state: String(all.length) }];
+  return (['D', 'P'] as const).map(state => ({
+    count: String(all.filter(exam => exam.state === state).length),
+    state,
+  }));
+}

@@ -1,0 +1,128 @@
+/** An exam's paper: its sections and questions in their order. */
+import { isStem, limits, marksScale, readOptions, toOptions } from '../../contract/paper.ts';
+import type { QuestionRow, SectionRow } from '../../contract/services/exams.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { type Exam, examById, isDraftOf } from './exams.ts';
+import { dropFiles } from './files.ts';
+import { opaque, reveal } from './secrets.ts';
+
+export interface ExamSection {
+  id: number;
+  exam: number;
+  name: string;
+  remark: string;
+  total: number;
+}
+export interface ExamQuestion {
+  id: number;
+  exam: number;
+  section: number;
+  parent: number | null;
+  marks: number;
+  type: 'O' | 'S';
+  text: string;
+  correct: number;
+  options: string;
+  files: string;
+}
+/** A section or question of a draft that the caller writes. */
+const inDraft =
+  <Row extends { exam: number }>(kind: string, table: string) =>
+  (caller: Caller, key: string) => {
+    const found = store.one<Row>(`select * from ${table} where id = ?`, reveal(kind, key));
+    const exam = found && examById(caller, found.exam);
+    return exam && isDraftOf(caller, exam) ? found : undefined;
+  };
+export const sectionByKey = inDraft<ExamSection>('exam section', 'exam_section');
+export const questionByKey = inDraft<ExamQuestion>('exam question', 'exam_question');
+
+export const sectionsOf = ({ id }: Pick<Exam, 'id'>) =>
+  store.all<ExamSection>('select * from exam_section where exam = ? order by id', id).map(
+    (row): SectionRow => ({
+      id: String(row.id),
+      name: row.name,
+      remark: row.remark,
+      total: String(row.total),
+      key: opaque('exam section', row.id),
+    }),
+  );
+/** What stands under a stem follows it at once, whenever it was added. */
+export const questionsOf = ({ id }: Pick<Exam, 'id'>) =>
+  store.all<ExamQuestion>(
+    'select * from exam_question where exam = ? order by section, coalesce(parent, id), parent is not null, id',
+    id,
+  );
+export const paperFields = (row: ExamQuestion) => ({
+  id: String(row.id),
+  section: String(row.section),
+  parent: String(row.parent ?? -1),
+  marks: String(row.marks),
+  type: row.type,
+  text: row.text,
+  options: row.options,
+  files: row.files,
+});
+export const questionRow = (row: ExamQuestion): QuestionRow => ({
+  ...paperFields(row),
+  correct: String(row.correct),
+  key: opaque('exam question', row.id),
+});
+
+type Typed = Record<'marks' | 'type' | 'text' | 'correct' | 'options', string>;
+/** What a question is kept as, or nothing when it makes no sense. */
+export function checkedQuestion({ marks, type, text, correct, options: list }: Typed, below: boolean) {
+  const isRight = marksScale.includes(marks) && !(below && isStem({ marks })) && /^[OS]$/.test(type);
+  if (!isRight || !text.trim() || text.length > limits.question) return undefined;
+  const fields = { marks: Number(marks), text: text.trim() };
+  if (type === 'S') return { ...fields, correct: -1, options: '[]' };
+  const options = readOptions(list).map(option => option.trim());
+  const isChoice = options.length > 0 && options.every(option => option && option.length <= limits.option);
+  const isKnown = /^\d+$/.test(correct) && Number(correct) < options.length;
+  return isChoice && isKnown ? { ...fields, correct: Number(correct), options: toOptions(options) } : undefined;
+}
+
+export const hasBelow = ({ id }: ExamQuestion) =>
+  Boolean(store.one('select 1 from exam_question where parent = ?', id));
+export const isAnswered = ({ id }: ExamQuestion) =>
+  Boolean(store.one('select 1 from exam_answer where question = ?', id));
+
+export async function removeQuestion({ id, files }: ExamQuestion) {
+  store.run('delete from exam_question where id = ?', id);
+  await dropUnused(files);
+}
+/** Copies of an exam share the files of its questions. */
+async function dropUnused(files: string) {
+  if (files && !store.one('select 1 from exam_question where files = ?', files)) await dropFiles(files);
+}
+export async function removeExam(exam: Exam) {
+  const questions = questionsOf(exam);
+  store.run('delete from exam where id = ?', exam.id);
+  for (const { files } of questions) await dropUnused(files);
+}
+
+/** Gives an exam the paper of another one. */
+export function copyPaper(from: Pick<Exam, 'id'>, to: number) {
+  const sections = new Map(
+    store
+      .all<ExamSection>('select * from exam_section where exam = ? order by id', from.id)
+      .map(({ id, name, remark, total }) => [id, addSection(to, { name, remark, total })]),
+  );
+  const questions = new Map<number | null, number>();
+  for (const question of questionsOf(from)) {
+    const parent = questions.get(question.parent) ?? null;
+    questions.set(
+      question.id,
+      addQuestion({ ...question, exam: to, section: sections.get(question.section)!, parent }),
+    );
+  }
+}
+export const addSection = (exam: number, { name, remark, total }: Pick<ExamSection, 'name' | 'remark' | 'total'>) =>
+  store.insert('insert into exam_section(exam, name, remark, total) values (?, ?, ?, ?)', exam, name, remark, total);
+export const addQuestion = (question: Omit<ExamQuestion, 'id'>) =>
+  store.insert(
+    `insert into exam_question(exam, section, parent, marks, type, text, correct, options, files)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[question.exam, question.section, question.parent, question.marks, question.type],
+    ...[question.text, question.correct, question.options, question.files],
+  );

@@ -1,0 +1,250 @@
+/** The service of exams as staff write them: what is typed, and who may publish, is checked here. */
+import { isDay } from '../../contract/dates.ts';
+import { limits } from '../../contract/paper.ts';
+import { examService } from '../../contract/services/exams.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { wireTime } from '../domain/clock.ts';
+import { studyingClasses, subjectsOfClass } from '../domain/courses.ts';
+import {
+  addExam,
+  addPart,
+  candidatesFor,
+  changeExam,
+  choose,
+  type Exam,
+  examRow,
+  examsWhere,
+  monthFrom,
+  partOf,
+  partsOf,
+  placesIn,
+  publish,
+  publishes,
+  sectionsOfClasses,
+  tellStudents,
+  writesExams,
+} from '../domain/exams.ts';
+import { ownFiles } from '../domain/files.ts';
+import {
+  addQuestion,
+  addSection,
+  checkedQuestion,
+  copyPaper,
+  hasBelow,
+  isAnswered,
+  questionRow,
+  questionsOf,
+  removeExam,
+  removeQuestion,
+  sectionsOf,
+} from '../domain/papers.ts';
+import { opaque } from '../domain/secrets.ts';
+import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+/** Something else stands on what was to be deleted. */
+const inUse = { errorCode: 1004 };
+const isFlag = (text: string) => /^[YN]$/.test(text);
+const momentOf = (day: string, time: string) =>
+  isDay(day) && /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? Date.parse(`${day}T${time}:00+05:30`) : Number.NaN;
+
+type Form = Record<
+  'title' | 'startDay' | 'startTime' | 'endDay' | 'endTime' | 'shuffle' | 'instructions' | 'kind',
+  string
+>;
+function fieldsOf({ title: name, startDay, startTime, endDay, endTime, shuffle, instructions: text, kind }: Form) {
+  const [title, instructions] = [name.trim(), text.trim()];
+  const [starts, ends] = [momentOf(startDay, startTime), momentOf(endDay, endTime)];
+  const isGood = title && title.length <= limits.title && instructions.length <= limits.instructions && starts < ends;
+  if (!isGood || !isFlag(shuffle) || !/^[EP]$/.test(kind)) return undefined;
+  return { title, instructions, starts, ends, shuffle: Number(shuffle === 'Y'), practice: Number(kind === 'P') };
+}
+function sectionFields({ name: typed, remark: below, total }: Record<'name' | 'remark' | 'total', string>) {
+  const [name, remark] = [typed.trim(), below.trim()];
+  const isGood = name && name.length <= limits.section && remark.length <= limits.section && /^\d{0,5}$/.test(total);
+  return isGood ? { name, remark, total: Number(total) } : undefined;
+}
+
+/** What only those may switch who publish the exam. */
+function set(caller: Caller, exam: Exam, value: string, column: 'results' | 'rechecks') {
+  if (!isFlag(value)) return invalid;
+  if (!publishes(caller, exam) || exam.state !== 'P') return notAllowed;
+  changeExam(exam, { [column]: Number(value === 'Y') });
+  return {};
+}
+
+serve(examService, {
+  getAsst(caller, { state, month }) {
+    if (!/^[DP]$/.test(state) || !isDay(month)) return invalid;
+    const found = examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {
+      state,
+      ...monthFrom(month),
+    });
+    return {
+      xl: flag(writesExams(caller)),
+      reg: flag(publishes(caller, { practice: 0 })),
+      schRes: found.map(examRow),
+    };
+  },
+  addAsstNew(caller, typed) {
+    const fields = fieldsOf(typed);
+    if (!fields) return invalid;
+    return writesExams(caller) ? { xl: opaque('exam', addExam(caller, fields)) } : notAllowed;
+  },
+  updAsstNew(_, { exam, ...typed }) {
+    const fields = fieldsOf(typed);
+    if (!fields) return invalid;
+    changeExam(exam, fields);
+    return {};
+  },
+  copyAsmt(caller, { exam }) {
+    if (!writesExams(caller)) return notAllowed;
+    store.transaction(() => copyPaper(exam, addExam(caller, exam)));
+    return {};
+  },
+  async delAsst(_, { exam }) {
+    if (exam.locked) return notAllowed;
+    await removeExam(exam);
+    return {};
+  },
+  updAsstStat(caller, { state, exam }) {
+    if (!/^[DP]$/.test(state)) return invalid;
+    if (!publishes(caller, exam)) return notAllowed;
+    if (state === 'P') publish(exam);
+    else changeExam(exam, { state: 'D' });
+    return {};
+  },
+  asstNotify(caller, { state, text: typed, exam }) {
+    const text = typed.trim();
+    if (!/^[DP]$/.test(state) || !text || text.length > limits.message) return invalid;
+    if (state === 'P' ? !publishes(caller, exam) : exam.state !== 'P') return notAllowed;
+    if (state === 'P') publish(exam);
+    tellStudents(caller, exam, text);
+    return {};
+  },
+  updAsstRes: (caller, { flag: value, exam }) => set(caller, exam, value, 'results'),
+  updAsstRchk: (caller, { flag: value, exam }) => set(caller, exam, value, 'rechecks'),
+  updAsmtMrksFlg(_, { flag: value, exam }) {
+    if (!isFlag(value)) return invalid;
+    changeExam(exam, { marks_hidden: Number(value === 'Y') });
+    return {};
+  },
+  asmtInfo(_, { exam }) {
+    const { name, registration } = store.one<{ name: string; registration: string | null }>(
+      `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id registration
+       from account a join person p on p.id = a.person left join details d on d.account = a.id where a.id = ?`,
+      exam.author,
+    )!;
+    return {
+      schRes: [{ author: name, created: wireTime(exam.created).slice(0, 10), registration: registration ?? '' }],
+    };
+  },
+
+  getClsByUser(caller, { exam }) {
+    const sections = sectionsOfClasses(caller);
+    return {
+      schRes: studyingClasses(caller).map(({ id, name }) => ({
+        id: String(id),
+        name,
+        sections: (sections.get(id) ?? []).join(','),
+        key: String(id),
+      })),
+      subLst: partsOf(exam).map(part => {
+        const places = placesIn(exam, part.id);
+        return {
+          class: String(part.class),
+          subject: String(part.subject),
+          subjectName: part.subjectName,
+          sections: places.map(({ id }) => id).join(','),
+          places: places.map(({ name }) => name).join(','),
+          students: String(candidatesFor(caller, part.class, part.id).filter(({ chosen }) => chosen).length),
+          key: opaque('exam', exam.id),
+        };
+      }),
+    };
+  },
+  getSubByCls: (caller, { class: of }) => ({
+    schRes: subjectsOfClass(caller, of.id).map(({ subId, name, xs }) => ({ id: String(subId), name, key: xs })),
+  }),
+  addAsstPart(caller, { exam, class: of, subject }) {
+    if (!subjectsOfClass(caller, of.id).some(({ subId }) => subId === subject.id)) return invalid;
+    store.transaction(() => addPart(caller, exam, of.id, subject.id));
+    return {};
+  },
+  delAsstPart(_, { exam, subject, class: of }) {
+    const part = partOf(exam, of.id, subject);
+    if (!part) return invalid;
+    store.run('delete from exam_part where id = ?', part.id);
+    return {};
+  },
+  getAsstStu(caller, { exam, subject, class: of }) {
+    const part = partOf(exam, of.id, subject);
+    if (!part) return invalid;
+    return {
+      schRes: candidatesFor(caller, of.id, part.id).map(({ id, name, admission, section, chosen }) => ({
+        id: String(id),
+        name,
+        admission: admission ?? '',
+        section,
+        chosen: flag(chosen),
+        key: opaque('member', id),
+      })),
+    };
+  },
+  updAsstPart(caller, { exam, subject, class: of, students: chosen }) {
+    const part = partOf(exam, of.id, subject);
+    const students = chosen.map(({ id }) => id);
+    const there = new Set(part && candidatesFor(caller, of.id, part.id).map(({ id }) => id));
+    if (!part || !students.length || !students.every(id => there.has(id))) return invalid;
+    choose(part.id, students);
+    return {};
+  },
+
+  getAsstQues: (_, { exam }) => ({ schRes: sectionsOf(exam), subLst: questionsOf(exam).map(questionRow) }),
+  addQuesSec(_, { exam, ...typed }) {
+    const fields = sectionFields(typed);
+    if (!fields) return invalid;
+    const id = addSection(exam.id, fields);
+    return { lastInsertId: id, xl: opaque('exam section', id) };
+  },
+  updAsstQuesSec(_, { section, ...typed }) {
+    const fields = sectionFields(typed);
+    if (!fields) return invalid;
+    const { name, remark, total } = fields;
+    store.run('update exam_section set name = ?, remark = ?, total = ? where id = ?', name, remark, total, section.id);
+    return {};
+  },
+  deAsstQuesSec(_, { section: { id } }) {
+    if (store.one('select 1 from exam_question where section = ?', id)) return inUse;
+    store.run('delete from exam_section where id = ?', id);
+    return {};
+  },
+  addAsstQues(caller, { exam, section, parent, files: list, ...typed }) {
+    const [fields, files] = [checkedQuestion(typed, !!parent), ownFiles(caller, list, limits.files)];
+    if (!fields || files === undefined || section.exam !== exam.id) return invalid;
+    // A question stands under a stem of its own section.
+    if (parent && (parent.marks > 0 || parent.section !== section.id)) return invalid;
+    const type = typed.type as 'O' | 'S';
+    const id = addQuestion({ ...fields, type, files, exam: exam.id, section: section.id, parent: parent?.id ?? null });
+    return { xl: opaque('exam question', id) };
+  },
+  updAsstQues(_, { section, question, ...typed }) {
+    const fields = checkedQuestion({ ...typed, type: question.type }, question.parent !== null);
+    if (!fields || section.exam !== question.exam) return invalid;
+    if (question.parent !== null && section.id !== question.section) return invalid;
+    if (fields.marks && hasBelow(question)) return inUse;
+    store.transaction(() => {
+      store.run(
+        'update exam_question set section = ?, marks = ?, text = ?, correct = ?, options = ? where id = ?',
+        ...[section.id, fields.marks, fields.text, fields.correct, fields.options, question.id],
+      );
+      store.run('update exam_question set section = ? where parent = ?', section.id, question.id);
+    });
+    return {};
+  },
+  async deAsstQues(_, { question }) {
+    if (hasBelow(question) || isAnswered(question)) return inUse;
+    await removeQuestion(question);
+    return {};
+  },
+});

@@ -1,0 +1,61 @@
+/** Timed exams: their papers, who sits them, and every answer that was given. */
+export const exams = `
+-- State "D" is a draft, "P" published; what was published once stays locked.
+create table exam(
+  id integer primary key, branch integer not null references branch,
+  author integer not null references account on delete cascade, title text not null,
+  starts integer not null, ends integer not null, shuffle integer not null, instructions text not null,
+  practice integer not null, state text not null default 'D', locked integer not null default 0,
+  results integer not null default 0, rechecks integer not null default 0, marks_hidden integer not null default 0,
+  created integer not null);
+create index exam_in on exam(branch, starts);
+
+-- A class and the subject in which it is examined, and the students who sit it.
+create table exam_part(
+  id integer primary key, exam integer not null references exam on delete cascade,
+  class integer not null references class on delete cascade,
+  learning_subject integer not null references learning_subject on delete cascade,
+  unique (exam, class, learning_subject));
+create table exam_student(
+  part integer not null references exam_part on delete cascade,
+  account integer not null references account on delete cascade, primary key (part, account)) without rowid;
+create index exam_for on exam_student(account);
+
+create table exam_section(
+  id integer primary key, exam integer not null references exam on delete cascade, name text not null,
+  remark text not null, total integer not null);
+create index exam_section_of on exam_section(exam);
+-- 0 marks make a stem, which the questions below it name as their parent. Type "O" has options, "S" none; "correct" is
+-- the place of the right option, from 0.
+create table exam_question(
+  id integer primary key, exam integer not null references exam on delete cascade,
+  section integer not null references exam_section, parent integer references exam_question, marks real not null,
+  type text not null, text text not null, correct integer not null, options text not null, files text not null);
+create index exam_question_of on exam_question(exam);
+create index exam_question_in on exam_question(section);
+create index exam_question_below on exam_question(parent);
+
+-- A student sits an exam once. "turn" counts the devices that held it; "held" is 0 after a teacher freed the device. A
+-- sheet that was reset is kept with its answers, but counts no more.
+create table exam_sheet(
+  id integer primary key, exam integer not null references exam on delete cascade,
+  account integer not null references account on delete cascade, device text not null, model text not null,
+  turn integer not null default 1, held integer not null default 1, login integer not null,
+  started integer not null, saved integer, reset integer not null default 0);
+create unique index exam_sheet_of on exam_sheet(exam, account) where reset = 0;
+create index exam_sheet_by on exam_sheet(account);
+-- "marks" and "checked" are what a teacher gave; options are marked by themselves.
+create table exam_answer(
+  sheet integer not null references exam_sheet on delete cascade,
+  question integer not null references exam_question on delete cascade, answer text not null default '',
+  files text not null default '', review integer not null default 0, time integer, marks real, checked integer,
+  remark text not null default '', recheck integer not null default 0, primary key (sheet, question)) without rowid;
+create index exam_answer_to on exam_answer(question);
+create table exam_version(
+  id integer primary key, sheet integer not null references exam_sheet on delete cascade,
+  question integer not null references exam_question on delete cascade, answer text not null, files text not null,
+  time integer not null);
+create index exam_version_of on exam_version(sheet, question);
+-- A photo that a teacher drew on, and the one that the student sent.
+create table exam_photo(file text primary key, original text not null) without rowid;
+`;
