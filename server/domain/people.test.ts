@@ -89,12 +89,20 @@ test('two who save the same student lose nothing', async () => {
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
 });
 
-test('a new number signs in, and other institutes go on knowing the person', async () => {
+test('a new number signs in, and other accounts of the person stay as they are', async () => {
   const tara = await named(asha(), '5 A', 'Tara Sen');
   await people(asha()).updDetails({ ...sent(tara), last: 'Sen Gupta', phones: '9333333333' });
   const accounts = (phone: string) => accountsOf(phone).map(({ oname, lname }) => `${lname} ${oname}`);
   assert.deepEqual(accounts('9333333333'), ['Sen Gupta Greenfield School']);
   assert.deepEqual(accounts('9000000006'), ['Sen Sunrise School']);
+
+  // Who may change students gets no hold of a colleague's account.
+  const dev = await named(asha(), '8 A', 'Dev Roy');
+  await people(actAs('9000000002')).updDetails({ ...sent(dev), phones: '9333333334' });
+  assert.deepEqual(
+    ['9333333334', '9000000005'].map(phone => accountsOf(phone).map(({ role }) => role)),
+    [['S'], ['E']],
+  );
 });
 
 test('who is terminated keeps the records and is shut out until taken back', async () => {

@@ -23,9 +23,9 @@ const memberOf = ({ branch }: Caller, id: string) =>
     reveal('member', id) ?? id,
     branch,
   );
-/** A student of the branch, by plain or opaque id. */
+/** A student of the branch. */
 export function studentOf(caller: Caller, id: string) {
-  const member = memberOf(caller, reveal('member', id) ?? id);
+  const member = memberOf(caller, id);
   return member?.role === 'S' ? member : undefined;
 }
 /** Somebody whose details the caller looks after. Those of an administrator are for administrators. */
@@ -63,7 +63,7 @@ export type Entered = Names & Partial<Details>;
 /** Whether a branch can keep it. */
 export const isRight = ({ first, last, phone, other, mail, ...texts }: Entered) =>
   /^\p{L}/u.test(first) &&
-  first.length + last.length < 80 &&
+  `${first} ${last}`.trim().length <= 80 &&
   isPhone(phone) &&
   (!other || isPhone(other)) &&
   (!mail || isMail(mail, 254)) &&
@@ -109,23 +109,19 @@ export const isKnown = ({ branch }: Caller, among: 'students' | 'staff', names: 
   );
 
 /**
- * Another name or number. Other institutes go on knowing the person as before: then this account gets a person of its
- * own, as it does when the new number already stands for somebody of this name.
+ * Another name or number. Whoever has other accounts stays as those know them: then this one gets a person of its own, as
+ * it does when the new number already stands for somebody of this name. So nobody takes over an account elsewhere.
  */
 function rename({ id, person }: Member, names: Names) {
   const known = personOf(names);
-  const isShared = store.one(
-    `select 1 from account a join branch b on b.id = a.branch where a.person = ? and b.organisation <> (
-       select organisation from branch join account own on own.branch = branch.id where own.id = ?)`,
-    ...[person, id],
-  );
-  if (!isShared && (known ?? person) === person) {
+  const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
+  if (known === person || !(known || hasOthers)) {
     store.run('insert or ignore into phone(number) values (?)', names.phone);
     store.run(
       'update person set phone = ?, first_name = ?, last_name = ? where id = ?',
       ...[names.phone, names.first, names.last || null, person],
     );
-  } else if (known !== person) {
+  } else {
     store.run('update account set person = ? where id = ?', known ?? addPerson(names), id);
     store.run('delete from person where id = ? and id not in (select person from account)', person);
   }
@@ -144,20 +140,20 @@ export function moveTo(student: number, { class: to, section, session }: Place) 
     );
 }
 
-/** Saves the changed fields; what somebody else changed meanwhile stays. */
-export function change(member: Member, entered: Entered, changed: readonly string[]) {
+/** Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. */
+export const change = (member: Member, entered: Entered, changed: readonly string[], to: Place | undefined) =>
   store.transaction(() => {
-    const { phone, first_name, last_name } = store.one<{ phone: string; first_name: string; last_name: string | null }>(
-      'select phone, first_name, last_name from person where id = ?',
+    const isNew = (field: string) => !changed.length || changed.includes(field);
+    const { first, last, phone, ...details } = entered;
+    const before = store.one<Names>(
+      `select phone, first_name "first", coalesce(last_name, '') "last" from person where id = ?`,
       member.person,
     )!;
-    const isNew = (field: string) => !changed.length || changed.includes(field);
-    const { first, last, phone: number, ...details } = entered;
-    const names = isNew('name') ? { first, last } : { first: first_name, last: last_name ?? '' };
-    rename(member, { ...names, phone: isNew('phone') ? number : phone });
+    const names = isNew('name') ? { first, last } : before;
+    if (isNew('name') || isNew('phone')) rename(member, { ...names, phone: isNew('phone') ? phone : before.phone });
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
+    if (to) moveTo(member.id, to);
   });
-}
 
 export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;

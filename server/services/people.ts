@@ -14,7 +14,6 @@ import {
   grant,
   isKnown,
   isRight,
-  moveTo,
   staffOf,
   studentsIn,
   takeBack,
@@ -60,9 +59,9 @@ serve(peopleService, {
     const { mother, father, address, ...own } = withPhones(sent);
     const entered = trimmed(member.role === 'S' ? { ...own, mother, father, address } : own);
     if (!isRight(entered)) return invalid;
-    change(member, entered, changed.split(',').filter(Boolean));
     // A page that names the same place twice may show an old one: only a change moves the student.
-    if (to && to.id !== from?.id && member.role === 'S') moveTo(member.id, to);
+    const moves = member.role === 'S' && to?.id !== from?.id;
+    change(member, entered, changed.split(',').filter(Boolean), moves ? to : undefined);
     return {};
   },
 
