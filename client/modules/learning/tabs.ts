@@ -1,6 +1,7 @@
 /** Tabs from the table of entries: what each shows is loaded with the screen. One tab alone needs no strip. */
 import { html } from 'lit-html';
 import { store } from '../../kit/draw.ts';
+import { tabBar } from '../../kit/tabs.ts';
 import { type Places, shown, type TabEntry, type View } from './entries.ts';
 
 export function createTabs<Place extends keyof Places>(place: Place) {
@@ -22,13 +23,9 @@ export function createTabs<Place extends keyof Places>(place: Place) {
     view(open: Places[Place]) {
       const tabs = all();
       const current = tabs.find(({ label }) => label === state.open) ?? tabs[0];
-      const strip = html`<div class="tabs" role="tablist">${tabs.map(
-        ({ label }) =>
-          html`<button role="tab" aria-selected=${label === current?.label} @click=${() => {
-            state.open = label;
-          }}>${label}</button>`,
-      )}</div>`;
-      return html`${tabs.length > 1 ? strip : ''}
+      const labels = tabs.map(({ label }) => label);
+      const strip = () => tabBar(labels, current?.label ?? '', label => Object.assign(state, { open: label }));
+      return html`${tabs.length > 1 ? strip() : ''}
         <div class="tab" role=${tabs.length > 1 ? 'tabpanel' : 'group'} aria-label=${current?.label ?? ''}>${
           current && state.views[current.label]?.(open)
         }</div>`;

@@ -8,9 +8,10 @@ import { store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { bears, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
-import { bears, createNames, searchBox } from '../names.ts';
+import { createNaming } from '../naming.ts';
 import { createReading } from '../reading.ts';
 import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
@@ -87,7 +88,7 @@ export async function openSubject(subject: Subject) {
 
 const publish = ({ xc }: Chapter, published: 'Y' | 'N') =>
   content.save(server.updChapPublish({ published, chapter: xc }), texts.updated);
-const names = createNames<Chapter>({
+const names = createNaming<Chapter>({
   what: 'Chapter',
   add: name => content.save(server.addChap({ name, subject: state.subject!.key })),
   rename: ({ xc }, name) => content.save(server.editChap({ name, chapter: xc })),

@@ -11,7 +11,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, showMenu } from '../../../kit/screens.ts';
-import { optionsButton } from '../names.ts';
+import { optionsButton } from '../naming.ts';
 import { server } from '../server.ts';
 import { content } from './lesson.ts';
 import { addButton } from './summaries.ts';

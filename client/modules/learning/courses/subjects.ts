@@ -6,9 +6,10 @@ import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
+import { bears, searchBox } from '../../../kit/search.ts';
 import { type KeptRow, keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
-import { bears, createNames, searchBox } from '../names.ts';
+import { createNaming } from '../naming.ts';
 import { createReading } from '../reading.ts';
 import { managesCourses } from '../rights.ts';
 import { server } from '../server.ts';
@@ -92,7 +93,7 @@ function nextColour() {
   window.setCookie('clrid', next + 1, 365);
   return colours[next]!;
 }
-const names = createNames<Subject>({
+const names = createNaming<Subject>({
   what: 'Subject',
   add: name => subjects.save(server.addSub({ name, colour: nextColour() })),
   rename: ({ key }, name) => subjects.save(server.editSub({ name, subject: key })),

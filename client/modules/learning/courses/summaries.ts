@@ -9,7 +9,7 @@ import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, showMenu } from '../../../kit/screens.ts';
-import { optionsButton } from '../names.ts';
+import { optionsButton } from '../naming.ts';
 import { server } from '../server.ts';
 import { content, openKey } from './lesson.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';

@@ -4,9 +4,9 @@ import type { Topic } from '../../../../contract/services/courses.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { bears, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf } from '../colours.ts';
-import { bears, searchBox } from '../names.ts';
 import { createReading } from '../reading.ts';
 import { server } from '../server.ts';
 

@@ -5,12 +5,13 @@ import type { Topic } from '../../../../contract/services/courses.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { bears, createNames, searchBox } from '../names.ts';
+import { bears, searchBox } from '../../../kit/search.ts';
+import { createNaming } from '../naming.ts';
 import { server } from '../server.ts';
 import { content, openKey } from './lesson.ts';
 
 const state = store({ search: '' });
-const names = createNames<Topic>({
+const names = createNaming<Topic>({
   what: 'Topic',
   add: name => content.save(server.addTopic({ name, chapter: openKey() })),
   rename: ({ xt }, name) => content.save(server.editTopic({ name, topic: xt })),

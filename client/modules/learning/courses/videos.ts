@@ -16,7 +16,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, showMenu } from '../../../kit/screens.ts';
-import { optionsButton } from '../names.ts';
+import { optionsButton } from '../naming.ts';
 import { server } from '../server.ts';
 import { content, openKey, type Video } from './lesson.ts';
 import { addButton } from './summaries.ts';

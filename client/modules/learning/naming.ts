@@ -1,7 +1,7 @@
 /**
- * Names that people add, change and remove in a list: subjects, chapters, topics.
+ * The names of subjects, chapters and topics, whose rows have options of their own: for lists that a reading holds.
  *
- *   const names = createNames<Topic>({ what: 'Topic', add, rename, remove });
+ *   const names = createNaming<Topic>({ what: 'Topic', add, rename, remove });
  *   names.options(topic)   // the button of a row
  *   names.adding()         // the line under the list
  */
@@ -11,9 +11,7 @@ import { formScreen } from '../../kit/form-screen.ts';
 import { icon } from '../../kit/icons.ts';
 import { go, type MenuItem, showMenu } from '../../kit/screens.ts';
 
-export { bears, searchBox } from '../../kit/search.ts';
-
-interface Names<Row> {
+interface Naming<Row> {
   what: string;
   /** These answer nothing when the server refused: then the text stays where it was typed. */
   add(name: string): Promise<unknown>;
@@ -27,7 +25,7 @@ const rule = 'O_X_X_1_50';
 export const optionsButton = (name: string, open: () => unknown) =>
   html`<button class="tool" aria-label="Options, ${name}" @click=${open}>${icon('more')}</button>`;
 
-export function createNames<Row extends { name: string }>({ what, add, rename, remove, more }: Names<Row>) {
+export function createNaming<Row extends { name: string }>({ what, add, rename, remove, more }: Naming<Row>) {
   const added = createForm([{ name: 'name', label: `Add ${what}`, placeholder: `Add ${what}`, rule }]);
   const form = createForm([{ name: 'name', label: `${what} Name`, rule }]);
   let edited: Row;
