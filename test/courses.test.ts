@@ -133,6 +133,11 @@ test('students search and find their recent topics where the settings say so', a
   const box = home.getByLabel('Search chapter and topics');
   await expect(home.getByRole('button', { name: /^Science/ })).toBeVisible();
   await expect(box).toBeHidden();
+  // Pages that are installed on their own find the account's context here.
+  const address = new URL(nina.frame('/lms/').url());
+  expect(address.pathname).toMatch(/\/lms\/stu$/);
+  expect(address.searchParams.get('glblOName')).toBe('Greenfield School');
+  expect(address.searchParams.get('glblClsName')).toBe('7-B');
   await nina.frame('/lms/').evaluate(() => {
     window.OVConfig.learnSearch = true;
   });
