@@ -100,6 +100,7 @@ const records: Record<keyof Kinds, () => string> = {
     opaque('payment', openPayment(Number(idOf("select id from account where branch = 1 and role = 'S'")), null)!.id),
   place: () => idOf('select id from section where branch = 1'),
   question: () => opaque('question', 1),
+  enquiry: () => idOf('select id from enquiry where branch = 1'),
   receipt: () => idOf('select r.id from receipt r join account a on a.id = r.account where branch = 1'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
   portrait: () => records.member(),

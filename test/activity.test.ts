@@ -27,7 +27,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   const [home, teacher, student] = await Promise.all([
     enter(asha, {
       figures: schoolFigures,
-      adds: ['Student', 'Finance', 'Notice'],
+      adds: ['Enquiry', 'Student', 'Fee', 'Finance', 'Notice'],
       tabs: ['Activity', 'Drive', 'More'],
     }),
     enter(ravi, {
@@ -130,7 +130,7 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   const [home, hers] = await Promise.all([
     enter(omar, {
       figures: coachingFigures,
-      adds: ['Finance', 'Notice'],
+      adds: ['Enquiry', 'Fee', 'Finance', 'Notice'],
       tabs: ['Activity', 'Slots', 'More'],
     }),
     enter(lena, { tabs: ['Activity', 'Slots'] }),

@@ -1,9 +1,7 @@
 import { expect, test } from './fixture.ts';
 
-test('the counter takes money for chosen fees, and the receipt, the dues and the ledger agree', async ({ person }) => {
-  const asha = await person();
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
+test('the counter takes money for chosen fees, and the receipt, the dues and the ledger agree', async ({ phone }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
   const home = await asha.go('Erp');
   const press = (name: string | RegExp) => home.getByRole('button', { name }).click();
 
@@ -55,10 +53,8 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(home.getByRole('listitem').filter({ hasText: 'Dev Roy' })).toContainText('4,750');
 });
 
-test('a student pays online: a closed window, a failure and a second tap cost nothing', async ({ person }) => {
-  const meera = await person();
-  await meera.signIn('9000000003');
-  await meera.open('Meera Das');
+test('a student pays online: a closed window, a failure and a second tap cost nothing', async ({ phone }) => {
+  const meera = await phone('9000000003', 'Meera Das');
   const home = await meera.go('Erp');
   const payment = async () => {
     await home.getByRole('button', { name: 'Pay Now' }).click();

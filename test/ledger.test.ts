@@ -1,9 +1,10 @@
 import { expect, test } from './fixture.ts';
 
-test('the office books what came in, finds it by day and month, and cancels it', async ({ person }) => {
-  const asha = await person();
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
+test('the office books what came in, finds and cancels it, and follows up who asks about a place', async ({
+  phone,
+  server,
+}) => {
+  const asha = await phone('9000000001', 'Asha Rao');
   const home = await asha.go('Erp');
   const back = home.getByRole('button', { name: 'Back' });
 
@@ -43,4 +44,41 @@ test('the office books what came in, finds it by day and month, and cancels it',
   await home.getByRole('combobox', { name: 'Month' }).selectOption({ index: 1 });
   await home.getByRole('button', { name: 'Next month' }).click();
   await expect(home.getByRole('listitem').filter({ hasText: 'Laboratory supplies' })).toBeVisible();
+  await back.click();
+
+  // Somebody calls. The number on the home, the list and the track of SMS know it at once.
+  const figures = home.getByRole('list', { name: 'Figures' });
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Enquiry' }).click();
+  await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: '6' }).click();
+  await home.getByLabel('Name').fill('Rita Bose');
+  await home.getByLabel('Number', { exact: true }).fill('5550100123');
+  await home.getByRole('radio', { name: 'High' }).click();
+  await home.getByLabel('Remind on').fill(new Date().toISOString().slice(0, 10));
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Enquiry Created Successfully')).toBeVisible();
+  await back.click();
+  await back.click();
+  await expect(figures).toContainText(/6\s*Enquiry/);
+  await figures.getByRole('button', { name: /Enquiry/ }).click();
+  await home.getByRole('button', { name: /^6/ }).click();
+  const rita = home.getByRole('listitem').filter({ hasText: 'Rita Bose' });
+  await expect(rita).toContainText('Today');
+  await rita.getByRole('button').click();
+  await home.getByLabel('Remind on').fill('2020-01-01');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await home.getByLabel('Add Remark').fill('Visits on Monday');
+  await home.getByRole('button', { name: 'Send remark' }).click();
+  await expect(home.getByRole('list', { name: 'Remarks' })).toContainText('Now Visits on Monday');
+  await home.getByRole('button', { name: 'Send SMS' }).click();
+  await home.getByLabel('Message').fill('We look forward to your visit.');
+  await home.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(asha.page.getByText('SMS Sent Successfully')).toBeVisible();
+  const outbox = await (await asha.page.request.get(`${server.url}/outbox.json`)).json();
+  expect(outbox[0]).toMatchObject({ to: '5550100123', text: 'We look forward to your visit.' });
+  await back.click();
+  await home.getByRole('button', { name: 'Close' }).click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(rita).toHaveCount(0);
+  await home.getByRole('tab', { name: 'Closed' }).click();
+  await expect(rita).toContainText('ago');
 });

@@ -88,3 +88,8 @@ export function timeAgo(time: Date) {
   const [unit, length] = steps.find(([, length]) => passed >= length) ?? [];
   return unit && length ? inWords.format(-Math.floor(passed / length), unit) : 'just now';
 }
+/** How far a day lies from today: "Today", "in 3 days", "2 days ago". */
+export function daysAway(date: string) {
+  const days = Math.round((Date.parse(date.slice(0, 10)) - Date.parse(today())) / day);
+  return days ? inWords.format(days, 'day') : 'Today';
+}

@@ -12,4 +12,9 @@ export const ledgerService = service('dwrCoachingOVService', {
   getLdgrTransList: method(sees, `${query} direction anchor`, { schRes: 'id note mode amount cancelled day receipt?' }),
   cnclTran: method(sees, 'id:booking $otype'),
   addLdgrTrans: method('mnMnu_18', 'mode day amount note type $bid $otype $eovid'),
+
+  /** Sends the password that a deletion asks for. */
+  addOtp: method('mnMnu_23', '$eovid $bid $otype'),
+  /** Both days are "0" for everything. */
+  delBranchTrans: method('mnMnu_23', '$eovid $bid code from to $otype'),
 });

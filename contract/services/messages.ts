@@ -1,7 +1,9 @@
-/** The SMS that a branch has sent. */
+/** The SMS that a branch sends, and those that it has sent. */
 import { as, method, service } from '../service.ts';
 
 export const messageService = service('dwrCoachingOVService', {
   getSmsTrackCount: method('mnMnu_8', '$bid $otype', { result: as<number>() }),
   getSmsTrack: method('mnMnu_8', '$bid direction anchor $otype', { schRes: 'date text used balance? id' }),
+  /** To numbers joined by ",", which the audience "X" stands for. */
+  sendSms: method(['mnMnu_5', 'mnMnu_15'], 'audience text to class $bid $hbid $otype $eovid $session'),
 });

@@ -1,16 +1,21 @@
 /** People who asked the demo's institutes about a place. */
+import { now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { dayFrom } from './people.ts';
 
 export function addEnquiries(branch: number, people: string[]) {
-  for (const [index, name] of people.entries())
-    store.run(
-      'insert into enquiry(branch, name, phone, level, source, reminder) values (?, ?, ?, ?, ?, ?)',
-      branch,
-      name,
-      `55501001${String(index).padStart(2, '0')}`,
-      'LMH'[index % 3],
-      String((index % 5) + 1),
-      dayFrom(index - 1),
+  const classes = store.all<{ id: number }>(
+    `select c.id from class c join running_session y on y.branch = ? and c.academic_session = y.id
+     union select id from class where branch = ? and academic_session is null`,
+    branch,
+    branch,
+  );
+  for (const [index, name] of people.entries()) {
+    const enquiry = store.insert(
+      'insert into enquiry(branch, class, name, phone, level, source, reminder) values (?, ?, ?, ?, ?, ?, ?)',
+      ...[branch, classes[index % classes.length]?.id, name, `55501001${String(index).padStart(2, '0')}`],
+      ...['LMH'[index % 3], String((index % 5) + 1), dayFrom(index - 1)],
     );
+    store.run("insert into enquiry_remark(enquiry, text, time) values (?, 'Asked for the fees', ?)", enquiry, now());
+  }
 }

@@ -51,3 +51,7 @@ export const book = (
     'insert into ledger(branch, type, day, mode, amount, note, receipt) values (?, ?, ?, ?, ?, ?, ?)',
     ...[branch, entry.type, entry.day, entry.mode, entry.amount, entry.note, entry.receipt],
   );
+
+/** Clears the books of a time, or all of them. What students owe stays: it follows from their own charges and receipts. */
+export const deleteBookings = ({ branch }: Caller, range = { from: '', to: '9' }) =>
+  store.run('delete from ledger where branch = ? and day between ? and ?', branch, range.from, range.to);

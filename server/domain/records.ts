@@ -13,6 +13,7 @@ import { commentByKey, pageByKey, postByKey } from './community.ts';
 import { batchChapterOf, chapterOf, colleagueOf, learningSubjectOf, lessonOf, linkOf, topicOf } from './courses.ts';
 import { documentOf, uploadOf } from './documents.ts';
 import { folderOf } from './drive.ts';
+import { enquiryOf } from './enquiries.ts';
 import { draftByKey, examByKey } from './exams.ts';
 import { chargeOf } from './fees.ts';
 import { headSubjectOf } from './imports.ts';
@@ -46,6 +47,7 @@ const finders = {
   contribution: contributionByKey,
   cycle: cycleOf,
   document: documentOf,
+  enquiry: enquiryOf,
   entry: entryOf,
   exam: examByKey,
   examDraft: draftByKey,

@@ -25,3 +25,4 @@ import './fees.ts';
 import './payments.ts';
 import './assignments.ts';
 import './exams.ts';
+import './enquiries.ts';

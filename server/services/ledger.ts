@@ -3,7 +3,8 @@ import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
 import { paise, rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
-import { book, ledgerPage, ledgerSums } from '../domain/ledger.ts';
+import { matchesDeletionCode, sendDeletionCode } from '../domain/deletion.ts';
+import { book, deleteBookings, ledgerPage, ledgerSums } from '../domain/ledger.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -41,6 +42,19 @@ serve(ledgerService, {
     const amount = paise(typed);
     if (!isPayMode(mode) || !isDay(day) || !isType(type) || !amount || note.length > 50) return invalid;
     book(caller, { type, day, mode, amount, note: note.trim() });
+    return {};
+  },
+
+  async addOtp(caller) {
+    await sendDeletionCode(caller);
+    return {};
+  },
+  async delBranchTrans(caller, { code, from, to }) {
+    const everything = from === '0' && to === '0';
+    if (!everything && !(isDay(from) && isDay(to))) return invalid;
+    if (from > to) return { errorCode: 30 };
+    if (!(await matchesDeletionCode(caller, code))) return { errorCode: 29 };
+    deleteBookings(caller, everything ? undefined : { from, to });
     return {};
   },
 });

@@ -1,8 +1,9 @@
-/** The track of the SMS that a branch has sent. */
+/** SMS to numbers, and the track of those that a branch has sent. */
 import { messageService } from '../../contract/services/messages.ts';
 import { wireTime } from '../domain/clock.ts';
+import { sendSms } from '../domain/messages.ts';
 import { pageOf } from '../domain/pages.ts';
-import { serve } from '../remoting.ts';
+import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 interface Sms {
@@ -27,4 +28,9 @@ serve(messageService, {
       }),
     ),
   }),
+  sendSms({ branch }, { audience, text, to }) {
+    const numbers = to.split(',').filter(Boolean);
+    const fits = text.trim() && text.length <= 1000 && numbers.every(number => /^\d{10}$/.test(number));
+    return audience === 'X' && fits ? (sendSms(branch, numbers, text.trim()) ?? {}) : invalid;
+  },
 });

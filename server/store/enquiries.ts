@@ -6,3 +6,11 @@ create table enquiry(
   level text not null default 'M', source text not null default '1', reminder text, open integer not null default 1);
 create index enquiry_of on enquiry(branch, open);
 `;
+
+/** What was said with people who asked. */
+export const enquiryRemarks = `
+create table enquiry_remark(
+  id integer primary key, enquiry integer not null references enquiry on delete cascade, text text not null,
+  time integer not null, author integer references account on delete set null);
+create index enquiry_remark_of on enquiry_remark(enquiry);
+`;

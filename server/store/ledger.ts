@@ -7,3 +7,10 @@ create table ledger(
   cancelled integer not null default 0);
 create index ledger_of on ledger(branch, day, type, cancelled, amount);
 `;
+
+/** The password that was sent to somebody who wants to delete bookings. */
+export const deletions = `
+create table deletion_code(
+  account integer primary key references account on delete cascade, hash text not null, sent integer not null,
+  tries integer not null default 0);
+`;

@@ -8,13 +8,13 @@ import { chat, homework } from './chat.ts';
 import { classes } from './classes.ts';
 import { community } from './community.ts';
 import { courses } from './courses.ts';
-import { enquiries } from './enquiries.ts';
+import { enquiries, enquiryRemarks } from './enquiries.ts';
 import { exams } from './exams.ts';
 import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
 import { files } from './files.ts';
 import { ground } from './ground.ts';
-import { ledger } from './ledger.ts';
+import { deletions, ledger } from './ledger.ts';
 import { logins } from './logins.ts';
 import { meetings } from './meetings.ts';
 import { messages, smsBalance } from './messages.ts';
@@ -53,6 +53,8 @@ export const steps = {
   attempts,
   assignments,
   exams,
+  deletions,
+  enquiryRemarks,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -79,7 +79,13 @@ const entries: Entry[] = [
     money: true,
     open: async () => (await import('./fees/dues.ts')).showDues(),
   },
-  { place: 'counter', label: 'Enquiry', right: 'mnMnu_5', figure: 'enquiries' },
+  {
+    place: 'counter',
+    label: 'Enquiry',
+    right: 'mnMnu_5',
+    figure: 'enquiries',
+    open: async () => (await import('./enquiries/enquiries.ts')).showEnquiries(),
+  },
   { place: 'counter', label: 'Earning', right: 'mnMnu_6', figure: 'earning', money: true, open: ledger('Earning') },
   { place: 'counter', label: 'Expense', right: 'mnMnu_7', figure: 'expense', money: true, open: ledger('Expense') },
   {
@@ -98,6 +104,12 @@ const entries: Entry[] = [
     open: async () => (await import('./logins/logins.ts')).showLogins(),
   },
 
+  {
+    place: 'add',
+    label: 'Enquiry',
+    right: 'mnMnu_9',
+    open: async () => (await import('./enquiries/adding.ts')).addEnquiry(),
+  },
   {
     place: 'add',
     label: 'Student',
@@ -182,6 +194,12 @@ const entries: Entry[] = [
     label: 'Profile',
     right: 'anyone',
     open: async () => (await import('./people/own-profile.ts')).showOwnProfile(),
+  },
+  {
+    place: 'more',
+    label: 'Fee Summary',
+    right: 'student',
+    open: async () => (await import('./fees/receipts.ts')).showOwnReceipts(),
   },
   {
     place: 'more',

@@ -11,6 +11,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { keypad, quickTexts } from '../../../kit/keypad.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
+import { refreshInstitute } from '../institute.ts';
 import { type Type, typeNames, types } from './ledger.ts';
 
 const server = serviceOf(ledgerService);
@@ -43,8 +44,12 @@ function entry(type: Type) {
     keeps: true,
     more: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', texts[type])}</div>`,
-    save: booking =>
-      ask(server.addLdgrTrans({ ...booking, type: types[type] }), { cover: true, done: 'Added Successfully' }),
+    async save(booking) {
+      const call = server.addLdgrTrans({ ...booking, type: types[type] });
+      const saved = await ask(call, { cover: true, done: 'Added Successfully' });
+      if (saved) void refreshInstitute();
+      return saved;
+    },
   });
   return { form, screen };
 }

@@ -14,6 +14,7 @@ import { createPages } from '../../../kit/pages.ts';
 import { dayOf, monthOf, type Period, periodBar } from '../../../kit/period.ts';
 import { go, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
+import { refreshInstitute } from '../institute.ts';
 
 const server = serviceOf(ledgerService);
 
@@ -75,7 +76,9 @@ async function show(change: Partial<Query>) {
 async function cancel(booking: Booking) {
   if (!(await showConfirm())) return;
   const done = await ask(server.cnclTran({ id: booking.id }), { cover: true });
-  if (done) pages.change(booking, { cancelled: 'Y' });
+  if (!done) return;
+  pages.change(booking, { cancelled: 'Y' });
+  void refreshInstitute();
 }
 
 const bookingRow = (withDay: boolean) => (booking: Booking) => {
@@ -121,4 +124,10 @@ async function open(query: Partial<Query>) {
 }
 export const showToday = (type: Type) => open({ type, ...dayOf(today()) });
 export const chooseFinance = () =>
-  showMenu([{ label: 'Monthly', run: () => open({ type: 'Earning', ...monthOf(today()) }) }], 'Finance');
+  showMenu(
+    [
+      { label: 'Monthly', run: () => open({ type: 'Earning', ...monthOf(today()) }) },
+      { label: 'Delete', danger: true, run: async () => (await import('./deletion.ts')).deleteRecords() },
+    ],
+    'Finance',
+  );

@@ -13,7 +13,7 @@ import { store } from '../../../kit/draw.ts';
 import { previewAddress } from '../../../kit/files/addresses.ts';
 import { icon } from '../../../kit/icons.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
-import { institute } from '../institute.ts';
+import { institute, refreshInstitute } from '../institute.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
 import { showRemarks } from './remarks.ts';
@@ -48,7 +48,10 @@ export async function openProfile(student: Student, before?: () => void) {
   go(profile);
 }
 /** After a receipt or a charge, whose screen may still be on top. */
-export const refreshProfile = async () => state.student && load(state.student);
+export const refreshProfile = async () => {
+  void refreshInstitute();
+  return state.student && load(state.student);
+};
 
 function personal({ userDetailsList: [details], relList }: Known) {
   if (!details) return '';

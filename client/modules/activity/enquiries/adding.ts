@@ -1,0 +1,48 @@
+/** Takes down who asks about a place. */
+import { enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { go } from '../../../kit/screens.ts';
+import { refreshInstitute } from '../institute.ts';
+import { type Asked, chooseClass } from './classes.ts';
+
+const server = serviceOf(enquiryService);
+
+/** Who asks; the details of an enquiry have the same. */
+export const who = [
+  { name: 'name', label: 'Name', rule: 'O_A_X_1_50' },
+  { name: 'phone', label: 'Number', kind: 'phone', rule: 'M_X_X_10_10' },
+  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: 'M_X_X_0_10' },
+  { name: 'address', label: 'Address', rule: 'O_X_X_0_50', placeholder: 'Optional' },
+] as const;
+export const reminder = { name: 'reminder', label: 'Remind on', kind: 'date', rule: 'O_X_X_10_10' } as const;
+const optionsOf = (names: Record<string, string>) => Object.entries(names).map(([value, label]) => ({ value, label }));
+
+const form = createForm([
+  ...who,
+  { name: 'level', label: 'Interest Level', kind: 'choice', start: 'M', stays: true, options: optionsOf(levels) },
+  { name: 'source', label: 'Source', kind: 'choice', start: '1', stays: true, options: optionsOf(sources) },
+  reminder,
+  { name: 'note', label: 'Remark', rule: 'O_X_X_0_100' },
+]);
+let chosen: Asked;
+const adding = formScreen({
+  title: 'Enquiry Details',
+  form,
+  keeps: true,
+  async save({ phone, other, ...entry }) {
+    const saved = await ask(server.addEnq({ ...entry, class: chosen.id, phones: `${phone},${other}`, mail: '' }), {
+      cover: true,
+      done: 'Enquiry Created Successfully',
+    });
+    if (saved) void refreshInstitute();
+    return saved;
+  },
+});
+export const addEnquiry = () =>
+  chooseClass('Add Enquiry', '2', one => {
+    chosen = one;
+    go(adding);
+  });

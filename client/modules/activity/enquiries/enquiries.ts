@@ -1,0 +1,120 @@
+/** Following up those who asked about a place: whom to call when, what was said, and closing an enquiry. */
+import './enquiries.css';
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText, daysAway } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { texts } from '../../../kit/messages.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { refreshInstitute } from '../institute.ts';
+import { writeSms } from '../messages/sms.ts';
+import { reminder, who } from './adding.ts';
+import { type Asked, chooseClass } from './classes.ts';
+
+const server = serviceOf(enquiryService);
+
+type Enquiry = Reply<(typeof enquiryService)['methods']['getEnq']['reply']>['schRes'][number];
+const enquiries = createRecords<Enquiry>();
+const isOpen = ({ state }: Enquiry) => state === 'O';
+const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
+const listed = () => (enquiries.state.rows ?? []).filter(tabs[enquiries.state.tab === 'Closed' ? 'Closed' : 'Open']);
+
+/** Red once the day is over. */
+function due({ reminder }: Enquiry) {
+  const text = daysAway(reminder);
+  return html`<span class="tag ${text.includes('ago') ? 'bad' : 'good'}">${text}</span>`;
+}
+const list: Screen = {
+  title: 'Enquiry',
+  actions: () => [{ label: 'Send SMS', run: () => writeSms(listed().map(({ phone }) => phone)) }],
+  view: () =>
+    enquiries.view(
+      one =>
+        recordRow({
+          title: one.name,
+          note: `${one.phone}, ${levels[one.level as keyof typeof levels]}`,
+          current: one.id === enquiries.current()?.id,
+          end: due(one),
+          open: () => open(one),
+        }),
+      { label: 'Enquiries', icon: 'question', tabs },
+    ),
+};
+export const showEnquiries = () => chooseClass('Classs', '3', showThose);
+async function showThose({ id }: Asked) {
+  if (await enquiries.load(async () => (await ask(server.getEnq({ class: id }), { cover: true }))?.schRes)) go(list);
+}
+
+const state = store({ remarks: [] as { text: string; day: string }[] });
+const form = createForm([
+  ...who,
+  { name: 'level', label: 'Interest', kind: 'fixed' },
+  { name: 'source', label: 'Source', kind: 'fixed' },
+  reminder,
+]);
+const remark = createForm([{ name: 'text', label: 'Add Remark', rule: 'O_X_X_1_50', placeholder: 'Add Remark' }]);
+
+async function open(enquiry: Enquiry) {
+  const reply = await ask(server.getEnqRmk({ id: enquiry.id }), { cover: true });
+  if (!reply) return;
+  enquiries.open(enquiry);
+  const { name, phone, other, address, level, source, reminder } = enquiry;
+  form.fill({
+    ...{ name, phone, address, other: other ?? '', reminder: reminder.slice(0, 10) },
+    level: levels[level as keyof typeof levels],
+    source: sources[source as unknown as keyof typeof sources],
+  });
+  remark.reset();
+  state.remarks = reply.schRes;
+  go(details);
+}
+async function close() {
+  const enquiry = enquiries.current()!;
+  if (!(await showConfirm())) return;
+  const call = server.updEnq({ id: enquiry.id, name: '', phones: '', address: '', reminder: '', change: '2' });
+  if (!(await ask(call, { cover: true }))) return;
+  enquiries.change(enquiry, { state: 'C' });
+  void refreshInstitute();
+  await goBack(true);
+}
+async function addRemark() {
+  if (!remark.isValid()) return;
+  const { text } = remark.read();
+  const call = server.addEnqRmk({ id: enquiries.current()!.id, text });
+  if (!(await ask(call, { cover: true, done: 'Remark Added Successfully' }))) return;
+  remark.reset({ text });
+  state.remarks = [...state.remarks, { text, day: '' }];
+}
+
+const editing = formScreen({
+  title: 'Enquiry Details',
+  look: 'enquiry',
+  form,
+  edits: true,
+  save({ name, phone, other, address, reminder }) {
+    const enquiry = enquiries.current()!;
+    const phones = `${phone},${other}`;
+    const call = server.updEnq({ id: enquiry.id, name, phones, address, reminder, change: '1' });
+    return enquiries.save(enquiry, { name, phone, other, address, reminder }, call, texts.updated);
+  },
+});
+const details: Screen = {
+  ...editing,
+  actions: () => (isOpen(enquiries.current()!) ? [{ label: 'Close', run: close }, ...editing.actions!()] : []),
+  view: () => html`${editing.view()}
+    <section class="form remarks"><header><h2>Remarks</h2>
+      <button class="quiet" @click=${() => writeSms([form.values.phone].filter(Boolean))}>Send SMS</button></header>
+      <ul aria-label="Remarks">${state.remarks.map(
+        ({ text, day }) => html`<li><time>${dateText(day, 'dd Mmm yyyy') || 'Now'}</time> ${text}</li>`,
+      )}</ul>
+      <div class="add">${remark.fields()}
+        <button class="tool" aria-label="Send remark" @click=${addRemark}>${icon('send')}</button></div>
+    </section>`,
+};

@@ -1,0 +1,46 @@
+/** Deletes the branch's bookings of some days, or all, with a password that the server sends. */
+import { html } from 'lit-html';
+import { ledgerService } from '../../../../contract/services/ledger.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { go } from '../../../kit/screens.ts';
+import { refreshInstitute } from '../institute.ts';
+
+const server = serviceOf(ledgerService);
+
+const isCustom = ({ range }: Record<string, string>) => range === 'custom';
+const form = createForm([
+  {
+    name: 'range',
+    label: 'Range',
+    kind: 'choice',
+    start: 'custom',
+    stays: true,
+    options: [
+      { value: 'custom', label: 'Custom' },
+      { value: 'all', label: 'All' },
+    ],
+  },
+  { name: 'from', label: 'From', kind: 'date', rule: 'O_X_X_10_10', when: isCustom },
+  { name: 'to', label: 'To', kind: 'date', rule: 'O_X_X_10_10', when: isCustom },
+  { name: 'code', label: 'Enter OTP', kind: 'number', placeholder: 'Enter OTP' },
+]);
+const sendCode = () => form.isValid() && ask(server.addOtp(), { cover: true, done: 'OTP Sent Successfully' });
+
+const deletion = formScreen({
+  title: 'Delete Records',
+  form,
+  button: 'Confirm',
+  keeps: true,
+  more: () => html`<button type="button" class="main soft" @click=${sendCode}>Send OTP</button>`,
+  async save({ range, from, to, code }) {
+    const days = range === 'all' ? { from: '0', to: '0' } : { from, to };
+    const done = 'Transaction Deleted Successfully';
+    const deleted = await ask(server.delBranchTrans({ code, ...days }), { cover: true, done });
+    if (deleted) void refreshInstitute();
+    return deleted;
+  },
+});
+export const deleteRecords = () => go(deletion);

@@ -1,0 +1,30 @@
+/** An SMS to numbers that another screen knows. */
+import { messageService } from '../../../../contract/services/messages.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { say } from '../../../kit/messages.ts';
+import { go } from '../../../kit/screens.ts';
+
+const server = serviceOf(messageService);
+
+let numbers: readonly string[] = [];
+const writing = formScreen({
+  title: 'Send SMS',
+  form: createForm([
+    { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type message here ...' },
+  ]),
+  button: 'Send',
+  keeps: true,
+  save: ({ text }) =>
+    ask(server.sendSms({ audience: 'X', text, to: numbers.join(), class: '' }), {
+      cover: true,
+      done: 'SMS Sent Successfully',
+    }),
+});
+export function writeSms(to: readonly string[]) {
+  if (!to.length) return say('No Participants');
+  numbers = to;
+  go(writing);
+}

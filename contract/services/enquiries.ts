@@ -1,0 +1,24 @@
+/** People who ask about a place: from the first call until the enquiry is closed. */
+import { method, service } from '../service.ts';
+
+export const levels = { L: 'Low', M: 'Medium', H: 'High' } as const;
+export const sources = {
+  1: 'Reference',
+  2: 'Hoarding',
+  3: 'Pamphlets',
+  4: 'Printed Ad',
+  5: 'Online Ad',
+} as const;
+
+export const enquiryService = service('dwrCoachingOVService', {
+  /** `phones`: the number, "," and the other one, which can be empty. */
+  addEnq: method('mnMnu_9', 'class:class $bid name phones mail address note level reminder $eovid source $otype'),
+  /** `class`: "0" for all. `state`: "O" for an open one. */
+  getEnq: method('mnMnu_5', '$bid class $otype', {
+    schRes: 'id name phone address state level reminder source other?',
+  }),
+  getEnqRmk: method('mnMnu_5', 'id:enquiry $otype', { schRes: 'text day' }),
+  /** `change`: "1" saves the details, "2" closes the enquiry. */
+  updEnq: method('mnMnu_5', 'id:enquiry name phones address reminder change $otype'),
+  addEnqRmk: method('mnMnu_5', 'id:enquiry text $otype'),
+});

@@ -1,0 +1,55 @@
+/** Enquiries of a branch with what was said. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { Named } from './classes.ts';
+import { now } from './clock.ts';
+
+export interface Asking {
+  name: string;
+  phone: string;
+  alternate: string;
+  address: string;
+  reminder: string;
+}
+export interface Enquiry extends Asking {
+  id: number;
+  level: string;
+  source: string;
+  open: number;
+}
+export const enquiryOf = ({ branch }: Caller, id: string) =>
+  store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
+/** Those that are to be reminded of soonest first. */
+export const enquiriesOf = ({ branch }: Caller, of: string) =>
+  store.all<Enquiry>(
+    "select * from enquiry where branch = ? and (class = ? or ? = '0') order by reminder, id",
+    ...[branch, of, of],
+  );
+
+export const addEnquiry = (
+  caller: Caller,
+  { id }: Named,
+  { name, phone, alternate, address, reminder, level, source, note }: Omit<Enquiry, 'id' | 'open'> & { note: string },
+) =>
+  store.transaction(() => {
+    const enquiry = store.insert(
+      `insert into enquiry(branch, class, name, phone, alternate, address, reminder, level, source)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      ...[caller.branch, id, name, phone, alternate, address, reminder, level, source],
+    );
+    if (note) addRemark(caller, { id: enquiry }, note);
+  });
+export const changeEnquiry = ({ id }: Enquiry, { name, phone, alternate, address, reminder }: Asking) =>
+  store.run(
+    'update enquiry set name = ?, phone = ?, alternate = ?, address = ?, reminder = ? where id = ?',
+    ...[name, phone, alternate, address, reminder, id],
+  );
+export const closeEnquiry = ({ id }: Enquiry) => store.run('update enquiry set open = 0 where id = ?', id);
+
+export const remarksOn = ({ id }: Enquiry) =>
+  store.all<{ text: string; time: number }>('select text, time from enquiry_remark where enquiry = ? order by id', id);
+export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text: string) =>
+  store.run(
+    'insert into enquiry_remark(enquiry, text, time, author) values (?, ?, ?, ?)',
+    ...[id, text, now(), account],
+  );

@@ -1,0 +1,54 @@
+/** Enquiries: what was typed is checked here. */
+import { isDay } from '../../contract/dates.ts';
+import { enquiryService, levels, sources } from '../../contract/services/enquiries.ts';
+import { wireTime } from '../domain/clock.ts';
+import { addEnquiry, addRemark, changeEnquiry, closeEnquiry, enquiriesOf, remarksOn } from '../domain/enquiries.ts';
+import { invalid, serve } from '../remoting.ts';
+
+const isName = (text: string) => /^[a-z]+( [a-z]+)*$/i.test(text) && text.length <= 50;
+
+/** Nothing when something can't be right. */
+function read(sent: { name: string; phones: string; address: string; reminder: string }) {
+  const [phone = '', alternate = ''] = sent.phones.split(',').map(number => number.trim());
+  const [name, address] = [sent.name.trim(), sent.address.trim()];
+  const reminder = sent.reminder.trim();
+  const fits = /^\d{10}$/.test(phone) && /^(\d{10})?$/.test(alternate) && address.length <= 50 && isDay(reminder);
+  return fits && isName(name) ? { name, phone, alternate, address, reminder } : undefined;
+}
+
+serve(enquiryService, {
+  addEnq(caller, { class: of, note, level, source, ...sent }) {
+    const asking = read(sent);
+    if (!asking || !(level in levels) || !(source in sources) || note.length > 100) return invalid;
+    addEnquiry(caller, of, { ...asking, level, source, note: note.trim() });
+    return {};
+  },
+  getEnq: (caller, { class: of }) => ({
+    schRes: enquiriesOf(caller, of).map(({ id, open, alternate, reminder, ...rest }) => ({
+      ...rest,
+      id: String(id),
+      state: open ? 'O' : 'C',
+      reminder: `${reminder} 00:00:00`,
+      other: alternate,
+    })),
+  }),
+  getEnqRmk: (_, { id: enquiry }) => ({
+    schRes: remarksOn(enquiry).map(({ text, time }) => ({ text, day: wireTime(time) })),
+  }),
+  updEnq(_, { id: enquiry, change, ...sent }) {
+    if (change === '2') {
+      closeEnquiry(enquiry);
+      return {};
+    }
+    const asking = read(sent);
+    if (!asking || !enquiry.open) return invalid;
+    changeEnquiry(enquiry, asking);
+    return {};
+  },
+  addEnqRmk(caller, { id: enquiry, text }) {
+    const remark = text.trim();
+    if (!remark || remark.length > 50) return invalid;
+    addRemark(caller, enquiry, remark);
+    return {};
+  },
+});

@@ -1,0 +1,72 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { counterService, duesService, receiptService } from '../../contract/services/fees.ts';
+import { paymentService } from '../../contract/services/payments.ts';
+import { today } from '../domain/clock.ts';
+import { balanceOf } from '../domain/fees.ts';
+import { readOutbox } from '../domain/outbox.ts';
+import { opaque } from '../domain/secrets.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+before(openDemo);
+const refused = (code: number) => ({ name: 'Refused', code });
+const office = () => actAs('9000000001');
+const idOf = (phone: string) => Number(actAs(phone, ({ role }) => role === 'S').account.accountid);
+const keyOf = (phone: string) => opaque('member', idOf(phone));
+
+/** The receipt that the counter would send for all open fees. */
+async function receiptFor(student: string, paid: string, change = {}) {
+  const { balance, xi, feeComponentList } = await office().service(counterService).getFeeDtlsN({ student, class: '' });
+  const total = feeComponentList.reduce((sum, { due, type }) => sum + (type === 'C' ? -1 : 1) * Number(due), 0);
+  return {
+    ...{ names: [], days: [], amounts: [], types: [], waived: [], total, name: '', sameName: '', class: '' },
+    ...{ student, paid, lines: [...feeComponentList.map(({ key }) => key), xi], mode: 'B', day: today(), details: [] },
+    ...{ previous: balance, payable: Number(balance) + total },
+    ...change,
+  };
+}
+
+test('a receipt is taken once, for what is really owed, and is cancelled while it is the last', async () => {
+  const student = keyOf('9000000005');
+  const counter = office().service(counterService);
+  await assert.rejects(counter.createReceiptS(await receiptFor(student, '7499')), refused(1002));
+  await assert.rejects(counter.createReceiptS(await receiptFor(student, '1', { payable: 1 })), refused(2000));
+  const receipt = await receiptFor(student, '7600');
+  await counter.createReceiptS(receipt);
+  // The same fees again, from another window.
+  await assert.rejects(counter.createReceiptS({ ...receipt, name: 'Dev' }), refused(2000));
+  assert.equal(balanceOf(idOf('9000000005')), -10_000);
+
+  const own = await actAs('9000000005', ({ role }) => role === 'S')
+    .service(receiptService)
+    .getStuReceipt();
+  assert.deepEqual([own.tot, own.paid, own.fcmBeanList.length], ['7500', '7600', 1]);
+  const { id } = (await counter.getStuReceipt({ student })).fcmBeanList[0]!;
+  const { dt } = await counter.cancelReceiptN({ student, class: '', id, paid: '0', name: '' });
+  assert.equal(dt, '7500');
+  await assert.rejects(counter.cancelReceiptN({ student, class: '', id, paid: '0', name: 'x' }), refused(2000));
+});
+
+test('reminders say what is owed and reach only those who owe something', async () => {
+  const dues = office().service(duesService);
+  const listed = (await dues.getDuesLst()).schRes;
+  const [dev, nina] = [idOf('9000000005'), idOf('9000000008')].map(String);
+  assert.ok(listed.some(({ id }) => id === dev) && !listed.some(({ id }) => id === nina));
+  const before = readOutbox().length;
+  // What the page believes of the balances is not told to anybody.
+  await dues.feeNotify({ students: [dev!, nina!], balances: ['1', '1'], names: ['', ''], sms: 'Y' });
+  const sent = readOutbox();
+  assert.equal(sent.length, before + 1);
+  assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);
+  await assert.rejects(dues.feeNotify({ students: [], balances: [], names: [], sms: 'N' }), refused(21));
+});
+
+test('a payment is for what the student owes, whatever the page names', async () => {
+  const lena = actAs('9000000010').service(paymentService);
+  await assert.rejects(lena.getPaymentDtlsA({ sum: `${opaque('fee', idOf('9000000005'))}@@Y` }), refused(1001));
+  await assert.rejects(lena.getPaymentDtlsA({ sum: '1@@Y' }), refused(1001));
+  const details = await lena.getPaymentDtlsA({ sum: `${opaque('fee', idOf('9000000010'))}@@Y` });
+  assert.equal(details.totAmt, '1800');
+  await assert.rejects(actAs('9000000003').service(paymentService).deleteTxnA({ id: details.txnid }), refused(1001));
+  await lena.deleteTxnA({ id: details.txnid });
+});

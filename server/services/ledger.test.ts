@@ -1,0 +1,29 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { ledgerService } from '../../contract/services/ledger.ts';
+import { today } from '../domain/clock.ts';
+import { balanceOf } from '../domain/fees.ts';
+import { readOutbox } from '../domain/outbox.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+before(openDemo);
+const refused = (code: number) => ({ name: 'Refused', code });
+
+test('bookings are deleted with the password that was sent, once, and only those of the days', async () => {
+  const ledger = actAs('9000000001').service(ledgerService);
+  const days = () =>
+    store.all<{ day: string }>('select distinct day from ledger where branch = 1').map(({ day }) => day);
+  const range = { from: today(), to: today() };
+  const student = Number(actAs('9000000003').account.accountid);
+  const owed = balanceOf(student);
+  await ledger.addOtp();
+  const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];
+  await assert.rejects(ledger.delBranchTrans({ ...range, code: code === '000000' ? '1' : '000000' }), refused(29));
+  await assert.rejects(ledger.delBranchTrans({ from: '2026-02-01', to: '2026-01-01', code }), refused(30));
+  assert.ok(days().includes(today()));
+  await ledger.delBranchTrans({ ...range, code });
+  assert.ok(days().length && !days().includes(today()));
+  assert.equal(balanceOf(student), owed);
+  await assert.rejects(ledger.delBranchTrans({ from: '0', to: '0', code }), refused(29));
+});

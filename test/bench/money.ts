@@ -1,0 +1,63 @@
+/** What the server needs for a month of a busy ledger and for the dues of a large branch. */
+import { duesService } from '../../contract/services/fees.ts';
+import { ledgerService } from '../../contract/services/ledger.ts';
+import { today } from '../../server/domain/clock.ts';
+import { store } from '../../server/store/store.ts';
+import { actAs, openDemo } from '../../server/testing.ts';
+
+const bookings = 3000;
+const students = 2000;
+
+async function median(work: () => Promise<unknown>) {
+  const times: number[] = [];
+  for (let n = 0; n < 30; n++) {
+    const start = performance.now();
+    await work();
+    times.push(performance.now() - start);
+  }
+  return times.sort((a, b) => a - b)[times.length >> 1]!;
+}
+const numbers = (count: number) => `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
+
+export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  const print = console.log;
+  await openDemo();
+  console.log = print;
+  const month = today().slice(0, 7);
+  const { first } = store.one<{ first: number }>('select max(id) + 1 first from account')!;
+  const place = store.one<{ class: number; section: number; session: number }>(
+    `select c.id class, s.id section, c.academic_session session from running_session y
+     join class c on c.academic_session = y.id join section s on s.class = c.id and s.branch = y.branch where y.branch = 1`,
+  )!;
+  store.transaction(() => {
+    store.run(`insert into ledger(branch, day, type, mode, amount, note)
+      ${numbers(bookings)} select 1, printf('${month}-%02d', i % 28 + 1), 'C', substr('BCOD', i % 4 + 1, 1), i * 100, 'Books' from n`);
+    store.run(`insert into phone(number) ${numbers(students)} select cast(8000000000 + i as text) from n`);
+    store.run(`insert into person(id, phone, first_name)
+      ${numbers(students)} select 100000 + i, cast(8000000000 + i as text), 'Student' from n`);
+    store.run(`insert into account(id, person, branch, role)
+      ${numbers(students)} select ${first} + i, 100000 + i, 1, 'S' from n`);
+    store.run(
+      'insert into enrolment(account, academic_session, class, section) select id, ?, ?, ? from account where id > ?',
+      ...[place.session, place.class, place.section, first],
+    );
+    store.run(`insert into charge(account, name, day, amount)
+      ${numbers(12)} select a.id, 'Fee', '${today()}', 250000 from account a, n where a.id > ${first}`);
+    store.run(`insert into receipt(account, day, mode, amount)
+      ${numbers(11)} select a.id, '${today()}', 'B', 250000 from account a, n where a.id > ${first}`);
+  });
+  const [ledger, dues] = [actAs('9000000001').service(ledgerService), actAs('9000000001').service(duesService)];
+  const query = { type: 'C', status: 'A', mode: 'X', from: `${month}-01`, to: `${month}-31` };
+  const showMonth = async () => {
+    await ledger.getLdgrTransCount(query);
+    await ledger.getLdgrTransList({ ...query, direction: '0', anchor: '0' });
+  };
+  const listed = (await dues.getDuesLst()).schRes.length;
+  if (listed < students) throw new Error(`Only ${listed} students owe fees.`);
+  const figures: [string, number, string][] = [
+    [`a month's ledger of ${bookings} bookings`, await median(showMonth), 'ms'],
+    [`dues of ${students} students`, await median(() => dues.getDuesLst()), 'ms'],
+  ];
+  store.close();
+  return figures;
+}
