@@ -5,7 +5,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 const mark = 'node_modules/.ready';
 const wanted = `${process.version} ${process.arch}\n${readFileSync('package-lock.json', 'utf8')}`;
 if (!existsSync(mark) || readFileSync(mark, 'utf8') !== wanted) {
-  console.log('Installing what is missing ...');
+  console.log('Installing what is missing. This takes about a minute ...');
   execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit' });
   writeFileSync(mark, wanted);
 }

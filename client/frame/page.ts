@@ -5,6 +5,7 @@ import { type KitSettings, settings } from '../kit/settings.ts';
 import { callQueue, offer } from './bridge.ts';
 import { tellFocus } from './focus.ts';
 import { connection } from './server.ts';
+import { tell } from './shell.ts';
 
 export interface PageStart extends Partial<KitSettings> {
   frame: string;
@@ -34,6 +35,7 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   Object.defineProperty(window, 'isInternet', { get: () => connection.online });
   offer({ handleAppBack, ...callbacks });
   startScreens(home);
+  tell('pageReady', own.frame);
   const cover = document.createElement('div');
   document.body.append(cover);
   mountCover(cover);

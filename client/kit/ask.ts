@@ -1,7 +1,7 @@
 /** One call from a screen: what the person sees meanwhile and afterwards. */
 import { html } from 'lit-html';
 import { Refused, withOptions } from '../remote/client.ts';
-import { CallError, type CallOptions } from '../remote/remote.ts';
+import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { mount, store } from './draw.ts';
 import { message, say, texts } from './messages.ts';
 
@@ -49,7 +49,7 @@ function explain(error: unknown, { quiet, codes }: AskOptions) {
     if (!quiet) say(texts.serverFailed);
   } else if (!quiet && !['offline', 'cancelled', 'repeated'].includes(error.reason))
     // Without a connection the shell's bar has said so; a second tap needs no answer.
-    say(error.reason === 'timeout' ? 'The server did not answer in time. Please try again.' : error.message);
+    say(inWords(error));
 }
 
 /** Background work: no progress bar, and a failure says nothing. */

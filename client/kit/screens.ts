@@ -5,6 +5,7 @@
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { shell, tell } from '../frame/shell.ts';
+import { moveByArrow } from './arrows.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { type IconName, icon } from './icons.ts';
 import { settings } from './settings.ts';
@@ -48,6 +49,8 @@ interface Entry {
   screen: Screen;
   /** What opened it: the focus goes back there. */
   from?: Element | null;
+  /** The one over it was left: it comes back from the other side. */
+  returns?: boolean;
 }
 interface Layer {
   key: number;
@@ -91,6 +94,7 @@ export function go(screen: Screen) {
   if (top().screen === screen) return;
   closeLayers();
   stack.push({ key: ++keys, screen, from: document.activeElement });
+  tell('leaveScreen');
   syncShell();
   void focusHeading();
 }
@@ -104,6 +108,7 @@ async function focusHeading() {
 export function goHome() {
   closeLayers();
   while (stack.length > 1) stack.pop()!.screen.left?.();
+  tell('leaveScreen');
   syncShell();
 }
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
@@ -117,6 +122,8 @@ export async function goBack(sure = false): Promise<boolean> {
   if (entry !== top()) return true;
   stack.pop();
   entry.screen.left?.();
+  top().returns = true;
+  tell('leaveScreen');
   top().screen.again?.();
   syncShell();
   await drawn();
@@ -245,9 +252,9 @@ function heading(screen: Screen, first: boolean) {
 }
 
 /** Covered screens keep their place and cost nothing: only the top one is drawn anew. */
-const screenOf = ({ key, screen }: Entry) => {
+const screenOf = ({ key, screen, returns }: Entry) => {
   const open = key === top().key;
-  return html`<section class="screen ${screen.look ?? ''} ${open ? '' : 'covered'}" ?inert=${!open || layers.length > 0}>
+  return html`<section class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'}" ?inert=${!open || layers.length > 0}>
     ${open ? html`${heading(screen, stack[0]!.key === key)}<div class="body">${screen.view()}</div>${foot(screen)}` : noChange}
   </section>`;
 };
@@ -268,6 +275,7 @@ export function startScreens(home: Screen) {
       ${repeat(layers, layer => layer.key, layerOf)}`,
   );
   window.addEventListener('click', dropSecondTap, { capture: true });
+  window.addEventListener('keydown', moveByArrow);
   window.addEventListener('keydown', event => {
     if (event.key !== 'Escape') return;
     event.preventDefault();

@@ -19,6 +19,12 @@ export class CallError extends Error {
   }
 }
 
+/** Why a call failed, for people. */
+export function inWords({ reason, message }: CallError) {
+  if (reason === 'timeout') return 'The server did not answer in time. Please try again.';
+  return reason === 'broken' ? 'The answer did not arrive. Please try again.' : message;
+}
+
 /** What the window around the page does while calls are open. */
 export interface Surroundings {
   startOperation(top?: boolean): void;

@@ -5,7 +5,8 @@ import { store, wait } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 
 const slide = 200;
-const shown = 1500;
+/** How long messages stay: what went wrong takes longer to read. */
+const shown = { good: 1500, note: 1500, bad: 4000 };
 
 type Kind = 'good' | 'note' | 'bad';
 const drawings = { good: 'check', note: 'info', bad: 'alert' } as const;
@@ -25,6 +26,12 @@ const messages: { text: string; kind: Kind }[] = [];
 let showing = false;
 /** The message on view was asked for again: it stays for another while. */
 let renewed = false;
+let end = () => {};
+let since = 0;
+/** Another screen is on view: what went wrong on the one before is over, unless it was told just now. */
+export function leaveScreen() {
+  if (state.kind === 'bad' && performance.now() - since > 500) end();
+}
 /** Shows a message above the bottom menu. Each gets its full time: one that comes while another shows waits for its turn. */
 export function showError(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
@@ -39,9 +46,10 @@ async function showMessages() {
     state.message = message.text;
     state.kind = message.kind;
     state.messageDown = true;
+    since = performance.now();
     do {
       renewed = false;
-      await wait(slide + shown);
+      await Promise.race([wait(slide + shown[message.kind]), new Promise<void>(done => (end = done))]);
     } while (renewed);
     state.messageDown = false;
     await wait(slide);
@@ -57,7 +65,7 @@ export function showNoInternet() {
   offlineTimer = setTimeout(() => {
     state.offlineDown = false;
     offlineTimer = undefined;
-  }, slide + shown);
+  }, slide + shown.note);
 }
 export function hideNoInternet() {
   clearTimeout(offlineTimer);

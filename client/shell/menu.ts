@@ -4,7 +4,7 @@ import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
-import { showError } from './chrome.ts';
+import { leaveScreen, showError } from './chrome.ts';
 import { modules, menu as order } from './modules.ts';
 import { focusScreen, view } from './screens.ts';
 
@@ -100,6 +100,7 @@ export function openModule(name: string) {
   if (owes) showError('Kindly pay your dues.');
   if (name === state.active) return void pageOf(name)?.scrollPageTop?.();
   state.active = owes ? 'Activity' : name;
+  leaveScreen();
   if (name !== 'Activity') showMenuIcn();
   focusPage();
 }
@@ -128,15 +129,15 @@ export function prepareFrames() {
 
 /** Frames are made once and never moved: that would load them anew. Closed ones keep their layout and their place. */
 const frameArea = () => html`
-  ${frames.map(
-    ({ name, id }) => html`<div class="frame ${state.active === name ? 'open' : ''}" ?inert=${state.active !== name}
-      style="height:calc(100dvh - ${state.below ?? (state.menu ? height : 0)}px)">
-      <iframe id=${id} title=${captions[name]?.caption ?? name} allow="camera; microphone; geolocation; clipboard-write"></iframe></div>`,
-  )}
   <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
     ${icon('menu')}</button>
   <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${order.map(name => {
     const { caption, icon: drawing } = captions[name]!;
     return html`<button aria-current=${state.active === name ? 'page' : 'false'} @click=${() => openModule(name)}>
       ${icon(drawing)}<span>${caption}</span></button>`;
-  })}</nav>`;
+  })}</nav>
+  ${frames.map(
+    ({ name, id }) => html`<div class="frame ${state.active === name ? 'open' : ''}" ?inert=${state.active !== name}
+      style="height:calc(100dvh - ${state.below ?? (state.menu ? height : 0)}px)">
+      <iframe id=${id} title=${captions[name]?.caption ?? name} allow="camera; microphone; geolocation; clipboard-write"></iframe></div>`,
+  )}`;

@@ -72,6 +72,13 @@ function record(account: Account) {
   kept.write('aobj', account);
 }
 
+let firstIsReady = () => {};
+/** A module page has drawn its first screen. */
+export function pageReady(frame: string) {
+  if (frame === first.frame?.id) firstIsReady();
+}
+const first = modules.find(({ name }) => name === 'Community')!;
+
 async function enter(account: Account, signedIn: boolean) {
   const own = latest;
   record(account);
@@ -87,14 +94,17 @@ async function enter(account: Account, signedIn: boolean) {
   holdCover(true);
   const root = kept.get('extroot') ?? '../';
   // The page's address says whose it is, so that the server can tell a late call from a new one.
-  for (const { name, folder, pages, frame } of modules)
+  const ready = new Promise<void>(done => {
+    firstIsReady = done;
+  });
+  for (const { name, folder, pages, frame } of [first, ...modules.filter(module => module !== first)])
     if (frame) showPage(name, `${root}${folder}/${pages[account.otype]}?account=${account.accountid}`);
-  await wait(2000);
+  await Promise.race([ready, wait(2000)]);
   holdCover(false);
   switchCover('none');
   if (own !== latest) return;
   showModules();
-  openModule('Community');
+  openModule(first.name);
 }
 
 /** Back on the network, or back from another window, whose account may have taken this one's place. */

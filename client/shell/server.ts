@@ -4,7 +4,7 @@ import { createConnection } from '../device/connection.ts';
 import { kept } from '../device/kept.ts';
 import { connect, withOptions } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
-import { CallError, type CallOptions, createRemote } from '../remote/remote.ts';
+import { CallError, type CallOptions, createRemote, inWords } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
 export const connection = createConnection(window.OVConfig.account);
@@ -19,7 +19,9 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
     return await call;
   } catch (error) {
     // Without a connection the bar at the top has said so already.
-    if (!(error instanceof CallError && ['offline', 'cancelled'].includes(error.reason)))
+    const reason = error instanceof CallError && error.reason;
+    if (reason === 'timeout' || reason === 'broken') chrome.showError(inWords(error as CallError));
+    else if (reason !== 'offline' && reason !== 'cancelled')
       chrome.showError(`Common Error ${JSON.stringify((error as Error).message)}`);
     return undefined;
   }

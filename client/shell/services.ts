@@ -6,7 +6,7 @@ import * as chrome from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { closeGallery, launchGal } from './gallery.ts';
 import * as menu from './menu.ts';
-import { opened, signInAgain } from './open.ts';
+import { opened, pageReady, signInAgain } from './open.ts';
 import { openBrowser } from './outside.ts';
 import { connection } from './server.ts';
 
@@ -40,6 +40,8 @@ const services = {
   sqlQueue,
   runSql,
   showError: chrome.showError,
+  leaveScreen: chrome.leaveScreen,
+  pageReady,
   startOperation: chrome.startOperation,
   endOperation: chrome.endOperation,
   showNoInternet: chrome.showNoInternet,

@@ -36,6 +36,8 @@ const state = store({
   /** The id of the number, from this device's memory or from the last right password. */
   person: '',
   next: 'YN' as NextStep,
+  /** The demo's messages, where this server shows them. */
+  outbox: '',
 });
 
 interface Known {
@@ -86,6 +88,13 @@ async function chooseTarget() {
   open('target');
 }
 
+/** In the demo nobody's phone rings. */
+async function findOutbox() {
+  const address = `${window.OVConfig.account}/outbox`;
+  const answer = await fetch(address, { method: 'HEAD' }).catch(() => undefined);
+  state.outbox = answer?.ok ? address : '';
+}
+
 let countdown: ReturnType<typeof setInterval> | undefined;
 async function sendOtp(target: Target) {
   state.target = target;
@@ -93,6 +102,7 @@ async function sendOtp(target: Target) {
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries) return showError('Too many passwords were sent. Please try again later.');
   open('otp');
+  void findOutbox();
   clearInterval(countdown);
   state.seconds = resendAfter;
   countdown = setInterval(() => {
@@ -224,6 +234,11 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       'Enter OTP',
       enterOtp,
       html`<p>Sent to ${state.target?.text}</p>
+        ${
+          state.outbox
+            ? html`<p>In this demo it arrives at <a href=${state.outbox} target="_blank" rel="noopener">${state.outbox}</a></p>`
+            : ''
+        }
         ${codePad('OTP')}
         <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => once(() => sendOtp(state.target!))}>
           Resend OTP${state.seconds > 0 ? ` in ${state.seconds} seconds` : ''}</button>`,

@@ -32,7 +32,7 @@ function toolButtons(group: Group) {
   const more = toolsOf(group, 'menu').map(({ label, open }) => ({ label, run: () => open(group) }));
   return html`${toolsOf(group, 'card').map(
     ({ label, about, open }) =>
-      html`<button class="shortcut" aria-label=${about(group)} @click=${() => open(group)}>${label}</button>`,
+      html`<button class="shortcut" aria-label="${label}, ${about(group)}" @click=${() => open(group)}>${label}</button>`,
   )}${
     more.length
       ? html`<button class="more" aria-label="Options of ${group.name}" @click=${() => showMenu(more)}>${icon('more')}</button>`

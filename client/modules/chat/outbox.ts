@@ -11,7 +11,7 @@ import { rows, sql } from '../../kit/cache.ts';
 import { wait } from '../../kit/draw.ts';
 import { message, say } from '../../kit/messages.ts';
 import { Refused, withOptions } from '../../remote/client.ts';
-import { CallError, type CallOptions } from '../../remote/remote.ts';
+import { CallError, type CallOptions, inWords } from '../../remote/remote.ts';
 import { source } from './kind.ts';
 import { playSent } from './sounds.ts';
 import { chat, deviceId, merge, type Outgoing, state, thread } from './state.ts';
@@ -187,7 +187,7 @@ async function sendBatch(batch: readonly Outgoing[]) {
     if (!(error instanceof Refused) && stumbles < enough) return false;
     stumbles = 0;
     if (batch.length > 1) single = true;
-    else await refuse(batch[0]!, error instanceof Refused ? message(error.code) : (error as Error).message);
+    else await refuse(batch[0]!, error instanceof Refused ? message(error.code) : inWords(error as CallError));
     return true;
   }
 }

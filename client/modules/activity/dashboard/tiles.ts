@@ -21,7 +21,7 @@ interface Tile {
   details?(): TemplateResult;
 }
 export const tile = ({ name, key = name, title, icon: drawing, note, details, actions }: Tile) => {
-  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title}</b>${note ? html`<span>${note}</span>` : ''}`;
+  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions
     ? html`<div class="actions">${actions.map(
         ({ label, run }) => html`<button class="chip" @click=${run}>${label}</button>`,

@@ -1,0 +1,46 @@
+/** What people with a keyboard or a screen reader would miss. */
+import { AxeBuilder } from '@axe-core/playwright';
+import { expect, type Person, test } from './fixture.ts';
+
+async function problems({ page }: Person) {
+  const { violations } = await new AxeBuilder({ page }).analyze();
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`));
+}
+
+test('every module can be used with a keyboard and a screen reader', async ({ person }) => {
+  test.slow();
+  const asha = await person();
+  const { page } = asha;
+  await asha.install();
+  expect(await problems(asha)).toEqual([]);
+  await asha.signIn('9000000001');
+  expect(await problems(asha)).toEqual([]);
+  await asha.open('Asha Rao');
+  // The menu comes before the page that it leads to.
+  await page.getByRole('button', { name: 'Share' }).focus();
+  for (const caption of ['Chat', 'Learn', 'Erp']) {
+    await page.keyboard.press('Tab');
+    await expect(page.getByRole('button', { name: caption })).toBeFocused();
+  }
+  for (const caption of ['Share', 'Chat', 'Learn', 'Erp'] as const) {
+    const module = await asha.go(caption);
+    await expect(module.getByRole('status', { name: /way|Loading/ })).toHaveCount(0);
+    await page.waitForTimeout(400);
+    expect.soft(await problems(asha), caption).toEqual([]);
+  }
+  const chat = await asha.go('Chat');
+  await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ }).first().click();
+  await chat.getByRole('list', { name: 'Messages' }).waitFor();
+  await page.waitForTimeout(400);
+  expect.soft(await problems(asha), 'thread').toEqual([]);
+  await chat.getByRole('button', { name: 'Back' }).click();
+
+  const office = await asha.go('Erp');
+  await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
+  await office.getByRole('radio', { name: 'Student' }).click();
+  await page.keyboard.press('ArrowLeft');
+  await expect(office.getByRole('radio', { name: 'Staff' })).toBeFocused();
+  await expect(office.getByRole('radio', { name: 'Staff' })).toBeChecked();
+});
