@@ -44,7 +44,7 @@ const isSafe = (name: string) =>
 
 async function unpack(zip: Uint8Array) {
   // Its tables take time to build: the first screen does not wait for them.
-  const { unzipSync } = await import('fflate');
+  const { unzipSync } = await import('./unzip.ts');
   let files: Record<string, Uint8Array>;
   try {
     // Its other way starts workers for large files, which the pages' policy forbids: it would never end.

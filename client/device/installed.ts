@@ -6,8 +6,9 @@ import { read, write } from './files.ts';
 
 /** The data root as addresses name it: the device's folder, then the app's own. */
 export const dataRoot = '/device/Orvellium/Orvellium Documents/';
+export const shellPage = 'app/login';
 /** Where the shell begins. The package that leads there says its versions, as a store would know them. */
-export const shellAddress = `${dataRoot}app/login?android=1.9&ios=1.1`;
+export const shellAddress = `${dataRoot}${shellPage}?android=1.9&ios=1.1`;
 /** Module folder to the folder of its live version. */
 export type Installed = Record<string, string>;
 

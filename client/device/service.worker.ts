@@ -3,7 +3,7 @@
  * could miss.
  */
 import { folder } from './files.ts';
-import { dataRoot, installed, shellAddress, switched, versionPath } from './installed.ts';
+import { dataRoot, installed, shellPage, switched, versionPath } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 declare const UPDATE_KEY: string;
@@ -32,7 +32,10 @@ async function fromCache(event: FetchEvent, address: string) {
 /** An installed app opens at once; one that another server signed is installed anew. */
 async function openApp(event: FetchEvent) {
   if ((await liveRecord())?.key !== UPDATE_KEY) return fromCache(event, '/');
-  return Response.redirect(shellAddress);
+  // In place of a redirect, which takes its time: the page sets its own address.
+  const page = await fromDevice(event, shellPage);
+  const base = `<head><base href="${encodeURI(dataRoot + shellPage)}">`;
+  return new Response((await page.text()).replace('<head>', base), page);
 }
 
 const types: Record<string, string> = {
@@ -53,7 +56,7 @@ const policy = [
   "connect-src 'self' http: https:",
   "frame-ancestors 'self'",
   "object-src 'none'",
-  "base-uri 'none'",
+  "base-uri 'self'",
 ].join('; ');
 
 /** The record is read once, and again after the installer has switched it. */

@@ -140,13 +140,19 @@ const types = {
   'x-conference': `
     x-cooltalk ice`,
 };
-const byEnding = new Map(
-  Object.entries(types).flatMap(([top, list]) =>
-    list.split(';').flatMap(entry => {
-      const [type, ...endings] = entry.trim().split(' ');
-      return endings.map(ending => [ending, `${top}/${type}`] as const);
-    }),
-  ),
-);
+const readTypes = () =>
+  new Map(
+    Object.entries(types).flatMap(([top, list]) =>
+      list.split(';').flatMap(entry => {
+        const [type, ...endings] = entry.trim().split(' ');
+        return endings.map(ending => [ending, `${top}/${type}`] as const);
+      }),
+    ),
+  );
+/** Read with the first file: the app opens sooner without. */
+let byEnding: ReturnType<typeof readTypes> | undefined;
 /** An ending that nobody knows is opened as text. */
-export const typeOf = (name: string) => byEnding.get(extensionOf(name)) ?? 'text/plain';
+export function typeOf(name: string) {
+  byEnding ??= readTypes();
+  return byEnding.get(extensionOf(name)) ?? 'text/plain';
+}

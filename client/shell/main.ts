@@ -2,6 +2,7 @@
 import './shell.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
+import { shellAddress } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { isFull } from '../device/media.ts';
 import { push } from '../device/push.ts';
@@ -47,6 +48,8 @@ async function useHere() {
   await signInAgain();
 }
 
+// An installed app is served at its first address too.
+if (location.pathname === '/') history.replaceState(history.state, '', shellAddress);
 const packaged = new URLSearchParams(location.search);
 for (const store of ['android', 'ios']) if (packaged.has(store)) kept.set(store, packaged.get(store)!);
 // The device's store was emptied, but not its folders: the installer sets things right.
