@@ -56,6 +56,23 @@ const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
     return Math.max(...times);
   }, what);
 
+/** The longest frame of a reader while one more message comes. */
+async function timeArrival(frame: Frame, text: string, send: () => Promise<unknown>) {
+  const longest = frame.evaluate(async text => {
+    let most = 0;
+    let before = await new Promise(requestAnimationFrame);
+    for (let after = 0; after < 5; ) {
+      const now = await new Promise(requestAnimationFrame);
+      most = Math.max(most, now - before);
+      before = now;
+      if (document.querySelector('.thread .message:last-child')?.textContent?.includes(text)) after++;
+    }
+    return most;
+  }, text);
+  await send();
+  return longest;
+}
+
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   const server = await startServer();
   const args = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
@@ -93,19 +110,33 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
 
   await ravi.chat.getByRole('button', { name: 'Back' }).click();
   await write(isha.person, 1000);
+  const fill = (count: number) =>
+    ravi.frame.evaluate(async count => {
+      const list = document.querySelector<HTMLElement>('.thread')!;
+      while (list.querySelectorAll('.message').length < count) {
+        list.scrollTop = -list.scrollHeight;
+        await new Promise(done => setTimeout(done, 50));
+      }
+      list.scrollTop = 0;
+      await new Promise(done => setTimeout(done, 1000));
+    }, count);
   await ravi.chat.getByRole('button', { name: /Staff/ }).click();
   await ravi.chat.getByRole('list', { name: 'Messages' }).getByText('Message 1000').waitFor();
-  await ravi.frame.evaluate(async () => {
-    const list = document.querySelector<HTMLElement>('.thread')!;
-    while (list.querySelectorAll('.message').length < 1000) {
-      list.scrollTop = -list.scrollHeight;
-      await new Promise(done => setTimeout(done, 50));
-    }
-    list.scrollTop = 0;
-    await new Promise(done => setTimeout(done, 1000));
-  });
+  await fill(1000);
   const typing = await longestFrame(ravi.frame, 'type');
   const scrolling = await longestFrame(ravi.frame, 'scroll');
+
+  await write(isha.person, 1000);
+  await fill(2000);
+  const arrivals: number[] = [];
+  for (let n = 0; n < 9; n++) {
+    const text = `One more ${n}`;
+    const send = async () => {
+      await isha.chat.getByRole('textbox', { name: 'Message' }).fill(text);
+      await isha.chat.getByRole('button', { name: 'Send', exact: true }).click();
+    };
+    arrivals.push(await timeArrival(ravi.frame, text, send));
+  }
   await browser.close();
   await server.end();
   return [
@@ -113,5 +144,6 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     ["tap on send to the other's screen", median(ways), 'ms'],
     ['longest frame while typing in a thread of 1,000', typing, 'ms'],
     ['longest frame while scrolling in a thread of 1,000', scrolling, 'ms'],
+    ['longest frame while one more message comes among 2,000', median(arrivals), 'ms'],
   ];
 }

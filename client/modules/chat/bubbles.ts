@@ -108,24 +108,39 @@ const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) =>
     }
   </li>`;
 
+/** Its day, read once: a long thread is looked through with every new message. */
+const days = new WeakMap<object, string>();
+function dayOf(of: object, time: () => Date) {
+  let day = days.get(of);
+  if (!day) {
+    day = time().toDateString();
+    days.set(of, day);
+  }
+  return day;
+}
+
 function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[]): Row[] {
   let day = '';
   let sender = '';
-  const placeOf = (time: Date, by: string): Place => {
-    const today = time.toDateString();
-    const place = { goesOn: by === sender, day: today === day ? undefined : dayText(time) };
+  const placeOf = (of: object, time: () => Date, by: string): Place => {
+    const today = dayOf(of, time);
+    const place = { goesOn: by === sender, day: today === day ? undefined : dayText(time()) };
     day = today;
     sender = by;
     return place;
   };
   return [
     ...messages.map(message => ({
-      ...placeOf(source.timeOf(message.dt), message.byId),
+      ...placeOf(message, () => source.timeOf(message.dt), message.byId),
       // A message keeps its element when the server has stored it.
       key: (isMine(message) && message.localId) || String(message.msgId),
       message,
     })),
-    ...outgoing.map(entry => ({ ...placeOf(new Date(entry.time), account.ovid), key: entry.localId, entry })),
+    ...outgoing.map(entry => ({
+      ...placeOf(entry, () => new Date(entry.time), account.ovid),
+      key: entry.localId,
+      entry,
+    })),
   ];
 }
 
