@@ -64,8 +64,11 @@ const details = formScreen({
   form,
   edits: true,
   async save(entered) {
-    const saved = await saveDetails(opened(), entered, { from: opened().place, to: entered.place });
-    if (saved) students.change(opened(), saved);
+    const { place: from } = opened();
+    // A coaching institute's page has no choice of the place.
+    const place = entered.place || from;
+    const saved = await saveDetails(opened(), entered, { from, to: place });
+    if (saved) students.change(opened(), { ...saved, place });
     return saved;
   },
   more() {
