@@ -87,6 +87,8 @@ const records: Record<keyof Kinds, () => string> = {
   exam: () => opaque('exam', 1),
   examDraft: () => opaque('exam', idOf("select id from exam where state = 'D'")),
   examQuestion: () => opaque('exam question', 1),
+  examAnswers: () => opaque('exam answers', idOf("select id || '.' || turn id from exam_sheet")),
+  examSheet: () => opaque('exam sheet', idOf("select exam || '.' || account id from exam_sheet")),
   examSection: () => opaque('exam section', 1),
   group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
   member: () => idOf("select id from account where branch = 1 and role = 'E'"),

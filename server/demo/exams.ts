@@ -1,8 +1,9 @@
 /** Exams of class 7: one that begins soon, a practice that is open for weeks, a checked one, and a draft. */
 import { toOptions } from '../../contract/paper.ts';
 import { now } from '../domain/clock.ts';
-import { addExam, addPart, changeExam, publish } from '../domain/exams.ts';
-import { addQuestion, addSection } from '../domain/papers.ts';
+import { addExam, addPart, changeExam, type Exam, publish } from '../domain/exams.ts';
+import { addQuestion, addSection, questionsOf } from '../domain/papers.ts';
+import { saveAnswer, sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { accountOf } from './people.ts';
@@ -55,6 +56,24 @@ function write(exam: number, paper: string) {
   }
 }
 
+/** A student's answers, and what the teacher gave for the last one. */
+function sitIt(exam: Exam, student: number, answers: readonly string[], marks: number, remark: string) {
+  const start = exam.starts + minute;
+  store.run(
+    "insert into exam_sheet(exam, account, device, model, held, login, started) values (?, ?, '', 'Phone', 0, ?, ?)",
+    ...[exam.id, student, start, start],
+  );
+  const sheet = sheetOf(exam, student)!;
+  const questions = questionsOf(exam);
+  for (const [index, answer] of answers.entries())
+    saveAnswer(sheet, questions[index]!, { answer, files: '', review: 0 }, start + 9 * (index + 1) * minute);
+  store.run('update exam_sheet set saved = ? where id = ?', start + 30 * minute, sheet.id);
+  store.run(
+    'update exam_answer set marks = ?, remark = ?, checked = 1 where sheet = ? and question = ?',
+    ...[marks, remark, sheet.id, questions.at(-1)!.id],
+  );
+}
+
 export function fillExams({ main }: Institutes) {
   const ravi = accountOf('9000000002', 'Ravi', main, 'E');
   const seven = store.one<{ id: number }>(
@@ -70,7 +89,7 @@ export function fillExams({ main }: Institutes) {
     )!;
     addPart({ branch: main }, { id }, seven, taught);
     write(id, paper);
-    return { ...store.one<Parameters<typeof publish>[0]>('select * from exam where id = ?', id)! };
+    return store.one<Exam>('select * from exam where id = ?', id)!;
   };
   // Exams begin on full minutes.
   const today = Math.floor(now() / minute) * minute;
@@ -82,6 +101,8 @@ export function fillExams({ main }: Institutes) {
   publish(add('Plants, practice', 'Science', today - day, 60 * day, plants, { practice: 1 }));
   const checked = add('Unit Test 1', 'Mathematics', today - 6 * day, 60 * minute, integers);
   publish(checked);
+  sitIt(checked, accountOf('9000000003', 'Meera', main, 'S'), ['1', '0', '-2 + 7 - 4 = 1'], 3, 'Clear and right.');
+  sitIt(checked, accountOf('9000000008', 'Nina', main, 'S'), ['1', '1', 'On floor 5'], 1.5, 'And then 4 down again?');
   changeExam(checked, { results: 1, rechecks: 1 });
   add('Unit Test 3', 'Science', today + 20 * day, 60 * minute, plants, { shuffle: 1 });
 }

@@ -180,6 +180,11 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
 }
 export const takeBack = ({ id }: Member) => store.run('update account set active = 1 where id = ?', id);
 
+/** The number under which the branch keeps somebody. */
+export const registrationOf = (account: number) =>
+  store.one<{ number: string | null }>('select admission_id number from details where account = ?', account)?.number ??
+  null;
+
 export interface Listed {
   id: number;
   name: string;

@@ -26,6 +26,7 @@ import { keptBy, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
 import { receiptOf } from './receipts.ts';
+import { answersByKey, sittingByKey } from './sittings.ts';
 
 interface Branch {
   id: number;
@@ -50,9 +51,11 @@ const finders = {
   enquiry: enquiryOf,
   entry: entryOf,
   exam: examByKey,
+  examAnswers: answersByKey,
   examDraft: draftByKey,
   examQuestion: examQuestionOf,
   examSection: examSectionOf,
+  examSheet: sittingByKey,
   folder: folderOf,
   group: groupByKey,
   member: keptBy,

@@ -20,8 +20,10 @@ import {
   unlinkClass,
   writtenSubjects,
 } from '../domain/courses.ts';
+import { countExams } from '../domain/exams.ts';
 import { fileOf, removeFile } from '../domain/files.ts';
 import { addMaterial, changeMaterial, isAttached, materialIn } from '../domain/material.ts';
+import { registrationOf } from '../domain/people.ts';
 import { countQuestions, questionsIn } from '../domain/questions.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
@@ -190,8 +192,8 @@ serve(courseService, {
     return {
       grdList: [{ pending: String(pending), open: String(open) }],
       subLst: [{ active: String(active), total: String(total) }],
-      schRes: [],
-      reg: null,
+      schRes: countExams(caller),
+      reg: registrationOf(caller.account),
     };
   },
 });

@@ -38,6 +38,7 @@ import {
   removeQuestion,
   sectionsOf,
 } from '../domain/papers.ts';
+import { registrationOf } from '../domain/people.ts';
 import { opaque } from '../domain/secrets.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -130,14 +131,13 @@ serve(examService, {
     return {};
   },
   asmtInfo(_, { exam }) {
-    const { name, registration } = store.one<{ name: string; registration: string | null }>(
-      `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id registration
-       from account a join person p on p.id = a.person left join details d on d.account = a.id where a.id = ?`,
+    const { name } = store.one<{ name: string }>(
+      `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
+       from account a join person p on p.id = a.person where a.id = ?`,
       exam.author,
     )!;
-    return {
-      schRes: [{ author: name, created: wireTime(exam.created).slice(0, 10), registration: registration ?? '' }],
-    };
+    const created = wireTime(exam.created).slice(0, 10);
+    return { schRes: [{ author: name, created, registration: registrationOf(exam.author) ?? '' }] };
   },
 
   getClsByUser(caller, { exam }) {

@@ -26,3 +26,4 @@ import './payments.ts';
 import './assignments.ts';
 import './exams.ts';
 import './enquiries.ts';
+import './sittings.ts';

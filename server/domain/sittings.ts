@@ -1,0 +1,235 @@
+/**
+ * Students sit an exam: each has one sheet, on one device at a time. What was answered in time counts, also when it
+ * arrives later; every version is kept. Options are marked by themselves, all else by a teacher.
+ */
+import { readList, toList } from '../../contract/attachments.ts';
+import { examCodes, type GivenExam } from '../../contract/services/exams.ts';
+import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now } from './clock.ts';
+import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
+import { balanceOf, isHeld } from './fees.ts';
+import { type ExamQuestion, questionsOf } from './papers.ts';
+import { fingerprint, opaque, reveal } from './secrets.ts';
+
+/** What a device sends in the exam's last second takes a moment. */
+const grace = 30_000;
+
+export interface Sheet {
+  id: number;
+  exam: number;
+  account: number;
+  device: string;
+  model: string;
+  turn: number;
+  held: number;
+  login: number;
+  started: number;
+  saved: number | null;
+}
+export const sheetOf = (exam: Pick<Exam, 'id'>, account: number) =>
+  store.one<Sheet>('select * from exam_sheet where exam = ? and account = ? and reset = 0', exam.id, account);
+
+/** What a device saves names the sheet and its turn: whoever took the exam over since then ends the turn before. */
+export const answersKey = (sheet: Sheet | undefined) =>
+  opaque('exam answers', sheet ? `${sheet.id}.${sheet.turn}` : '0');
+export function answersByKey({ account }: Caller, key: string) {
+  const [id, turn] = (reveal('exam answers', key) ?? '').split('.');
+  const sheet = store.one<Sheet & { reset: number }>('select * from exam_sheet where id = ?', id);
+  if (sheet?.account !== account) return undefined;
+  return sheet.reset || sheet.turn !== Number(turn) ? { errorCode: examCodes.otherDevice } : sheet;
+}
+/** For staff: a student's part in an exam, also without any sheet. */
+export function sittingByKey(caller: Caller, key: string) {
+  const [id, student] = (reveal('exam sheet', key) ?? '').split('.').map(Number);
+  const exam = caller.student ? undefined : examById(caller, id);
+  return exam && { exam, student: student!, sheet: sheetOf(exam, student!) };
+}
+export const sittingKey = (exam: Pick<Exam, 'id'>, student: number) => opaque('exam sheet', `${exam.id}.${student}`);
+
+/** A class that starts at the same minute is let in over some seconds, so that saving never waits. */
+const door = { second: 0, opened: 0 };
+function isCrowded() {
+  const second = Math.floor(now() / 1000);
+  if (second !== door.second) Object.assign(door, { second, opened: 0 });
+  return ++door.opened > settings.examOpenings;
+}
+
+/** Gives the exam to a device, or says by a code why not. */
+export function sit({ account }: Caller, exam: Exam, { device, model }: { device: string; model: string }) {
+  const time = now();
+  if (time < exam.starts) return examCodes.notYet;
+  if (time >= exam.ends) return examCodes.over;
+  if (isHeld(account, balanceOf(account))) return examCodes.blocked;
+  const sheet = sheetOf(exam, account);
+  if (sheet?.held && sheet.device !== device) return examCodes.otherDevice;
+  if (isCrowded()) return examCodes.queue;
+  if (!sheet)
+    store.run(
+      'insert into exam_sheet(exam, account, device, model, login, started) values (?, ?, ?, ?, ?, ?)',
+      ...[exam.id, account, device, model, time, time],
+    );
+  else if (!sheet.held)
+    // The same device comes back with what it has not sent yet: its turn goes on.
+    store.run(
+      'update exam_sheet set device = ?, model = ?, login = ?, held = 1, turn = turn + ? where id = ?',
+      ...[device, model, time, Number(sheet.device !== device), sheet.id],
+    );
+  return sheetOf(exam, account)!;
+}
+
+export interface Given {
+  answer: string;
+  files: string;
+  review: number;
+}
+/** Answers a code when it comes too late. `at` is when the device says that it was given. */
+export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, at: number) {
+  const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
+  const time = Math.min(at || now(), now());
+  const before = store.one<Given & { checked: number | null }>(
+    'select answer, files, review, checked from exam_answer where sheet = ? and question = ?',
+    ...[sheet.id, question.id],
+  );
+  // What was given in time counts until somebody has looked at it.
+  const isClosed = now() > exam.ends + grace && (exam.results || before?.checked != null);
+  if (time > exam.ends + grace || isClosed) return examCodes.over;
+  const { answer, files, review } = given;
+  const isNew = answer !== (before?.answer ?? '') || files !== (before?.files ?? '');
+  store.transaction(() => {
+    store.run(
+      `insert into exam_answer(sheet, question, answer, files, review, time) values (?, ?, ?, ?, ?, ?)
+       on conflict do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
+         time = iif(?, excluded.time, time)`,
+      ...[sheet.id, question.id, answer, files, review, isNew ? time : null, Number(isNew)],
+    );
+    if (isNew)
+      store.run(
+        'insert into exam_version(sheet, question, answer, files, time) values (?, ?, ?, ?, ?)',
+        ...[sheet.id, question.id, answer, files, time],
+      );
+    store.run('update exam_sheet set saved = ? where id = ?', now(), sheet.id);
+  });
+  return undefined;
+}
+
+/* What came of it. */
+
+/** A right option earns the question's marks until a teacher gives others. */
+const score = "coalesce(a.marks, iif(q.type = 'O', iif(a.answer = cast(q.correct as text), q.marks, 0), null))";
+const checked = "coalesce(a.checked, q.type = 'O')";
+const answered = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";
+
+export interface Answered extends ExamQuestion {
+  answer: string | null;
+  answer_files: string | null;
+  review: number | null;
+  time: number | null;
+  score: number | null;
+  checked: number;
+  remark: string | null;
+  recheck: number | null;
+}
+/** A paper with one student's answers, in the order of the paper. */
+export function answersOf(exam: Pick<Exam, 'id'>, sheet: Sheet | undefined): (ExamQuestion & Partial<Answered>)[] {
+  const found = new Map(
+    store
+      .all<Answered>(
+        `select q.id, a.answer, a.files answer_files, a.review, a.time, ${score} score, ${checked} checked, a.remark, a.recheck
+         from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,
+        ...[sheet?.id, exam.id],
+      )
+      .map(row => [row.id, row]),
+  );
+  return questionsOf(exam).map(question => ({ ...found.get(question.id), ...question }));
+}
+/** Every student gets the questions of a section in another order; what stands under a stem stays there. */
+export function shuffled<Question extends ExamQuestion>(questions: Question[], student: number) {
+  const place = ({ id, parent }: Question) => fingerprint(`${student} ${parent ?? id}`);
+  const order = (a: Question, b: Question) => a.section - b.section || place(a).localeCompare(place(b));
+  return [...questions].sort(order);
+}
+
+export interface Result {
+  questions: number;
+  answered: number;
+  checked: number;
+  score: number;
+  total: number;
+}
+const results = `count(*) questions, sum(${answered}) answered, sum(${checked}) checked,
+  coalesce(sum(${score}), 0) score, coalesce(sum(q.marks), 0) total
+  from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ? and q.marks > 0`;
+export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
+  store.one<Result>(`select ${results}`, sheet?.id, exam.id)!;
+
+export function givenExam({ account }: Caller, exam: Exam): GivenExam {
+  const [part] = partsOf(exam).filter(({ id }) =>
+    store.one('select 1 from exam_student where part = ? and account = ?', id, account),
+  );
+  const isOpen = exam.results && !exam.marks_hidden;
+  const result = exam.results ? resultOf(exam, sheetOf(exam, account)) : undefined;
+  const flag = (value: number) => (value ? 'Y' : 'N');
+  return {
+    id: String(exam.id),
+    title: exam.title,
+    subjectId: String(part?.subject ?? ''),
+    subject: part?.subjectName ?? '',
+    startDay: dayOf(exam.starts),
+    startTime: hourOf(exam.starts),
+    endDay: dayOf(exam.ends),
+    endTime: hourOf(exam.ends),
+    instructions: exam.instructions,
+    remark: '',
+    results: flag(exam.results),
+    rechecks: flag(exam.rechecks),
+    attempted: isOpen ? String(result?.answered) : '',
+    score: isOpen ? String(result?.score) : '',
+    marksHidden: flag(exam.marks_hidden),
+    kind: exam.practice ? 'P' : 'E',
+    key: opaque('exam', exam.id),
+  };
+}
+
+/** Who sits an exam, by section and name, with the label of their class. */
+export const sitters = ({ id }: Exam) =>
+  store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
+    `select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id admission,
+       coalesce(cast(s.id as text), 'c' || c.id) section, c.name || coalesce(' - ' || s.name, '') place
+     from exam_part x join exam_student t on t.part = x.id join account a on a.id = t.account
+       join person p on p.id = a.person join class c on c.id = x.class left join details d on d.account = a.id
+       left join section s on s.id = (select section from enrolment where account = a.id and class = c.id and ended = 0
+         order by id desc limit 1)
+     where x.exam = ? group by a.id order by c.position, c.id, s.name, name collate nocase, a.id`,
+    id,
+  );
+
+/* Photos that a teacher drew on. */
+
+/** Puts another photo in the place of one in an answer. Answers whether it was there. */
+export function replacePhoto(
+  { id: sheet }: Sheet,
+  question: number,
+  before: string,
+  after: { id: string; size: number },
+) {
+  const stored = store.one<{ files: string }>(
+    'select files from exam_answer where sheet = ? and question = ?',
+    sheet,
+    question,
+  );
+  const files = readList(stored?.files);
+  if (!files.some(({ id }) => id === before)) return false;
+  store.transaction(() => {
+    store.run('insert or ignore into exam_photo(file, original) values (?, ?)', ...[after.id, originalOf(before)]);
+    store.run(
+      'update exam_answer set files = ? where sheet = ? and question = ?',
+      ...[toList(files.map(file => (file.id === before ? { ...file, ...after } : file))), sheet, question],
+    );
+  });
+  return true;
+}
+/** The photo as the student sent it. */
+export const originalOf = (file: string) =>
+  store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;

@@ -1,0 +1,138 @@
+import assert from 'node:assert/strict';
+import { afterEach, before, test } from 'node:test';
+import { examCodes, examService, sittingService } from '../../contract/services/exams.ts';
+import { setClock } from '../domain/clock.ts';
+import { opaque } from '../domain/secrets.ts';
+import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+before(openDemo);
+afterEach(() => {
+  setClock(Date.now());
+  settings.examOpenings = 50;
+});
+const refused = (code: number) => ({ name: 'Refused', code });
+
+const nina = () => actAs('9000000008').service(sittingService);
+const meera = () => actAs('9000000003', ({ fname }) => fname === 'Meera').service(sittingService);
+const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S').service(sittingService);
+const asha = () => actAs('9000000001').service(examService);
+
+interface Row {
+  id: number;
+  starts: number;
+  ends: number;
+}
+/** An exam of the demo; the clock is set so many seconds after its start. */
+function begin(title: string, seconds = 60) {
+  const exam = store.one<Row>('select id, starts, ends from exam where title = ?', title)!;
+  setClock(exam.starts + seconds * 1000);
+  return { ...exam, key: opaque('exam', exam.id) };
+}
+const paper = (exam: string, device = 'phone', by = nina(), mode = 'S') =>
+  by.getAsstQuesS({ exam, mode, device, model: 'Pixel' });
+const row = async (exam: string, student = 'Nina Paul') =>
+  (await ravi().getAsstCheck({ exam, section: '-1' })).schRes.find(({ name }) => name === student)!;
+
+test('a paper opens from the first to the last second, without its right answers', async () => {
+  const { key, starts, ends } = begin('Unit Test 2', -1);
+  await assert.rejects(paper(key), refused(examCodes.notYet));
+  await assert.rejects(paper(key, 'phone', nina(), 'V'), refused(1001));
+  setClock(starts);
+  const { subLst: questions, xl } = await paper(key);
+  assert.equal(Date.parse(`${xl.replace(' ', 'T')}+05:30`), starts);
+  assert.deepEqual([...new Set(questions.map(({ correct }) => correct))], ['']);
+  setClock(ends);
+  await assert.rejects(paper(key), refused(examCodes.over));
+  const other = actAs('9000000061', undefined).service(sittingService);
+  await assert.rejects(other.getAsstQuesS({ exam: opaque('exam', 999), mode: 'S' }), refused(1001));
+});
+
+test('answers are saved as they change, and every version is kept', async () => {
+  const { key, ends } = begin('Unit Test 2');
+  const questions = (await paper(key)).subLst;
+  const save = (at: number, answer: string, more = {}) =>
+    nina().saveAsstAns({
+      ...{ answer, files: '', review: 'N', sheet: questions[at]!.key, question: questions[at]!.id, given: '' },
+      ...more,
+    });
+  await save(0, '0');
+  await save(0, '1');
+  await save(0, '1', { review: 'Y' });
+  const [first] = (await paper(key)).subLst;
+  assert.deepEqual([first?.answer, first?.review], ['1', 'Y']);
+  const versions = await ravi().getAnsRev({ sheet: (await row(key)).key, question: questions[0]!.id });
+  assert.deepEqual(
+    versions.schRes.map(({ answer }) => answer),
+    ['0', '1'],
+  );
+
+  await assert.rejects(save(0, '4'), refused(1002), 'no such option');
+  await assert.rejects(save(2, 'x'), refused(1002), 'a stem');
+  await assert.rejects(save(5, 'x'.repeat(10_001)), refused(1002));
+  const own = { files: '', review: 'N', sheet: questions[0]!.key, question: questions[0]!.id, answer: '2' };
+  await assert.rejects(meera().saveAsstAns(own), refused(1001), "somebody else's sheet");
+
+  setClock(ends + 60_000);
+  await assert.rejects(save(1, '2'), refused(examCodes.over), 'given after the end');
+  await save(1, '2', { given: ends - 1000 });
+  const { score, attempted } = await row(key);
+  assert.deepEqual([score, attempted], ['2/10', '2/6']);
+  await asha().updAsstRes({ exam: key, flag: 'Y' });
+  await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(examCodes.over), 'after the results');
+  assert.equal((await paper(key, '', nina(), 'V')).subLst[1]?.correct, '2');
+});
+
+test('one device holds the exam until a teacher frees it; a reset starts it anew', async () => {
+  const { key } = begin('Plants, practice');
+  const [question] = (await paper(key)).subLst;
+  const save = (sheet: string) =>
+    nina().saveAsstAns({ answer: '1', files: '', review: 'N', sheet, question: question!.id });
+  await save(question!.key);
+  await assert.rejects(paper(key, 'tablet'), refused(examCodes.otherDevice));
+
+  const sheet = (await row(key)).key;
+  const [device] = (await ravi().getExamDevice({ sheet })).schRes;
+  assert.deepEqual([device?.name, device?.device], ['Nina Paul', 'Pixel']);
+  await ravi().delAsstDevice({ sheet, flag: 'P' });
+  await save(question!.key);
+  const [there] = (await paper(key, 'tablet')).subLst;
+  assert.equal(there?.answer, '1');
+  await assert.rejects(save(question!.key), refused(examCodes.otherDevice));
+  await save(there!.key);
+
+  await ravi().delAsstDevice({ sheet, flag: 'D' });
+  await assert.rejects(save(there!.key), refused(examCodes.otherDevice));
+  assert.equal((await paper(key, 'phone')).subLst[0]?.answer, '');
+});
+
+test('who comes when many open their papers waits a second', async () => {
+  settings.examOpenings = 1;
+  const { key } = begin('Plants, practice', 120);
+  await paper(key);
+  await assert.rejects(paper(key, 'm', meera()), refused(examCodes.queue));
+  begin('Plants, practice', 121);
+  await paper(key, 'm', meera());
+});
+
+test('answers are checked after the end; a student sees the result and asks for a second look', async () => {
+  const { key, ends } = begin('Unit Test 1');
+  const student = (await row(key)).student;
+  await assert.rejects(ravi().getStuExamAns({ exam: key, student }), refused(examCodes.notOver));
+  setClock(ends);
+  const sheet = async () => (await ravi().getStuExamAns({ exam: key, student })).subLst;
+  const [, objective, last] = await sheet();
+  assert.deepEqual([objective?.checked, objective?.score, last?.score], ['Y', '0', '1.5']);
+  const mark = (marks: string) => ravi().updQuesMrks({ sheet: last!.key, question: last!.id, marks, remark: 'Better' });
+  await assert.rejects(mark('3.5'), refused(1002));
+
+  const result = async () => (await paper(key, '', nina(), 'V')).subLst[2]!;
+  await nina().rchkQues({ sheet: (await result()).key, question: last!.id });
+  assert.deepEqual([(await sheet())[2]?.recheck, (await sheet())[2]?.checked], ['Y', 'N']);
+  await mark('2.5');
+  const { score, remark, recheck } = await result();
+  assert.deepEqual([score, remark, recheck], ['2.5', 'Better', 'N']);
+  const given = (await nina().getAsstS({ kind: 'I', month: '-1' })).schRes.find(({ title }) => title === 'Unit Test 1');
+  assert.deepEqual([given?.attempted, given?.score], ['3', '3.5']);
+});

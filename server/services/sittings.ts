@@ -1,0 +1,197 @@
+/** The service of exams as students sit them and teachers check them. */
+import { isDay } from '../../contract/dates.ts';
+import { limits, marksScale, readOptions } from '../../contract/paper.ts';
+import { examCodes, type SatQuestion, sittingService } from '../../contract/services/exams.ts';
+import { now, wireTime } from '../domain/clock.ts';
+import { type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
+import { fileOf, ownFiles } from '../domain/files.ts';
+import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
+import {
+  answersKey,
+  answersOf,
+  givenExam,
+  originalOf,
+  replacePhoto,
+  resultOf,
+  type Sheet,
+  saveAnswer,
+  sheetOf,
+  shuffled,
+  sit,
+  sitters,
+  sittingKey,
+} from '../domain/sittings.ts';
+import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const clock = () => wireTime(now());
+const text = (value: string | number | null | undefined) => (value == null ? '' : String(value));
+/** A question that can be answered, by its plain id. */
+const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
+  questionsOf(exam).find(question => question.id === Number(id) && question.marks > 0);
+const isOver = ({ ends }: Exam) => now() >= ends;
+
+/** A paper with its answers. The right options and the marks are for those who may see the result. */
+function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefined, withResult: boolean) {
+  const key = answersKey(sheet);
+  const questions = answersOf(exam, sheet);
+  return (exam.shuffle && student ? shuffled(questions, student) : questions).map((row): SatQuestion => {
+    const isMarked = withResult && !exam.marks_hidden && row.marks > 0 && row.score != null;
+    return {
+      ...paperFields(row),
+      row: text(sheet && `${sheet.id}-${row.id}`),
+      answer: text(row.answer),
+      answerFiles: text(row.answer_files),
+      review: flag(row.review),
+      score: isMarked ? text(row.score) : '',
+      marking: flag(isMarked),
+      recheck: flag(row.recheck),
+      remark: withResult ? text(row.remark) : '',
+      correct: withResult ? String(row.correct) : '',
+      key,
+    };
+  });
+}
+
+serve(sittingService, {
+  getAsstS(caller, { kind, month }) {
+    if (!/^[AI]$/.test(kind) || !(month === '-1' || kind === 'A' || isDay(month))) return invalid;
+    const { from, until } = isDay(month) ? monthFrom(month) : { from: 0, until: Number.MAX_SAFE_INTEGER };
+    const found =
+      kind === 'A'
+        ? examsWhere(caller, 'e.ends > :now', { now: now() })
+        : examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), from, until });
+    return { schRes: found.map(exam => givenExam(caller, exam)) };
+  },
+  getAsstQuesS(caller, { exam, mode, device, model }) {
+    if (!/^[SV]$/.test(mode)) return invalid;
+    const reply = { schRes: sectionsOf(exam), xl: clock() };
+    if (!caller.student) return { ...reply, subLst: paperFor(exam, undefined, undefined, false) };
+    if (mode === 'V') {
+      if (!exam.results) return notAllowed;
+      return { ...reply, subLst: paperFor(exam, sheetOf(exam, caller.account), caller.account, true) };
+    }
+    if (!device || device.length > 100) return invalid;
+    const sheet = sit(caller, exam, { device, model: model.slice(0, 100) });
+    if (typeof sheet === 'number') return { errorCode: sheet };
+    return { ...reply, subLst: paperFor(exam, sheet, caller.account, false) };
+  },
+  saveAsstAns(caller, { answer, files: list, review, sheet, question: id, given }) {
+    const question = questionIn({ id: sheet.exam }, id);
+    const files = ownFiles(caller, list, limits.files);
+    if (!question || files === undefined || !/^[YN]$/.test(review) || !/^\d*$/.test(given)) return invalid;
+    const isGood =
+      question.type === 'O'
+        ? !files && /^\d*$/.test(answer) && Number(answer) < readOptions(question.options).length
+        : answer.length <= limits.answer;
+    if (!isGood) return invalid;
+    const errorCode = saveAnswer(sheet, question, { answer, files, review: Number(review === 'Y') }, Number(given));
+    return errorCode ? { errorCode } : { xl: clock() };
+  },
+  rchkQues(_, { sheet, question }) {
+    const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
+    if (!exam.results || !exam.rechecks) return notAllowed;
+    const changed = store.run(
+      'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
+      ...[sheet.id, question],
+    );
+    return changed ? {} : invalid;
+  },
+
+  getAsstCheck(_, { exam, section }) {
+    return {
+      schRes: sitters(exam)
+        .filter(student => section === '-1' || student.section === section)
+        .map(({ id, name, admission, place }) => {
+          const sheet = sheetOf(exam, id);
+          const result = resultOf(exam, sheet);
+          const key = sittingKey(exam, id);
+          return {
+            student: String(id),
+            admission: text(admission),
+            name,
+            checked: `${sheet ? result.checked : 0}/${result.questions}`,
+            score: `${result.score}/${result.total}`,
+            appeared: String(Number(!!sheet)),
+            answered: text(result.answered ?? 0),
+            device: String(sheet?.held ?? 0),
+            attempted: `${result.answered ?? 0}/${result.questions}`,
+            place,
+            started: sheet ? wireTime(sheet.started) : null,
+            ended: sheet?.saved ? wireTime(sheet.saved) : null,
+            key,
+            studentKey: key,
+          };
+        }),
+    };
+  },
+  getStuExamAns(_, { exam, student }) {
+    if (!isOver(exam)) return { errorCode: examCodes.notOver };
+    if (!sitters(exam).some(({ id }) => id === student.id)) return invalid;
+    const sheet = sheetOf(exam, student.id);
+    return {
+      schRes: sectionsOf(exam),
+      // There is nothing to mark of those who did not appear.
+      xl: String(Number(!!sheet)),
+      subLst: answersOf(exam, sheet).map(row => ({
+        ...paperFields(row),
+        answer: text(row.answer),
+        answerFiles: text(row.answer_files),
+        correct: String(row.correct),
+        score: sheet && row.score != null ? String(row.score) : null,
+        checked: flag(sheet && row.checked),
+        recheck: flag(row.recheck),
+        remark: text(row.remark),
+        answered: row.time ? wireTime(row.time) : null,
+        key: sittingKey(exam, student.id),
+      })),
+    };
+  },
+  updQuesMrks(_, { sheet: { exam, sheet }, question: id, marks, remark }) {
+    const question = questionIn(exam, id);
+    if (!question || !marksScale.includes(marks) || Number(marks) > question.marks) return invalid;
+    if (remark.length > limits.remark) return invalid;
+    if (!isOver(exam)) return { errorCode: examCodes.notOver };
+    if (!sheet) return notAllowed;
+    store.run(
+      `insert into exam_answer(sheet, question, marks, remark, checked) values (?, ?, ?, ?, 1)
+       on conflict do update set marks = excluded.marks, remark = excluded.remark, checked = 1, recheck = 0`,
+      ...[sheet.id, question.id, Number(marks), remark.trim()],
+    );
+    return {};
+  },
+  getAnsRev: (_, { sheet: { sheet }, question }) => ({
+    schRes: store
+      .all<{ answer: string; files: string; time: number }>(
+        'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
+        ...[sheet?.id, question],
+      )
+      .map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
+  }),
+  getExamDevice: (_, { sheet: { student, sheet } }) => ({
+    schRes: sheet?.held
+      ? [
+          {
+            device: sheet.model,
+            login: wireTime(sheet.login),
+            name: store.one<{ name: string }>(
+              `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
+               from account a join person p on p.id = a.person where a.id = ?`,
+              student,
+            )!.name,
+          },
+        ]
+      : [],
+  }),
+  delAsstDevice(_, { sheet: { sheet }, flag: how }) {
+    if (!/^[PD]$/.test(how)) return invalid;
+    store.run(`update exam_sheet set ${how === 'P' ? 'held = 0' : 'reset = 1'} where id = ?`, sheet?.id);
+    return {};
+  },
+  resetAnsAttch(_, { file, sheet: { sheet }, question }) {
+    const original = fileOf(originalOf(file));
+    if (!sheet || !original) return invalid;
+    const { id, size } = original;
+    return replacePhoto(sheet, Number(question), file, { id, size }) ? { xl: id } : invalid;
+  },
+});
