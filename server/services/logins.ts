@@ -8,7 +8,7 @@ import { placeOf, placesOf } from '../domain/places.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
-const isPeriod = (text: string) => text in periods;
+const isPeriod = (text: string) => Object.hasOwn(periods, text);
 const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('place', key) ?? '');
 const longest = 1000;
 

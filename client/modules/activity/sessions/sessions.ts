@@ -10,7 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
-import { createRecords, recordRow } from '../../../kit/records.ts';
+import { createRecords } from '../../../kit/records.ts';
 import { go, goBack, type Screen, showMenu } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { loadInstitute } from '../institute.ts';
@@ -85,13 +85,11 @@ const switchShown = (session: Session, at: 0 | 1) => {
 
 const sessionRow = (session: Session) => {
   const { name, starts, ends, status, shown } = session;
-  return html`<li class="block">
-    ${recordRow({
-      title: name,
-      note: `${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}`,
-      end: html`<button class="tool" aria-label="Options of ${name}" @click=${() =>
-        showMenu([{ label: 'Edit', run: () => edit(session) }])}>${icon('more')}</button>`,
-    })}
+  return html`<li>
+    <div class="record"><span class="row"><span class="text"><b>${name}</b>
+        <small>${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}</small></span></span>
+      <button class="tool" aria-label="Options of ${name}"
+        @click=${() => showMenu([{ label: 'Edit', run: () => edit(session) }])}>${icon('more')}</button></div>
     <div class="filters">
       ${toggle('Active', status === 'P', () => switchStatus(session), name)}
       ${toggle('Emp', shown[0] === 'Y', () => switchShown(session, 0), name)}
