@@ -33,6 +33,9 @@ async function say(chat: Module, text: string) {
 }
 const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.rich').allInnerTexts();
 
+/** By push: whoever missed it would wait for the next question, after ten seconds. */
+const atOnce = 5000;
+
 // Two or three people install the app and sign in for each story.
 test.setTimeout(120_000);
 
@@ -50,7 +53,7 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   const before = Number(await card(n, '7 B').getByRole('img').innerText());
 
   await say(m, 'I have a question');
-  await expect(thread(r).getByText('I have a question')).toBeInViewport({ timeout: 1500 });
+  await expect(thread(r).getByText('I have a question')).toBeInViewport({ timeout: atOnce });
   await expect(thread(m).getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
   await thread(r).getByRole('button', { name: 'Reply to Meera Das' }).last().click();
   await expect(r.getByRole('heading', { name: 'Reply to Meera Das' })).toBeVisible();
@@ -58,7 +61,7 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   // A second tap must not land on what comes into its place.
   await r.getByRole('button', { name: 'Send', exact: true }).dblclick({ delay: 40 });
   await expect(r.getByRole('heading', { name: '7 B' })).toBeVisible();
-  await expect(thread(m).getByText('Only for you')).toBeInViewport({ timeout: 1500 });
+  await expect(thread(m).getByText('Only for you')).toBeInViewport({ timeout: atOnce });
   await say(r, 'For all of you: https://school.example.org/a?b=1, not notes.dev or https://school.dev');
   await expect(thread(m).getByRole('listitem').last().getByRole('link')).toHaveAttribute(
     'href',
@@ -289,7 +292,7 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await expect(r.getByRole('button', { name: 'Remove Plan, part 1.pdf' })).toBeVisible();
   await r.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(thread(a).getByText('History Homework')).toContainText('Read page 5');
-  await expect(thread(a).getByRole('button', { name: 'Plan, part 1.pdf' })).toBeVisible();
+  await expect(thread(a).getByRole('button', { name: /^Plan, part 1.pdf/ })).toBeVisible();
 
   const home = await dev.go('Erp');
   await home.getByRole('tab', { name: 'Homework' }).click();

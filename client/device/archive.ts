@@ -77,11 +77,14 @@ export async function installArchive({ url, publicKey, module, progress = () => 
     const stamp = Date.now().toString(36);
     const before = (await installed())?.modules ?? {};
     const fresh: Installed = {};
-    for (const [name, data] of files) {
-      const folder = module ?? name.slice(0, name.indexOf('/'));
-      fresh[folder] ??= `${folder}-${stamp}`;
-      await write(`${versionPath(fresh[folder])}/${module ? name : name.slice(folder.length + 1)}`, data);
-    }
+    // Side by side: one after the other they take three times as long.
+    await Promise.all(
+      files.map(([name, data]) => {
+        const folder = module ?? name.slice(0, name.indexOf('/'));
+        fresh[folder] ??= `${folder}-${stamp}`;
+        return write(`${versionPath(fresh[folder])}/${module ? name : name.slice(folder.length + 1)}`, data);
+      }),
+    );
     await setInstalled(publicKey, { ...before, ...fresh });
     // Open pages may still load parts of the version before; older ones are done.
     const keep = new Set([...Object.values(fresh), ...Object.values(before)]);
