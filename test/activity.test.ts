@@ -133,7 +133,7 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
       adds: ['Enquiry', 'Fee', 'Finance', 'Notice'],
       tabs: ['Activity', 'Slots', 'More'],
     }),
-    enter(lena, { tabs: ['Activity', 'Slots'] }),
+    enter(lena, { tabs: ['Activity', 'Slots', 'More'] }),
   ]);
   await home.getByRole('tab', { name: 'Slots' }).click();
   await home.getByRole('button', { name: 'Mon' }).click();

@@ -74,6 +74,7 @@ function fillSchool(main: number) {
 
 function fillCoaching(summit: number) {
   const batches = fillTimetable(summit);
+  priceClasses(summit);
   addFees(enrol(accountOf('9000000010', 'Lena', summit, 'S'), batches[0]), 1800, 2);
   for (const [index, student] of addCoached(summit, batches).entries()) addFees(student, 1800, index % 3 ? 3 : 2);
   spend(summit, today(), 650, 'Photocopies');

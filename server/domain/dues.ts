@@ -4,6 +4,7 @@ import { rupees } from '../../contract/money.ts';
 import type { OrgType } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
 import { addFeedItem } from './feed.ts';
 import { balanceOf, owed } from './fees.ts';
 import { reachAccounts, sendEach } from './messages.ts';
@@ -27,11 +28,11 @@ const owing = `
 export const balancesIn = ({ branch }: Caller, { class: of, section }: Place) =>
   store.all<Owing>(`${owing} and e.class = ? and e.section is ? order by name collate nocase`, branch, of, section);
 
-/** A coaching student is listed once, with one of the batches. */
-export const duesOf = ({ branch }: Caller, session: number | null) =>
+/** A coaching institute has no academic sessions; its students are listed once, with one of their batches. */
+export const duesOf = ({ branch, type }: Caller, session: AcademicSession | undefined) =>
   store.all<Owing>(
     `select * from (${owing} and e.academic_session is ? group by a.id) where balance > 0 order by name collate nocase`,
-    ...[branch, session],
+    ...[branch, type === 'S' ? session?.id : null],
   );
 
 /** Reminds those who owe something: in the app, and by SMS if wished. Answers why nobody was reminded. */

@@ -17,7 +17,7 @@ export interface Payment {
   /** The optional charge that it is for; none for the fee. */
   charge: number | null;
   amount: number;
-  state: 'open' | 'cancelled' | 'paid';
+  state: 'open' | 'handed' | 'cancelled' | 'paid';
   receipt: number | null;
 }
 const optional = (account: number, charge: number | null) => optionalCharges(account).find(({ id }) => id === charge);
@@ -45,9 +45,13 @@ export const subjectOf = ({ charge }: Payment) =>
 export const cancelPayment = ({ id }: Payment) =>
   store.run("update payment set state = 'cancelled' where id = ? and state = 'open'", id) > 0;
 
+/** The payment page has it now. */
+export const handOver = ({ id }: Payment) =>
+  store.run("update payment set state = 'handed' where id = ? and state in ('open', 'handed')", id) > 0;
+
 /** Asked right before the bank takes the money: another payment may have come first. */
 export const isWanted = ({ state, account, charge, amount }: Payment) =>
-  state === 'open' && owedFor(account, charge) === amount;
+  ['open', 'handed'].includes(state) && owedFor(account, charge) === amount;
 
 /** The bank has taken the money. Answers whether it was news. */
 export const takePayment = ({ id }: Payment) =>

@@ -52,6 +52,8 @@ test('reminders say what is owed and reach only those who owe something', async 
   const listed = (await dues.getDuesLst()).schRes;
   const [dev, nina] = [idOf('9000000005'), idOf('9000000008')].map(String);
   assert.ok(listed.some(({ id }) => id === dev) && !listed.some(({ id }) => id === nina));
+  const coached = (await actAs('9000000009').service(duesService).getDuesLst()).schRes;
+  assert.ok(coached.some(({ name }) => name === 'Lena Voss'));
   const before = readOutbox().length;
   // What the page believes of the balances is not told to anybody.
   await dues.feeNotify({ students: [dev!, nina!], balances: ['1', '1'], names: ['', ''], sms: 'Y' });

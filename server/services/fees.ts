@@ -142,7 +142,7 @@ serve(duesService, {
     })),
   }),
   getDuesLst: (caller, { session }) => ({
-    schRes: duesOf(caller, session?.id ?? null).map(({ id, balance, ...rest }) => ({
+    schRes: duesOf(caller, session).map(({ id, balance, ...rest }) => ({
       id: String(id),
       balance: rupees(balance),
       ...rest,

@@ -2,9 +2,9 @@
 import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { reachAccounts } from '../domain/messages.ts';
-import { cancelPayment, openPayment, subjectOf } from '../domain/payments.ts';
+import { cancelPayment, handOver, openPayment, subjectOf } from '../domain/payments.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { notAllowed, serve } from '../remoting.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
 const nothingDue = { errorCode: 2000, freason: 'You have no outstanding fees' };
@@ -42,5 +42,6 @@ serve(paymentService, {
       ...{ udf1: '', udf2: '', udf3: '', udf4: '', udf5: '', udf6: '', udf7: '' },
     };
   },
+  updateTxnStatusA: (_, { status, id: payment }) => (status === '2' && handOver(payment) ? {} : invalid),
   deleteTxnA: (_, { id: payment }) => (cancelPayment(payment) || payment.state === 'cancelled' ? {} : tooLate),
 });

@@ -7,6 +7,7 @@ import { rupees, signedPaise } from '../../../../contract/money.ts';
 import type { Reply } from '../../../../contract/service.ts';
 import { counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, today } from '../../../kit/dates.ts';
@@ -44,7 +45,8 @@ const ways: [modes: PayMode[], label: string, rule: string][] = [
   [['V'], 'Voucher No.', rule],
   [['O', 'P', 'N'], 'Transaction ID', rule],
 ];
-const order: PayMode[] = ['B', 'C', 'D', 'V', 'O', 'P', 'N'];
+/** The ledger of a coaching institute knows four of them. */
+const order: PayMode[] = isSchool ? ['B', 'C', 'D', 'V', 'O', 'P', 'N'] : ['B', 'C', 'D', 'O'];
 const form = createForm([
   { name: 'paid', label: 'Paid Amount', kind: 'number', rule: 'O_1_X_1_7', placeholder: 'Enter amount here' },
   { name: 'day', label: 'Date', kind: 'date' },

@@ -53,6 +53,7 @@ export async function pay(sum: string, activity?: Activity) {
   const open = (event: Event) => {
     event.preventDefault();
     tell('openBrowser', address);
+    void ask(server.updateTxnStatusA({ status: '2', id: txnid }), { quiet: true });
     close();
   };
   const close = showOverlay(
