@@ -65,6 +65,11 @@ export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replac
 /** "YYYY-MM-DD HH:mm:ss" of the device's clock, or of one that is some minutes ahead of the world's. */
 export const clockText = (time: number, minutes = -new Date(time).getTimezoneOffset()) =>
   new Date(time + minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+/** "09:30 PM" of a "YYYY-MM-DD HH:mm". */
+export function hourText(time: string | null | undefined) {
+  const [, hour = '', minute = ''] = /\b(\d\d):(\d\d)/.exec(time ?? '') ?? [];
+  return hour && `${two(Number(hour) % 12 || 12)}:${minute} ${Number(hour) < 12 ? 'AM' : 'PM'}`;
+}
 const inFull = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 /** Date and time in the way of the device. */
 export const fullTime = (time: Date) => inFull.format(time);

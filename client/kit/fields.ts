@@ -19,6 +19,7 @@ export interface Place {
   options: readonly Option[] | undefined;
   /** Begins with a choice, so there is no empty one. */
   chosen: boolean;
+  min: string | undefined;
   locked: boolean;
   /** The id of the text that says what is wrong. */
   problem: string | undefined;
@@ -42,8 +43,8 @@ export const picked = (value: string) => (value ? value.split(',') : []);
 const text = (event: Event) => (event.target as HTMLInputElement).value;
 const input =
   (type: string, keys = 'text') =>
-  ({ id, value, placeholder, locked, problem, write, leave }: Place) =>
-    html`<input id=${id} type=${type} inputmode=${keys}
+  ({ id, value, placeholder, min, locked, problem, write, leave }: Place) =>
+    html`<input id=${id} type=${type} inputmode=${keys} min=${min ?? nothing}
     autocomplete="off" placeholder=${placeholder} ?readonly=${locked} .value=${live(value)}
     @input=${(event: Event) => write(text(event))} @blur=${leave}
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;

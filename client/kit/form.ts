@@ -5,6 +5,7 @@
  *   form.fill({ date: today() });   // then form.fields() in a view, form.isValid() and form.read() to save
  */
 import { html, type TemplateResult } from 'lit-html';
+import { readDraft, writeDraft } from './drafts.ts';
 import { drawn, store } from './draw.ts';
 import { type KindName, kindOf, type Option } from './fields.ts';
 import { say } from './messages.ts';
@@ -25,6 +26,8 @@ export interface Field {
   placeholder?: string;
   /** What it holds when the form is empty. */
   start?: string;
+  /** The first day that the device's calendar offers. */
+  min?(): string;
   /** Keeps its value when the form is emptied after a save. */
   stays?: boolean;
   /** Without it the field is neither shown, checked nor saved. */
@@ -53,6 +56,10 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   /** What the fields held before the person wrote into them. */
   let before = empty();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** The name under which it outlives the page. */
+  let draft = '';
+  const isChanged = () => all.some(({ name }) => values[name] !== before[name]);
+  const remember = () => draft && writeDraft(draft, isChanged() ? JSON.stringify(values) : '');
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
   const held = (field: Field) => field.of?.(values) ?? values[field.name] ?? '';
@@ -73,6 +80,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     clearTimeout(timer);
     if (field.rule) timer = setTimeout(() => show(field, problemOf(field)), pause);
     field.changed?.(value);
+    remember();
   }
   function forget() {
     clearTimeout(timer);
@@ -90,6 +98,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       value: held(field),
       options: typeof options === 'function' ? options() : options,
       chosen: !!field.start,
+      min: field.min?.(),
       locked: field.locked?.() ?? false,
       problem: problem && `${id}-problem`,
       write: value => write(field, value),
@@ -139,7 +148,19 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       if (field) write(field, value);
     },
     /** Whether the person has written something that is not saved. */
-    isChanged: () => all.some(({ name }) => values[name] !== before[name]),
+    isChanged,
+    /**
+     * Begins with a record, or empty. What is written from now on stays on the device under this name until it is saved;
+     * what was left there comes back.
+     */
+    begin(name: string, record: Partial<Values<F>> = {}) {
+      draft = '';
+      this.reset();
+      this.fill(record);
+      draft = name;
+      const left = readDraft(name);
+      if (left) Object.assign(values, JSON.parse(left));
+    },
     fill(record: Partial<Values<F>>) {
       Object.assign(values, record);
       Object.assign(before, record);
@@ -147,6 +168,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** These values are saved: they are no changes any more. */
     settle(saved: Values<F>) {
       Object.assign(before, saved);
+      remember();
     },
     /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */
     reset(saved?: Values<F>) {
@@ -157,6 +179,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
         if (saved && stays) before[name] = values[name] ?? '';
         else if (!saved || sent[name] === values[name]) values[name] = before[name] ?? '';
       }
+      remember();
     },
   };
 }

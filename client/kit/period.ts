@@ -30,13 +30,12 @@ export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back
 export const periodText = (period: Period) => dateText(period.from, isDay(period) ? 'dd Mmm yyyy' : 'Mmm yyyy');
 
 /** The control lies unseen over the text that it changes. */
-function control(period: Period, change: (period: Period) => unknown) {
+function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {
   const read = (event: Event) => (event.target as HTMLInputElement).value;
   if (isDay(period))
     return html`<input type="date" aria-label="Day" .value=${live(period.from)}
       @click=${(event: Event) => (event.target as HTMLInputElement).showPicker()}
       @change=${(event: Event) => read(event) && change(dayOf(read(event)))}>`;
-  const months = lastMonths();
   // The arrows lead further than the list.
   const all = months.some(({ from }) => from === period.from) ? months : [...months, period];
   return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(read(event)))}>${all.map(
@@ -45,11 +44,12 @@ function control(period: Period, change: (period: Period) => unknown) {
   )}</select>`;
 }
 
-export function periodBar(period: Period, change: (period: Period) => unknown) {
+/** `months` are those of the list, where others than the last ones are wanted. */
+export function periodBar(period: Period, change: (period: Period) => unknown, months?: readonly Period[]) {
   const what = isDay(period) ? 'day' : 'month';
   return html`<div class="period">
     <button class="tool" aria-label="Previous ${what}" @click=${() => change(next(period, -1))}>${icon('back')}</button>
-    <span><b role="status">${periodText(period)}</b>${icon('down')}${control(period, change)}</span>
+    <span><b role="status">${periodText(period)}</b>${icon('down')}${control(period, change, months)}</span>
     <button class="tool" aria-label="Next ${what}" @click=${() => change(next(period, 1))}>${icon('next')}</button>
   </div>`;
 }

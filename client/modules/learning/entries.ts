@@ -67,6 +67,16 @@ const entries: Entry[] = [
         ? (await import('./assignments/given.ts')).showGiven()
         : (await import('./assignments/handed-out.ts')).showHandedOut(),
   },
+  {
+    place: 'counter',
+    label: 'Assessment',
+    right: 'staff',
+    figures({ schRes }) {
+      const count = (state: string) => schRes.find(one => one.state === state)?.count ?? 0;
+      return [`${count('D')} Draft`, `${count('P')} Published`];
+    },
+    open: async () => (await import('./exams/written.ts')).showWritten(),
+  },
 
   { place: 'home', label: 'Subject', right: 'anyone', load: async () => subjectsView },
   {

@@ -7,13 +7,14 @@ import { ask } from '../../../kit/ask.ts';
 import { createComposer } from '../../../kit/composer.ts';
 import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
+import { filter } from '../../../kit/filter.ts';
 import { texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
-import { answerOf, daysLeft, dueText, filter, headOf, service, shortDay, stars, titleOf } from './parts.ts';
+import { answerOf, daysLeft, dueText, headOf, service, shortDay, stars, titleOf } from './parts.ts';
 
 const kinds = { Pending: 'P', Submitted: 'S', All: 'A' } as const;
 type Tab = keyof typeof kinds;

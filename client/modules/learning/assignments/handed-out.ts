@@ -4,6 +4,7 @@ import type { AssignmentRow } from '../../../../contract/services/assignments.ts
 import { ask } from '../../../kit/ask.ts';
 import { dateText, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
+import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
@@ -11,7 +12,7 @@ import { go, type Screen, showMenu } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { change, handOut } from './form.ts';
-import { factsOf, filter, service, shortDay, titleOf } from './parts.ts';
+import { factsOf, service, shortDay, titleOf } from './parts.ts';
 import { openReviews } from './review.ts';
 
 const tabs = ['Active', 'Inactive'] as const;

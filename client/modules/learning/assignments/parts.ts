@@ -59,16 +59,3 @@ export const starButtons = (rating: number, rate: (rating: number) => unknown) =
     star => html`<button role="radio" aria-label="${star} of 5 stars" aria-checked=${star === rating}
       class=${star <= rating ? 'lit' : ''} @click=${() => rate(star)}>${icon('star')}</button>`,
   )}</span>`;
-
-/** A choice over a list: "All" shows every row. */
-export const filter = (
-  label: string,
-  options: ReadonlyMap<string, string>,
-  chosen: string,
-  choose: (key: string) => unknown,
-) =>
-  html`<label class="narrow"><small>${label}</small><span class="select"><select aria-label=${label}
-    @change=${(event: Event) => choose((event.target as HTMLSelectElement).value)}>
-    <option value="" .selected=${!chosen}>All</option>
-    ${[...options].map(([key, name]) => html`<option value=${key} .selected=${key === chosen}>${name}</option>`)}
-  </select>${icon('down')}</span></label>`;

@@ -1,0 +1,96 @@
+/** What can be done with an exam: by its author while it is a draft, by those who publish, by everybody who writes exams. */
+import type { ExamRow } from '../../../../contract/services/exams.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText } from '../../../kit/dates.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { texts } from '../../../kit/messages.ts';
+import { go, type MenuItem, showMenu } from '../../../kit/screens.ts';
+import { own } from '../messages.ts';
+import { changeExam } from './form.ts';
+import { openParticipants } from './participants.ts';
+import { exams, isAuthor, titleOf } from './parts.ts';
+import { openPreview } from './preview.ts';
+
+interface List {
+  isDraft: boolean;
+  writes: boolean;
+  publishes: boolean;
+  reload(): unknown;
+}
+const question = 'Are you sure ?';
+
+export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, reload }: List) {
+  const { key, results, rechecks, marksHidden } = exam;
+  const publishes = all || exam.kind === 'P';
+  const changes = isDraft && isAuthor(exam);
+  /** Asks, sends it and reads the list anew. */
+  const item = (label: string, call: () => Promise<unknown>, done: string = texts.updated): MenuItem => ({
+    label,
+    confirm: question,
+    async run() {
+      if (await ask(call(), { cover: true, done })) await reload();
+    },
+  });
+  const other = (flag: string) => (flag === 'N' ? 'Y' : 'N');
+  const setState = (state: string) => () => exams.updAsstStat({ state, exam: key });
+  const setResults = () => exams.updAsstRes({ flag: other(results), exam: key });
+  const setRechecks = () => exams.updAsstRchk({ flag: other(rechecks), exam: key });
+  const hideMarks = (flag: string) => () => exams.updAsmtMrksFlg({ flag, exam: key });
+  const notify = { run: () => writeMessage(exam, isDraft, reload) };
+  showMenu(
+    [
+      changes && { label: 'Edit', run: () => changeExam(exam, reload) },
+      writes && item('Duplicate', () => exams.copyAsmt({ exam: key })),
+      changes && { label: 'Add/Edit Participant', run: () => openParticipants(key, reload) },
+      writes && { label: 'Preview', run: () => openPreview(exam) },
+      { label: 'Info', run: () => showInfo(exam) },
+      isDraft && publishes && item('Publish & Lock', setState('P')),
+      !isDraft && publishes && item('UnPublish', setState('D')),
+      isDraft && publishes && { label: 'Publish & Notify', ...notify },
+      !isDraft && publishes && item(results === 'N' ? 'Publish Result' : 'Unpublish Result', setResults),
+      !isDraft && publishes && item(rechecks === 'N' ? 'Allow Recheck' : 'Dis-allow Recheck', setRechecks),
+      !isDraft && { label: 'Notify', ...notify },
+      changes && (marksHidden === 'Y' ? item('Unhide Marks', hideMarks('N')) : item('Hide Marks', hideMarks('Y'))),
+      changes &&
+        writes &&
+        exam.locked === 'N' && { ...item('Delete', () => exams.delAsst({ exam: key }), texts.deleted), danger: true },
+    ],
+    `Options of ${exam.title}`,
+  );
+}
+
+const message = createForm([
+  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Enter your message here...', rule: 'O_X_X_1_1000' },
+]);
+function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unknown) {
+  message.begin(`exam ${id} message`);
+  // It is published once; another message is only sent.
+  let state = isDraft ? 'P' : 'D';
+  go(
+    formScreen({
+      title: 'Notify',
+      form: message,
+      keeps: true,
+      async save({ text }) {
+        const sent = await ask(exams.asstNotify({ state, text, exam: key }), { cover: true, done: own.sent });
+        if (sent && state === 'P') void reload();
+        if (sent) state = 'D';
+        return sent;
+      },
+    }),
+  );
+}
+
+const facts = createForm([
+  { name: 'author', label: 'Created By', kind: 'fixed' },
+  { name: 'created', label: 'Created Date', kind: 'fixed' },
+  { name: 'registration', label: 'Reg. No.', kind: 'fixed' },
+  { name: 'code', label: 'Exam Code', kind: 'fixed' },
+]);
+async function showInfo(exam: ExamRow) {
+  const [found] = (await ask(exams.asmtInfo({ exam: exam.key }), { cover: true }))?.schRes ?? [];
+  if (!found) return;
+  facts.fill({ ...found, created: dateText(found.created), code: exam.id });
+  go(formScreen({ title: titleOf(exam), form: facts, keeps: true, save: async () => true, actions: () => [] }));
+}

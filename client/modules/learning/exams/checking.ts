@@ -1,0 +1,144 @@
+/** Who sat an exam, how far the answers are checked, and the figures of a class. */
+import { html } from 'lit-html';
+import type { CheckingRow, ExamRow } from '../../../../contract/services/exams.ts';
+import { ask } from '../../../kit/ask.ts';
+import { hourText } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { noRows, notLoaded } from '../../../kit/no-rows.ts';
+import { recordTable } from '../../../kit/record-table.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { toggle } from '../../../kit/tabs.ts';
+import { openSheet } from './answers.ts';
+import { here, sittings, titleOf } from './parts.ts';
+import { statistics } from './reckoning.ts';
+
+const all = '-1';
+const state = store({
+  exam: {} as ExamRow,
+  section: '',
+  rows: undefined as readonly CheckingRow[] | undefined,
+  failed: false,
+  times: false,
+  /** Whose device was freed since the list came. */
+  freed: new Set<string>(),
+});
+let changed: () => unknown = () => {};
+
+export function openChecking(exam: ExamRow, done: () => unknown) {
+  changed = done;
+  Object.assign(state, { exam, section: '', rows: undefined, failed: false, times: false });
+  go(screen);
+}
+async function load(section = state.section) {
+  if (!section) return;
+  if (section !== state.section) state.rows = undefined;
+  Object.assign(state, { section, failed: false });
+  const rows = (await ask(sittings.getAsstCheck({ exam: state.exam.key, section }), { cover: true }))?.schRes;
+  if (section !== state.section) return;
+  if (rows) Object.assign(state, { rows, freed: new Set() });
+  else state.failed = !state.rows;
+}
+
+async function free({ key, name }: CheckingRow) {
+  const reply = await ask(sittings.getExamDevice({ sheet: key }), { cover: true });
+  if (!reply) return;
+  const [held] = reply.schRes;
+  const facts = held && [
+    `Name - ${held.name || name}`,
+    `Device - ${held.device}`,
+    `Login Time - ${hourText(held.login)}`,
+  ];
+  const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
+  if (await showConfirm(question)) await clear(key, 'P');
+}
+async function startAnew({ key }: CheckingRow) {
+  if (await showConfirm(undefined, true)) await clear(key, 'D');
+}
+async function clear(key: string, flag: 'P' | 'D') {
+  if (await ask(sittings.delAsstDevice({ sheet: key, flag }), { cover: true }))
+    state.freed = new Set([...state.freed, key]);
+}
+
+const timeOf = (time: string | null) => (time ? hourText(here(time)) : '');
+const minutes = ({ started, ended }: CheckingRow) =>
+  started && ended ? `${Math.floor((Date.parse(ended) - Date.parse(started)) / 60_000)}minutes` : '';
+/** Nobody sees a total of 0. */
+const scoreOf = ({ score }: CheckingRow) => score.replace(/\/0$/, '');
+
+function table(rows: readonly CheckingRow[]) {
+  const { appeared, average, most, least, first, last } = statistics(rows);
+  const look = (row: CheckingRow) =>
+    row === first ? 'is-good' : row === last ? 'is-bad' : Number(row.answered) > 0 ? 'has-answered' : 'is-away';
+  const tools = (row: CheckingRow) => {
+    const holds = Number(row.device) > 0;
+    return html`<button class="chip" aria-pressed=${holds} aria-label="Check ${row.name}"
+        @click=${() => openSheet(state.exam, row)}>Check</button>
+      ${
+        state.freed.has(row.key)
+          ? ''
+          : holds
+            ? html`<button class="quiet" aria-label="Clear Device of ${row.name}" @click=${() => free(row)}>Clear Device</button>`
+            : html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(row)}>Reset</button>`
+      }`;
+  };
+  const figures = { Appeared: appeared, 'Avg Score': average, Max: most, Min: least };
+  const who = (row: CheckingRow) => html`<span class=${look(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>`;
+  return html`
+    <ul class="figures" aria-label="Statistics">${Object.entries(figures).map(
+      ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,
+    )}</ul>
+    ${
+      rows.length
+        ? recordTable(rows, {
+            'Student Name': who,
+            ...(state.times
+              ? {
+                  'Start Time': row => timeOf(row.started),
+                  'End Time': row => timeOf(row.ended),
+                  'Total Time': minutes,
+                }
+              : { 'Adm. No': row => row.admission, Checked: row => row.checked, Scored: scoreOf }),
+            '': tools,
+          })
+        : noRows('people', true, { text: 'No students in this section' })
+    }`;
+}
+/** The sections of the exam, each with the label of its class. */
+const sections = () => {
+  const { sections: ids, places } = state.exam;
+  const labels = places.split(',');
+  return ids
+    .split(',')
+    .filter(Boolean)
+    .map((entry, at) => ({ id: entry.split('@@')[0] ?? '', name: labels[at] ?? entry.split('@@')[1] ?? '' }));
+};
+const screen: Screen = {
+  title: () => titleOf(state.exam),
+  look: 'checking',
+  full: true,
+  actions: () => [{ label: 'Refresh', icon: 'refresh', run: () => load() }],
+  view: () => html`
+    <div class="narrows"><label><small>Class</small><span class="select"><select aria-label="Class"
+        @change=${(event: Event) => load((event.target as HTMLSelectElement).value)}>
+        <option value="" disabled .selected=${!state.section}>Select</option>
+        <option value=${all} .selected=${state.section === all}>All</option>
+        ${sections().map(({ id, name }) => html`<option value=${id} .selected=${state.section === id}>${name}</option>`)}
+      </select>${icon('down')}</span></label>
+      ${toggle('Check Time', state.times, () => {
+        state.times = !state.times;
+      })}</div>
+    ${
+      state.rows
+        ? table(state.rows)
+        : state.failed
+          ? notLoaded(() => load())
+          : noRows('people', !state.section, {
+              text: 'Choose a class, or all',
+              hint: 'Then the answers can be checked.',
+            })
+    }`,
+  // Marks were saved meanwhile.
+  again: () => void load(),
+  left: () => void changed(),
+};

@@ -1,0 +1,126 @@
+/** The paper of a draft: its author adds sections and questions, everybody else reads it. */
+import { html } from 'lit-html';
+import { isStem, numbered } from '../../../../contract/paper.ts';
+import type { ExamRow, QuestionRow, SectionRow } from '../../../../contract/services/exams.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { texts } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen, showMenu } from '../../../kit/screens.ts';
+import { optionsButton } from '../naming.ts';
+import { optionList, paperView } from './paper.ts';
+import { exams, isAuthor, titleOf } from './parts.ts';
+import { addQuestion, changeQuestion } from './question-form.ts';
+
+export interface Paper {
+  exam: ExamRow;
+  sections: readonly SectionRow[];
+  questions: readonly QuestionRow[];
+}
+const paper = store<Paper>({ exam: {} as ExamRow, sections: [], questions: [] });
+
+async function load(exam = paper.exam) {
+  const reply = await ask(exams.getAsstQues({ exam: exam.key }), { cover: true });
+  if (reply) Object.assign(paper, { exam, sections: reply.schRes, questions: reply.subLst });
+  return !!reply;
+}
+export async function openPaper(exam: ExamRow) {
+  if (await load(exam)) go(screen);
+}
+const reload = () => load();
+const holdsStem = ({ id }: SectionRow) => paper.questions.some(one => one.section === id && isStem(one));
+
+const form = createForm([
+  { name: 'name', label: 'Section', placeholder: 'Section Name', rule: 'O_X_X_1_100' },
+  { name: 'remark', label: 'Sub Heading', placeholder: 'Sub Heading (Optional)', rule: 'O_X_X_0_100' },
+  {
+    name: 'total',
+    label: 'Total Questions',
+    kind: 'number',
+    placeholder: 'Total Questions (Optional)',
+    rule: 'O_1_X_0_5',
+  },
+]);
+const looks = { title: 'Add Section', form, keeps: true } as const;
+function addSection() {
+  const exam = paper.exam.key;
+  form.begin(`exam ${paper.exam.id} section`);
+  go(
+    formScreen({
+      ...looks,
+      async save({ total, ...values }) {
+        const call = exams.addQuesSec({ exam, total: total || '0', ...values });
+        return (await ask(call, { cover: true, done: texts.created })) && reload();
+      },
+    }),
+  );
+}
+function changeSection({ id, key, name, remark, total }: SectionRow) {
+  form.begin(`exam section ${id}`, { name, remark, total: total === '0' ? '' : total });
+  go(
+    formScreen({
+      ...looks,
+      edits: true,
+      async save({ total, ...values }) {
+        const call = exams.updAsstQuesSec({ section: key, total: total || '0', ...values });
+        return (await ask(call, { cover: true, done: texts.updated })) && reload();
+      },
+    }),
+  );
+}
+const remove = (call: () => Promise<unknown>) => ({
+  label: 'Delete',
+  danger: true,
+  confirm: 'Are you sure ?',
+  run: async () => (await ask(call(), { cover: true })) && reload(),
+});
+
+const sectionTools = (section: SectionRow) =>
+  optionsButton(section.name, () =>
+    showMenu([
+      { label: 'Edit', run: () => changeSection(section) },
+      !holdsStem(section) && remove(() => exams.deAsstQuesSec({ section: section.key })),
+    ]),
+  );
+const questionTools = (question: QuestionRow, label: string) =>
+  optionsButton(label, () =>
+    showMenu([
+      { label: 'Edit', run: () => changeQuestion(paper, question, reload) },
+      remove(() => exams.deAsstQues({ question: question.key })),
+    ]),
+  );
+const add = () => addQuestion(paper, undefined, reload);
+
+const screen: Screen = {
+  title: () => titleOf(paper.exam),
+  look: 'exam-paper',
+  full: true,
+  actions: () =>
+    isAuthor(paper.exam)
+      ? [
+          { label: 'Add Section', run: addSection },
+          { label: 'Add Question', run: add },
+        ]
+      : [],
+  view() {
+    const mayChange = isAuthor(paper.exam);
+    if (!paper.sections.length)
+      return html`${noRows('worksheet', true, {
+        text: 'This paper is empty',
+        hint: mayChange ? 'It begins with a section, such as "Part A".' : '',
+      })}`;
+    return html`${paperView(paper.sections, numbered(paper.questions), {
+      empty: html`<p class="hint">No questions in this section yet</p>`,
+      ...(mayChange ? { sectionTools, tools: ({ question, label }) => questionTools(question, label) } : {}),
+      options: ({ options, correct }) =>
+        optionList(options, index => (index === Number(correct) ? { look: 'right', note: 'Correct' } : {})),
+      below: ({ question, label }) =>
+        mayChange && isStem(question)
+          ? html`<button class="quiet" aria-label="Add Sub Question to ${label}"
+              @click=${() => addQuestion(paper, question, reload)}>Add Sub Question</button>`
+          : '',
+    })}`;
+  },
+};

@@ -1,0 +1,87 @@
+/** When an exam is, and what it is called. */
+import type { ExamRow } from '../../../../contract/services/exams.ts';
+import { ask } from '../../../kit/ask.ts';
+import { today } from '../../../kit/dates.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { go } from '../../../kit/screens.ts';
+import { openParticipants } from './participants.ts';
+import { exams } from './parts.ts';
+
+const form = createForm([
+  {
+    name: 'kind',
+    label: 'Assessment Type',
+    kind: 'choice',
+    start: 'E',
+    options: [
+      { value: 'E', label: 'Exam' },
+      { value: 'P', label: 'Practice' },
+    ],
+  },
+  { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: 'O_X_X_1_100' },
+  {
+    name: 'shuffle',
+    label: 'Shuffle questions',
+    kind: 'select',
+    start: 'Y',
+    options: [
+      { value: 'Y', label: 'Yes' },
+      { value: 'N', label: 'No' },
+    ],
+  },
+  { name: 'startDay', label: 'Start Date', kind: 'date', rule: 'O_X_X_10_10', min: today, changed: follow },
+  { name: 'startTime', label: 'Time', kind: 'time', rule: 'O_X_X_5_5' },
+  { name: 'endDay', label: 'End Date', kind: 'date', rule: 'O_X_X_10_10', min: today },
+  { name: 'endTime', label: 'Time', kind: 'time', rule: 'O_X_X_5_5' },
+  { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_1000' },
+]);
+/** Most exams end on the day on which they begin. */
+function follow(day: string) {
+  if (!form.values.endDay) form.fill({ endDay: day });
+}
+function isInOrder({ startDay, startTime, endDay, endTime }: typeof form.values) {
+  const isGood = `${startDay} ${startTime}` < `${endDay} ${endTime}`;
+  if (!isGood) say('The end must be after the start');
+  return isGood;
+}
+const looks = { title: 'Create Assessment', look: 'exam-form', form, keeps: true } as const;
+
+export function addExam(reload: () => unknown) {
+  form.begin('exam new');
+  let made = '';
+  go(
+    formScreen({
+      ...looks,
+      closes: true,
+      async save(values) {
+        const reply = isInOrder(values) && (await ask(exams.addAsstNew(values), { cover: true, done: texts.created }));
+        made = reply ? reply.xl : '';
+        return made;
+      },
+      // Who sits it comes next, over the list.
+      left() {
+        if (!made) return;
+        void reload();
+        void openParticipants(made, reload);
+      },
+    }),
+  );
+}
+export function changeExam(exam: ExamRow, reload: () => unknown) {
+  const { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions } = exam;
+  form.begin(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
+  go(
+    formScreen({
+      ...looks,
+      edits: true,
+      async save(values) {
+        const call = () => exams.updAsstNew({ exam: exam.key, ...values });
+        const saved = isInOrder(values) && (await ask(call(), { cover: true, done: texts.updated }));
+        if (saved) void reload();
+        return saved;
+      },
+    }),
+  );
+}

@@ -1,0 +1,80 @@
+/**
+ * A paper on the screen, the same for everybody who reads it: sections, questions with their numbers, and what belongs to
+ * a stem inside it. What a screen adds to a question is its own.
+ */
+import './paper.css';
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { readList } from '../../../../contract/attachments.ts';
+import {
+  isStem,
+  letter,
+  type Numbered,
+  type PaperQuestion,
+  type PaperSection,
+  readOptions,
+} from '../../../../contract/paper.ts';
+import { showAttachments } from '../../../kit/attachments.ts';
+
+interface Look<Question, Section> {
+  /** Beside a section's name. */
+  sectionTools?(section: Section): unknown;
+  /** Beside a question's number. */
+  tools?(one: Numbered<Question>): unknown;
+  /** In place of the plain options. */
+  options?(question: Question): unknown;
+  below?(one: Numbered<Question>): unknown;
+  isShown?(one: Numbered<Question>): boolean;
+  /** Sections without questions are shown too. */
+  empty?: unknown;
+}
+
+export const filesOf = (list: string) => {
+  const files = readList(list);
+  return files.length ? showAttachments(files, { auto: true }) : '';
+};
+/** What is said of an option, beside its text. */
+export const optionList = (options: string, looks: (index: number) => { look?: string; note?: string } = () => ({})) =>
+  html`<ol class="options-of">${readOptions(options).map((text, index) => {
+    const { look = '', note } = looks(index);
+    return html`<li class=${look}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</li>`;
+  })}</ol>`;
+export const wordsOf = ({ text, files }: Pick<PaperQuestion, 'text' | 'files'>) =>
+  html`<p class="words">${text}</p>${filesOf(files)}`;
+
+export function paperView<Question extends PaperQuestion, Section extends PaperSection>(
+  sections: readonly Section[],
+  questions: readonly Numbered<Question>[],
+  {
+    sectionTools,
+    tools,
+    options = one => optionList(one.options),
+    below,
+    isShown = () => true,
+    empty,
+  }: Look<Question, Section>,
+) {
+  const draw = (one: Numbered<Question>): unknown => {
+    const { question, label } = one;
+    const under = questions.filter(({ stem }) => stem === question);
+    if (!isShown(one) && !under.some(isShown)) return '';
+    return html`<article class="question" aria-label=${label}>
+      <header><b>${label}</b>${isStem(question) ? '' : html`<span class="tag">${question.marks} marks</span>`}
+        ${tools?.(one)}</header>
+      ${wordsOf(question)}${question.type === 'O' && !isStem(question) ? options(question) : ''}${below?.(one)}
+      ${under.map(draw)}</article>`;
+  };
+  return repeat(
+    sections,
+    ({ id }) => id,
+    section => {
+      const own = questions.filter(({ question, stem }) => question.section === section.id && !stem);
+      const drawn = own.map(draw).filter(Boolean);
+      if (!drawn.length && !empty) return '';
+      return html`<section class="paper" aria-label=${section.name}>
+        <header class="titled"><div><h2>${section.name}</h2>${section.remark ? html`<p>${section.remark}</p>` : ''}</div>
+          ${sectionTools?.(section)}</header>
+        ${drawn.length ? drawn : empty}</section>`;
+    },
+  );
+}

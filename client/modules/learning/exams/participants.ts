@@ -1,0 +1,189 @@
+/** Who sits an exam: classes, each in a subject, and of each class the students chosen by hand, section or formula. */
+import { html } from 'lit-html';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import type { Option } from '../../../kit/fields.ts';
+import { createForm } from '../../../kit/form.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { exams } from './parts.ts';
+import { formulas, isInSet } from './reckoning.ts';
+
+type Reply = Awaited<ReturnType<typeof exams.getClsByUser>>;
+type Pair = Reply['subLst'][number];
+type Student = Awaited<ReturnType<typeof exams.getAsstStu>>['schRes'][number];
+
+const state = store({
+  exam: '',
+  classes: [] as Reply['schRes'],
+  pairs: [] as Reply['subLst'],
+  subjects: [] as readonly Option[] | undefined,
+});
+let changed: () => unknown = () => {};
+
+const form = createForm([
+  {
+    name: 'class',
+    label: 'Class',
+    kind: 'select',
+    options: () => state.classes.map(({ key, name }) => ({ value: key, label: name })),
+    changed: findSubjects,
+  },
+  { name: 'subject', label: 'Subject', kind: 'select', options: () => state.subjects },
+]);
+async function findSubjects(key: string) {
+  form.fill({ subject: '' });
+  state.subjects = key ? undefined : [];
+  const reply = key ? await ask(exams.getSubByCls({ class: key })) : undefined;
+  if (form.values.class === key)
+    state.subjects = (reply?.schRes ?? []).map(({ key, name }) => ({ value: key, label: name }));
+}
+
+async function load(exam: string) {
+  const reply = await ask(exams.getClsByUser({ exam }), { cover: true });
+  if (!reply) return false;
+  Object.assign(state, { exam, classes: reply.schRes, pairs: reply.subLst, subjects: [] });
+  form.reset();
+  return true;
+}
+export async function openParticipants(exam: string, done: () => unknown) {
+  changed = done;
+  if (await load(exam)) go(screen);
+}
+
+const classOf = ({ class: id }: Pair) => state.classes.find(one => one.id === id);
+const nameOf = (pair: Pair) => classOf(pair)?.name ?? '';
+async function add() {
+  const { class: of, subject } = form.values;
+  if (!of) return say('Please Select Class');
+  if (!subject) return say('Please Select Subject');
+  const { exam } = state;
+  if (await ask(exams.addAsstPart({ exam, class: of, subject }), { cover: true })) await load(exam);
+}
+async function remove({ class: of, subject }: Pair) {
+  if (!(await showConfirm(undefined, true))) return;
+  const { exam } = state;
+  const call = exams.delAsstPart({ exam, subject, class: of });
+  if (await ask(call, { cover: true, done: texts.updated })) await load(exam);
+}
+const pairRow = (pair: Pair) => {
+  const name = `${nameOf(pair)}, ${pair.subjectName}`;
+  return html`<li class="record"><div class="row"><span class="text">
+      <b>${nameOf(pair)} ${pair.places ? `(${pair.places})` : ''}</b><small>${pair.subjectName}</small>
+      <small>${pair.students} Students</small></span></div>
+    <button class="chip" aria-label="Advance, ${name}" @click=${() => advance(pair)}>Advance</button>
+    <button class="tool" aria-label="Delete ${name}" @click=${() => remove(pair)}>${icon('bin')}</button></li>`;
+};
+const screen: Screen = {
+  title: 'Add/Edit Participant',
+  full: true,
+  view: () => html`
+    ${
+      state.pairs.length
+        ? html`<ul class="list" aria-label="Participants">${state.pairs.map(pairRow)}</ul>`
+        : noRows('people', true, { text: 'Nobody sits this exam yet', hint: 'Add a class and its subject.' })
+    }
+    <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`,
+  left: () => void changed(),
+};
+
+const none = 'N';
+const chosen = store({
+  pair: {} as Pair,
+  sections: [] as readonly { id: string; name: string }[],
+  students: [] as readonly Student[],
+  /** Ids of sections and of students. */
+  picked: new Set<string>(),
+  ticked: new Set<string>(),
+  formula: none,
+});
+const studentsIn = (section: string) => chosen.students.filter(student => student.section === section);
+
+async function advance(pair: Pair) {
+  const sections = (classOf(pair)?.sections ?? '')
+    .split(',')
+    .filter(Boolean)
+    .map(entry => {
+      const [id = '', name = ''] = entry.split('@@');
+      return { id, name };
+    });
+  const { subject, class: of, key: exam } = pair;
+  const call = exams.getAsstStu({ exam, sections: sections.map(({ id }) => id).join(), subject, class: of });
+  const students = (await ask(call, { cover: true }))?.schRes;
+  if (!students) return;
+  Object.assign(chosen, {
+    ...{ pair, sections, students, formula: none },
+    picked: new Set(pair.sections.split(',')),
+    ticked: new Set(students.filter(one => one.chosen === 'Y').map(({ key }) => key)),
+  });
+  go(applicable);
+}
+/** The ticks that follow from the sections and the formula; those made by hand go. */
+function tickAll() {
+  const { picked, formula } = chosen;
+  const found = chosen.sections
+    .filter(({ id }) => picked.has(id))
+    .flatMap(({ id }) => studentsIn(id).filter((_, place) => formula === none || isInSet(formula, place)));
+  chosen.ticked = new Set(found.map(({ key }) => key));
+}
+const flipped = (all: ReadonlySet<string>, key: string) =>
+  new Set(all.has(key) ? [...all].filter(one => one !== key) : [...all, key]);
+function flipSection(id: string) {
+  chosen.picked = flipped(chosen.picked, id);
+  tickAll();
+}
+function tickSection(section: string, on: boolean) {
+  const keys = studentsIn(section).map(({ key }) => key);
+  chosen.ticked = new Set([...[...chosen.ticked].filter(key => !keys.includes(key)), ...(on ? keys : [])]);
+}
+
+async function save() {
+  const { pair, ticked, sections } = chosen;
+  const students = sections.flatMap(({ id }) => studentsIn(id).filter(({ key }) => ticked.has(key)));
+  if (!students.length) return say(texts.chooseOne);
+  if (!(await showConfirm())) return;
+  const { subject, class: of, key: exam } = pair;
+  const call = exams.updAsstPart({
+    ...{ exam, subject, class: of },
+    sections: [...new Set(students.map(({ section }) => section))],
+    students: students.map(({ key }) => key),
+  });
+  if (await ask(call, { cover: true, done: texts.updated })) await load(exam);
+}
+
+const box = (label: string, on: boolean, change: (on: boolean) => unknown) =>
+  html`<input type="checkbox" aria-label=${label} .checked=${on}
+    @change=${(event: Event) => change((event.target as HTMLInputElement).checked)}>`;
+const studentRow = ({ key, name, admission }: Student, at: number) => html`<li><label class="row">
+  <span class="count">${at + 1}</span><span class="text"><b>${name}</b>${admission ? html`<small>${admission}</small>` : ''}</span>
+  ${box(name, chosen.ticked.has(key), () => (chosen.ticked = flipped(chosen.ticked, key)))}</label></li>`;
+const sectionList = ({ id, name }: { id: string; name: string }) => {
+  const students = studentsIn(id);
+  if (!students.length) return '';
+  const all = students.every(({ key }) => chosen.ticked.has(key));
+  return html`<label class="section">Section ${name}${box(`All of section ${name}`, all, on => tickSection(id, on))}</label>
+    <ul class="list" aria-label="Section ${name}">${students.map(studentRow)}</ul>`;
+};
+const applicable: Screen = {
+  title: 'Applicable for',
+  look: 'applicable',
+  full: true,
+  actions: () => [{ label: 'Save', run: save }],
+  view: () => html`
+    <div class="form">
+      <div class="field"><span class="label">Applicable Class Section</span><div class="choices">${chosen.sections.map(
+        ({ id, name }) => html`<button class="chip" aria-pressed=${chosen.picked.has(id)}
+          @click=${() => flipSection(id)}>${name}</button>`,
+      )}</div></div>
+      <label class="field"><span class="label">Select by formula</span><span class="select"><select
+        @change=${(event: Event) => {
+          chosen.formula = (event.target as HTMLSelectElement).value;
+          tickAll();
+        }}><option value=${none} .selected=${chosen.formula === none}>No</option>${formulas.map(
+          formula => html`<option value=${formula} .selected=${chosen.formula === formula}>Set ${formula}</option>`,
+        )}</select>${icon('down')}</span></label>
+      <b role="status">Applicable Students (${chosen.ticked.size} Students)</b></div>
+    ${chosen.sections.map(sectionList)}`,
+};

@@ -1,0 +1,211 @@
+/**
+ * One question of a paper. The form stays for the next one, and what stands in it outlives the page: a paper is written
+ * on a phone, in between.
+ */
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { isStem, letter, limits, marksScale, numbered, readOptions, toOptions } from '../../../../contract/paper.ts';
+import type { QuestionRow } from '../../../../contract/services/exams.ts';
+import { ask } from '../../../kit/ask.ts';
+import { type Composer, createComposer } from '../../../kit/composer.ts';
+import { drawn, store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { checkRule } from '../../../kit/rules.ts';
+import { go } from '../../../kit/screens.ts';
+import type { Paper } from './editor.ts';
+import { filesOf } from './paper.ts';
+import { exams } from './parts.ts';
+
+type Mode = 'question' | 'part' | 'edit';
+const state = store({ paper: { sections: [], questions: [] } as unknown as Paper, mode: 'question' as Mode });
+
+const stems = () =>
+  numbered(state.paper.questions)
+    .filter(({ question }) => isStem(question) && question.section === form.values.section)
+    .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
+const marks = () =>
+  marksScale
+    .filter(one => state.mode !== 'part' || !isStem({ marks: one }))
+    .map(value => ({ value, label: value === '0' ? '0, for sub questions to share' : value }));
+
+const blank = JSON.stringify(['', '', '', '']);
+const form = createForm([
+  {
+    name: 'section',
+    label: 'Section',
+    kind: 'select',
+    stays: true,
+    options: () => state.paper.sections.map(({ id, name }) => ({ value: id, label: name })),
+    changed: () => form.fill({ parent: '' }),
+  },
+  { name: 'marks', label: 'Marks', kind: 'select', options: marks },
+  { name: 'parent', label: 'Part of', kind: 'select', stays: true, options: stems, when: () => state.mode === 'part' },
+  {
+    name: 'type',
+    label: 'Define question',
+    kind: 'choice',
+    start: 'S',
+    options: [
+      { value: 'O', label: 'Objective' },
+      { value: 'S', label: 'Subjective' },
+    ],
+  },
+  { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: 'O_X_X_1_3000' },
+  // Drawn below: the texts of the options as a list, and the place of the right one.
+  { name: 'options', label: 'Options', start: blank },
+  { name: 'correct', label: 'Correct', start: '-1' },
+  { name: 'more', label: 'Add option' },
+]);
+const isObjective = () => form.values.type === 'O' && form.values.marks !== '0';
+const options = () => JSON.parse(form.values.options || blank) as string[];
+const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
+
+/** The boxes of the options, and the one that adds another. */
+const boxes = () => [...document.querySelectorAll<HTMLInputElement>('.screen:not(.covered) .options-to-write input')];
+function next(event: KeyboardEvent) {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  const all = boxes();
+  const at = all.indexOf(event.target as HTMLInputElement);
+  if (at === all.length - 1) addOption();
+  else all[at + 1]?.focus();
+}
+function addOption() {
+  const text = form.values.more.trim();
+  if (!text) {
+    say('Cannot Be Empty');
+    return boxes().at(-1)?.focus();
+  }
+  write([...options(), text]);
+  form.write('more', '');
+}
+function removeOption(at: number) {
+  const correct = Number(form.values.correct);
+  write(options().filter((_, index) => index !== at));
+  if (correct >= at) form.write('correct', String(correct === at ? -1 : correct - 1));
+}
+const read = (event: Event) => (event.target as HTMLInputElement).value;
+const optionRow = (text: string, at: number) => {
+  const name = letter(at);
+  const isRight = Number(form.values.correct) === at;
+  return html`<li><button type="button" class="letter" aria-pressed=${isRight} aria-label="Correct, option ${name}"
+      @click=${() => form.write('correct', String(at))}>${isRight ? icon('check') : name}</button>
+    <input class="input" aria-label="Option ${name}" placeholder="Option ${name}" enterkeyhint="next" autocomplete="off"
+      .value=${live(text)} @keydown=${next}
+      @input=${(event: Event) => write(options().map((one, index) => (index === at ? read(event) : one)))}>
+    <button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => removeOption(at)}>${icon('bin')}</button></li>`;
+};
+const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
+  <ol class="options-to-write">${options().map(optionRow)}
+    <li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off" .value=${live(form.values.more)}
+        @keydown=${next} @input=${(event: Event) => form.write('more', read(event))}>
+      <button type="button" class="quiet" @click=${addOption}>Add</button></li></ol></div>`;
+
+/** What is wrong with the options or the choices. */
+function problem(): string | undefined {
+  if (isObjective()) {
+    const wrong = options().findIndex(text => checkRule(text.trim(), `O_X_X_1_${limits.option}`));
+    if (wrong >= 0) {
+      boxes()[wrong]?.focus();
+      return checkRule(options()[wrong]!.trim(), `O_X_X_1_${limits.option}`);
+    }
+  }
+  const { section, parent, marks, correct } = form.values;
+  if (!section) return 'Please Select Section';
+  if (state.mode === 'part' && !parent) return 'Please Select Part Of';
+  if (!marks) return 'Please Select Marks';
+  return isObjective() && !(Number(correct) in options()) ? 'Please select correct answer' : undefined;
+}
+/** As the server takes it; nothing while something is missing. */
+function entry() {
+  // What was typed for another option is one, even if "Add" was not tapped.
+  if (isObjective() && form.values.more.trim()) addOption();
+  const wrong = problem();
+  if (wrong) return void say(wrong);
+  const { section: id, marks, text } = form.read();
+  const section = state.paper.sections.find(one => one.id === id)!.key;
+  const type = isObjective() ? 'O' : 'S';
+  const list = type === 'O' ? options().map(one => one.trim()) : [];
+  return { section, marks, text, type, correct: type === 'O' ? form.values.correct : '-1', options: toOptions(list) };
+}
+
+const row = (names: Parameters<typeof form.fields>[0], more?: unknown) => html`${form.fields(names)}${more}`;
+const looks = { look: 'question-form', form, keeps: true } as const;
+
+/** Each paper has its own files on their way. */
+const composers = new Map<string, Composer>();
+function composerFor(name: string) {
+  const found =
+    composers.get(name) ??
+    createComposer({
+      module: 'LMSASMTQ',
+      draft: name,
+      sources: ['camera', 'gallery', 'document'],
+      maxFiles: limits.files,
+    });
+  composers.set(name, found);
+  return found;
+}
+const hasFiles = (composer: Composer) => composer.busy || composer.files.length > 0;
+
+/** Below a stem, or on its own. */
+export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
+  Object.assign(state, { paper, mode: stem ? 'part' : 'question' });
+  const draft = `exam ${paper.exam.id} ${state.mode}`;
+  const composer = composerFor(draft);
+  form.begin(draft, { section: stem?.section ?? paper.sections.at(-1)?.id ?? '', parent: stem?.key ?? '' });
+  if (stem) form.fill({ section: stem.section, parent: stem.key });
+  go(
+    formScreen({
+      ...looks,
+      title: stem ? 'Add Sub Question' : 'Add Question',
+      async save() {
+        const question = entry();
+        if (!question || (hasFiles(composer) && !composer.isReady())) return false;
+        const call = exams.addAsstQues({
+          ...question,
+          exam: paper.exam.key,
+          parent: state.mode === 'part' ? form.values.parent : '-1',
+          files: composer.list(),
+        });
+        if (!(await ask(call, { cover: true, done: texts.created }))) return false;
+        composer.reset();
+        void reload();
+        void drawn().then(() => document.querySelector<HTMLElement>('.question-form textarea')?.focus());
+        return true;
+      },
+      view: () => html`<div class="form">${row(['section', 'marks', 'parent'])}
+        ${form.values.marks === '0' ? '' : row(['type'])}
+        ${row(['text'])}${isObjective() ? optionRows() : ''}
+        <div class="field"><span class="label">Add Item</span>${composer.view()}</div></div>`,
+    }),
+  );
+}
+/** Its kind, its stem and its files stay as they are. */
+export function changeQuestion(paper: Paper, question: QuestionRow, reload: () => unknown) {
+  const { id, key, section, marks, type, text, correct, files } = question;
+  Object.assign(state, { paper, mode: 'edit' });
+  const texts_ = JSON.stringify(readOptions(question.options));
+  form.begin(`exam question ${id}`, { section, marks, type, text, correct, options: texts_ });
+  go(
+    formScreen({
+      ...looks,
+      title: 'Edit Question',
+      edits: true,
+      async save() {
+        const changed = entry();
+        if (!changed) return false;
+        const { type: _, ...values } = changed;
+        const call = exams.updAsstQues({ ...values, question: key });
+        const saved = await ask(call, { cover: true, done: texts.updated });
+        if (saved) void reload();
+        return saved;
+      },
+      view: () =>
+        html`<div class="form">${row(['section', 'marks', 'text'])}${isObjective() ? optionRows() : ''}${filesOf(files)}</div>`,
+    }),
+  );
+}

@@ -1,0 +1,31 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { CheckingRow } from '../../../../contract/services/exams.ts';
+import { classLine, formulas, isInSet, statistics } from './reckoning.ts';
+
+test('sections stand behind their class', () => {
+  for (const [places, line] of [
+    ['X - A,X - B,XI - A', 'X - A,B, XI - A'],
+    ['Pre - Nursery - Red', 'Pre - Nursery - Red'],
+    ['10', '10'],
+    ['', ''],
+  ] as const)
+    assert.equal(classLine(places), line);
+});
+
+test('each student belongs to one set of each size', () => {
+  const chosen = (formula: string) => [1, 2, 3, 4, 5, 6, 7].filter(number => isInSet(formula, number - 1)).join('');
+  assert.deepEqual(['2A', '2B', '3B', '4D'].map(chosen), ['1357', '246', '25', '4']);
+  assert.equal(formulas.length, 9);
+});
+
+test('a class has an average, a best and a lowest score', () => {
+  const rows = (...scores: string[]) => scores.map(score => ({ score, appeared: '1' }) as CheckingRow);
+  const figures = (...scores: string[]) => {
+    const { appeared, average, most, least } = statistics(rows(...scores));
+    return [appeared, average, most, least];
+  };
+  assert.deepEqual(figures(), ['0/0', '0', '0', '0']);
+  assert.deepEqual(figures('7.5/10', '3/10'), ['2/2', '5.25', '7.5/10', '3/10']);
+  assert.deepEqual(figures('0/0', '0/0'), ['2/2', '0', '0', '0']);
+});

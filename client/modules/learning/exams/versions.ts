@@ -1,0 +1,30 @@
+/** How an answer came about: every version that was saved, and what changed. */
+import { html } from 'lit-html';
+import { readList } from '../../../../contract/attachments.ts';
+import { letter } from '../../../../contract/paper.ts';
+import type { CheckedAnswer } from '../../../../contract/services/exams.ts';
+import { ask } from '../../../kit/ask.ts';
+import { hourText } from '../../../kit/dates.ts';
+import { go } from '../../../kit/screens.ts';
+import { filesOf } from './paper.ts';
+import { sittings } from './parts.ts';
+import { changeText } from './reckoning.ts';
+
+export async function openVersions({ key, id, type }: CheckedAnswer) {
+  const versions = (await ask(sittings.getAnsRev({ sheet: key, question: id }), { cover: true }))?.schRes;
+  if (!versions) return;
+  const shown = (answer: string) => (type === 'O' && answer ? letter(Number(answer)) : answer);
+  const filesIn = ({ files }: { files: string }) => readList(files).length;
+  go({
+    title: 'Answer Revision',
+    full: true,
+    view: () =>
+      html`<ol class="list">${versions.map((version, at) => {
+        const before = versions[at - 1];
+        const change = before && changeText(version.answer !== before.answer, filesIn(version) - filesIn(before));
+        return html`<li class="row"><span class="text"><small>${hourText(version.time)}</small>
+        <span class="words">${shown(version.answer)}</span>${filesOf(version.files)}
+        ${change ? html`<small>${change}</small>` : ''}</span></li>`;
+      })}</ol>`,
+  });
+}

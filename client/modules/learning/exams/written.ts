@@ -1,0 +1,125 @@
+/** The exams of a month as staff see them: drafts lead to their paper, published ones to the answers. */
+import { html } from 'lit-html';
+import type { ExamRow } from '../../../../contract/services/exams.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText, today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { filter } from '../../../kit/filter.ts';
+import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
+import { createRecords } from '../../../kit/records.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+import { loadStats } from '../home/stats.ts';
+import { optionsButton } from '../naming.ts';
+import { openOptions } from './actions.ts';
+import { openChecking } from './checking.ts';
+import { openPaper } from './editor.ts';
+import { addExam } from './form.ts';
+import { exams, titleOf, whenText } from './parts.ts';
+import { classLine } from './reckoning.ts';
+
+const tabs = ['Draft', 'Published'] as const;
+type Tab = (typeof tabs)[number];
+/** Each filter shows its rows among all: choosing one ends the other. */
+const none = { class: '', subject: '', kind: '' };
+const state = store({
+  tab: 'Draft' as Tab,
+  month: monthOf(today()),
+  /** The caller writes exams, and publishes them. */
+  writes: false,
+  publishes: false,
+  ...none,
+});
+const records = createRecords<ExamRow>();
+
+/** From the first one that the institute can have exams in to half a year from now, the newest first. */
+function allMonths() {
+  const found = [monthOf(today(), 6)];
+  while (found.at(-1)!.from > '2020-04-01') found.push(monthOf(found.at(-1)!.from, -1));
+  return found;
+}
+/** After the last month comes the first one. */
+function turnTo(month: Period) {
+  const months = allMonths();
+  if (month.from > months[0]!.from) return load({ month: months.at(-1)! });
+  return load({ month: month.from < months.at(-1)!.from ? months[0]! : month });
+}
+
+function load(change: Partial<typeof state> = {}) {
+  Object.assign(state, none, change);
+  const { tab, month } = state;
+  return records.load(async () => {
+    const call = exams.getAsst({ state: tab === 'Draft' ? 'D' : 'P', month: month.from });
+    const reply = await ask(call, { cover: true });
+    if (reply) Object.assign(state, { writes: reply.xl === 'Y', publishes: reply.reg === 'Y' });
+    return reply?.schRes;
+  });
+}
+const reload = () => load();
+const choose = (tab: Tab) => load({ tab, month: monthOf(today()) });
+
+const has = (list: string, id: string) => !id || list.split(',').includes(id);
+const isShown = (exam: ExamRow) =>
+  has(exam.classIds, state.class) && has(exam.subjectIds, state.subject) && has(exam.kind, state.kind);
+
+const row = (exam: ExamRow) => {
+  const isDraft = state.tab === 'Draft';
+  const shown = (records.state.rows ?? []).filter(isShown);
+  const before = shown[shown.indexOf(exam) - 1];
+  const isFirst = before?.startDay !== exam.startDay;
+  return html`${isFirst && isShown(exam) ? html`<li class="day">${dateText(exam.startDay, 'dd-Mmm')}</li>` : ''}
+    <li class="record" ?hidden=${!isShown(exam)}>
+      <button class="row" @click=${() => (isDraft ? openPaper(exam) : openChecking(exam, reload))}><span class="text">
+        <small>${whenText(exam)}</small>
+        <b>${titleOf(exam)} ${exam.kind === 'P' ? html`<span class="tag warn">Practice</span>` : ''}</b>
+        <small>${classLine(exam.places) || 'No participants yet'}</small>
+        <small>${
+          isDraft
+            ? `Applicable for - ${exam.students} Students`
+            : `Appeared - ${exam.appeared} · Checked - ${exam.checked}`
+        }</small></span></button>
+      ${optionsButton(exam.title, () => openOptions(exam, { ...state, isDraft, reload }))}</li>`;
+};
+
+/** Their names by id. */
+const named = (ids: string, names: readonly string[]) =>
+  ids.split(',').flatMap((id, at) => (id && names[at] ? [[id, names[at]] as const] : []));
+function filters() {
+  const rows = records.state.rows ?? [];
+  const classes = rows.flatMap(exam => named(exam.classIds, exam.places.split(',').map(classOf)));
+  const subjects = rows.flatMap(exam => named(exam.subjectIds, exam.subjects.split(',')));
+  const kinds = new Map([
+    ['P', 'Practice'],
+    ['E', 'Exam'],
+  ]);
+  const only = (name: keyof typeof none) => (key: string) => void Object.assign(state, none, { [name]: key });
+  return html`<div class="narrows">
+    ${filter('Class', new Map(classes), state.class, only('class'))}
+    ${filter('Subject', new Map(subjects), state.subject, only('subject'))}
+    ${filter('Type', kinds, state.kind, only('kind'))}</div>`;
+}
+const classOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;
+
+const add = () => addExam(reload);
+const list: Screen = {
+  title: 'Assessment',
+  look: 'exams',
+  actions: () => (state.writes ? [{ label: 'Add Assessment', icon: 'plus', run: add }] : []),
+  view: () => html`
+    ${tabBar(tabs, state.tab, choose)}
+    ${periodBar(state.month, turnTo, allMonths())}
+    ${records.state.rows?.length ? filters() : ''}
+    ${records.view(row, {
+      label: 'Assessments',
+      icon: 'worksheet',
+      none: {
+        text: state.tab === 'Draft' ? 'No drafts in this month' : 'Nothing was published for this month',
+        ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: add } } : {}),
+      },
+    })}`,
+  left: () => void loadStats(),
+};
+export function showWritten() {
+  go(list);
+  return choose('Draft');
+}
