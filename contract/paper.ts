@@ -92,3 +92,4 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
 
 export const totalMarks = (questions: readonly { marks: string }[]) =>
   questions.reduce((sum, { marks }) => sum + Number(marks), 0);
+export const marksText = (marks: string) => `${marks} ${marks === '1' ? 'mark' : 'marks'}`;

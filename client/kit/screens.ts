@@ -210,7 +210,7 @@ export function showMenu(items: readonly (MenuItem | false | undefined)[], label
     kind: 'sheet',
     dismiss: () => close(),
     view: () => html`<ul class="options">
-      ${items.map(item => item && html`<li><button class=${item.danger ? 'danger' : ''} data-first @click=${choose(item)}>${item.label}</button></li>`)}
+      ${items.map(item => (item ? html`<li><button class=${item.danger ? 'danger' : ''} data-first @click=${choose(item)}>${item.label}</button></li>` : ''))}
       <li><button class="cancel" @click=${() => close()}>Cancel</button></li></ul>`,
   });
 }

@@ -9,6 +9,7 @@ import { readList } from '../../../../contract/attachments.ts';
 import {
   isStem,
   letter,
+  marksText,
   type Numbered,
   type PaperQuestion,
   type PaperSection,
@@ -59,10 +60,10 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     const under = questions.filter(({ stem }) => stem === question);
     if (!isShown(one) && !under.some(isShown)) return '';
     return html`<article class="question" aria-label=${label}>
-      <header><b>${label}</b>${isStem(question) ? '' : html`<span class="tag">${question.marks} marks</span>`}
+      <header><b>${label}</b>${isStem(question) ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}
         ${tools?.(one)}</header>
-      ${wordsOf(question)}${question.type === 'O' && !isStem(question) ? options(question) : ''}${below?.(one)}
-      ${under.map(draw)}</article>`;
+      ${wordsOf(question)}${question.type === 'O' && !isStem(question) ? options(question) : ''}
+      ${under.map(draw)}${below?.(one)}</article>`;
   };
   return repeat(
     sections,

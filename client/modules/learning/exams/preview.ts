@@ -1,6 +1,14 @@
 /** An exam as those who sit it will see it. Nobody sits it here: what is tapped or typed goes nowhere. */
 import { html } from 'lit-html';
-import { isStem, letter, type Numbered, numbered, readOptions, totalMarks } from '../../../../contract/paper.ts';
+import {
+  isStem,
+  letter,
+  marksText,
+  type Numbered,
+  numbered,
+  readOptions,
+  totalMarks,
+} from '../../../../contract/paper.ts';
 import { type ExamRow, examCodes, type SatQuestion } from '../../../../contract/services/exams.ts';
 import { account, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -98,7 +106,7 @@ const single: Screen = {
       state.answers = { ...state.answers, [id]: text };
     };
     return html`<article class="question alone" aria-label=${label}>
-        <header><b>${label}</b><span class="tag">${marks} marks</span></header>
+        <header><b>${label}</b><span class="tag">${marksText(marks)}</span></header>
         ${stem ? wordsOf(stem) : ''}${wordsOf(question)}</article>
       <div class="form">${
         type === 'O'

@@ -29,7 +29,7 @@ const stems = () =>
 const marks = () =>
   marksScale
     .filter(one => state.mode !== 'part' || !isStem({ marks: one }))
-    .map(value => ({ value, label: value === '0' ? '0, for sub questions to share' : value }));
+    .map(value => ({ value, label: value === '0' ? '0 (shared text)' : value }));
 
 const blank = JSON.stringify(['', '', '', '']);
 const form = createForm([
@@ -178,7 +178,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
         return true;
       },
       view: () => html`<div class="form">${row(['section', 'marks', 'parent'])}
-        ${form.values.marks === '0' ? '' : row(['type'])}
+        ${form.values.marks === '0' ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : row(['type'])}
         ${row(['text'])}${isObjective() ? optionRows() : ''}
         <div class="field"><span class="label">Add Item</span>${composer.view()}</div></div>`,
     }),

@@ -7,7 +7,7 @@ import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go, type Screen, syncShell } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { optionsButton } from '../naming.ts';
@@ -52,6 +52,8 @@ function load(change: Partial<typeof state> = {}) {
     const call = exams.getAsst({ state: tab === 'Draft' ? 'D' : 'P', month: month.from });
     const reply = await ask(call, { cover: true });
     if (reply) Object.assign(state, { writes: reply.xl === 'Y', publishes: reply.reg === 'Y' });
+    // The heading's action has come, or gone.
+    syncShell();
     return reply?.schRes;
   });
 }
