@@ -59,6 +59,7 @@ const records: Record<keyof Kinds, () => string> = {
   booking: () => idOf('select id from ledger where branch = 1'),
   branch: () => '1',
   class: () => idOf('select id from class where branch = 1'),
+  classGroup: () => idOf('select id from section where branch = 1'),
   chapter: () => opaque('chapter', 1),
   chapterFile: () => opaque('chapter file', idOf("select min(id) id from material where kind = 'F'")),
   colleague: () => opaque('member', 1),
@@ -91,6 +92,8 @@ const records: Record<keyof Kinds, () => string> = {
   examSheet: () => opaque('exam sheet', idOf("select exam || '.' || account id from exam_sheet")),
   examSection: () => opaque('exam section', 1),
   group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
+  mark: () =>
+    idOf("select exam || '-' || subject || '-' || account id from mark where exam = (select min(id) from term_exam)"),
   member: () => idOf("select id from account where branch = 1 and role = 'E'"),
   headSubject: () => opaque('learning subject', 1),
   learningSubject: () => opaque('learning subject', 1),
@@ -103,6 +106,8 @@ const records: Record<keyof Kinds, () => string> = {
   place: () => idOf('select id from section where branch = 1'),
   question: () => opaque('question', 1),
   enquiry: () => idOf('select id from enquiry where branch = 1'),
+  rating: () =>
+    idOf("select cycle || '-' || subject || '-' || account id from rating where cycle = (select min(id) from cycle)"),
   receipt: () => idOf('select r.id from receipt r join account a on a.id = r.account where branch = 1'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
   portrait: () => records.member(),
@@ -113,6 +118,7 @@ const records: Record<keyof Kinds, () => string> = {
   subjectAuthor: () => opaque('subject author', 1),
   subjectClass: () => opaque('subject class', 1),
   summary: () => opaque('summary', idOf("select min(id) id from material where kind = 'S'")),
+  termExam: () => idOf('select min(id) id from term_exam'),
   topic: () => opaque('topic', 1),
   video: () => idOf("select min(id) id from material where kind = 'V'"),
   upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),

@@ -66,7 +66,7 @@ export const peopleService = service('dwrCoachingOVService', {
 /** `key` is somebody's opaque id. */
 const known = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
 const family = 'father=fatherName? mother=motherName? admissionId=regNo? bloodGroup=bloodGroup? address=address1?';
-const profile = ['mnMnu_36', 'mnMnu_2', 'mnMnu_10', 'mnMnu_16', 'mnMnu_4'] as const;
+export const profile = ['mnMnu_36', 'mnMnu_2', 'mnMnu_10', 'mnMnu_16', 'mnMnu_4'] as const;
 
 /** A search answers no more than these; whoever writes on finds the others. */
 export const searchLimit = 100;

@@ -12,10 +12,12 @@ import { addEnquiries } from './enquiries.ts';
 import { fillExams } from './exams.ts';
 import { fillFeed } from './feed.ts';
 import { addFees, offerTrip, priceClasses } from './fees.ts';
+import { fillMarks } from './marks.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
 import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople } from './people.ts';
 import { fillQuestions } from './questions.ts';
+import { fillRatings } from './ratings.ts';
 import { fillTimetable } from './timetable.ts';
 
 export async function fillDemo() {
@@ -33,6 +35,8 @@ export async function fillDemo() {
     fillCourses(institutes);
     fillQuestions(institutes);
     fillAssignments(institutes);
+    fillMarks(institutes.main);
+    fillRatings(institutes.main);
     fillExams(institutes);
   });
 }

@@ -2,7 +2,9 @@
 import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { Named } from './classes.ts';
 import { isUsed } from './names.ts';
+import { placeOf } from './places.ts';
 import { notify } from './push.ts';
 import { reveal } from './secrets.ts';
 
@@ -83,6 +85,19 @@ export const groupOf = (caller: Caller, id: string | number | undefined): Group 
 export const noGroup = { errorCode: 30 };
 export const groupByKey = (caller: Caller, key: string) => groupOf(caller, reveal('chat group', key)) ?? noGroup;
 
+/** The group of a section, or of a class without one: whoever belongs to it teaches there. */
+export function classGroupOf(caller: Caller, id: string) {
+  const place = placeOf(caller, id);
+  return (
+    place &&
+    store.one<Group>(`${groupQuery} where g.class = :place and g.section is :part and ${belongs(caller)}`, {
+      ...valuesOf(caller),
+      place: place.class,
+      part: place.section,
+    })
+  );
+}
+
 export interface Message {
   id: number;
   group: number;
@@ -152,8 +167,18 @@ export const membersOf = ({ id, kind, branch, class: own, section }: Group, acco
      order by a.role = 'S', p.first_name, p.last_name, a.id`,
     { branch, id, kind, class: own, section, ...(account === undefined ? {} : { account: Number(account) }) },
   );
+/** The students of a class group, by name. */
+export const studentsOf = (group: Group): Named[] =>
+  membersOf(group)
+    .filter(({ role }) => role === 'S')
+    .map(({ account, first_name, last_name, phone }) => ({
+      id: account,
+      name: [first_name, last_name].filter(Boolean).join(' ') || phone,
+    }));
+/** The place whose group it is, as `places.ts` names it. */
+export const placeIdOf = ({ class: of, section }: Group) => String(section ?? `c${of}`);
 
-const studentsOf = ({ class: own, section }: Group): Audience[] =>
+const pupilsOf = ({ class: own, section }: Group): Audience[] =>
   section ? [{ section }] : own ? [{ class: own }] : [];
 /** Who was added to a class group, and the administrators; the staff group is the branch's staff. */
 function namedMembers({ id, branch, kind }: Group) {
@@ -164,12 +189,12 @@ function namedMembers({ id, branch, kind }: Group) {
     { id, branch },
   );
 }
-export const audienceOf = (group: Group): Audience[] => [...studentsOf(group), ...namedMembers(group)];
+export const audienceOf = (group: Group): Audience[] => [...pupilsOf(group), ...namedMembers(group)];
 
 /** Tells the devices of those who may see a message that there is one. */
 export function notifyGroup(group: Group, caller: Caller, addressee: number | null) {
   const one = addressee === null ? [] : [{ account: addressee }];
-  const students = caller.student || addressee !== null ? one : studentsOf(group);
+  const students = caller.student || addressee !== null ? one : pupilsOf(group);
   const topics = [...students, ...namedMembers(group), { account: caller.account }].map(who =>
     topicOf(group.type, who),
   );

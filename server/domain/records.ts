@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { assignmentByKey, submissionByKey } from './assignments.ts';
 import { entryOf } from './calendar.ts';
-import { groupByKey } from './chat.ts';
+import { classGroupOf, groupByKey } from './chat.ts';
 import { classOf, sectionOf, sessionOf, subjectOf } from './classes.ts';
 import { commentByKey, pageByKey, postByKey } from './community.ts';
 import { batchChapterOf, chapterOf, colleagueOf, learningSubjectOf, lessonOf, linkOf, topicOf } from './courses.ts';
@@ -18,6 +18,7 @@ import { draftByKey, examByKey } from './exams.ts';
 import { chargeOf } from './fees.ts';
 import { headSubjectOf } from './imports.ts';
 import { bookingOf } from './ledger.ts';
+import { markOf, termExamOf } from './marks.ts';
 import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
 import { questionByKey as examQuestionOf, sectionByKey as examSectionOf } from './papers.ts';
@@ -25,6 +26,7 @@ import { paymentOf } from './payments.ts';
 import { keptBy, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
+import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
 import { answersByKey, sittingByKey } from './sittings.ts';
 
@@ -40,6 +42,7 @@ const finders = {
   branch: ({ organisation }: Caller, id: string) =>
     store.one<Branch>('select id, name from branch where id = ? and organisation = ?', id, organisation),
   class: classOf,
+  classGroup: classGroupOf,
   chapter: chapterOf,
   chapterFile: materialOf('F', 'chapter file'),
   colleague: colleagueOf,
@@ -58,6 +61,7 @@ const finders = {
   examSheet: sittingByKey,
   folder: folderOf,
   group: groupByKey,
+  mark: markOf,
   member: keptBy,
   headSubject: headSubjectOf,
   learningSubject: learningSubjectOf,
@@ -71,6 +75,7 @@ const finders = {
   post: postByKey,
   section: sectionOf,
   question: questionByKey,
+  rating: ratingOf,
   receipt: receiptOf,
   session: sessionOf,
   student: studentOf,
@@ -79,6 +84,7 @@ const finders = {
   subjectAuthor: linkOf('subject author'),
   subjectClass: linkOf('subject class'),
   summary: materialOf('S', 'summary'),
+  termExam: termExamOf,
   topic: topicOf,
   video: materialOf('V'),
   upload: uploadOf,

@@ -27,3 +27,5 @@ import './assignments.ts';
 import './exams.ts';
 import './enquiries.ts';
 import './sittings.ts';
+import './marks.ts';
+import './ratings.ts';

@@ -138,13 +138,15 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   ];
   const set = (id: number, value: string, what: string) =>
     meetings.updateCycleStatus({ id, value, what, kind: 'B', record: null, name: '' });
+  for (const { id, open } of (await meetings.retrieveCycleList()).schRes)
+    if (open === 'Y') await set(Number(id), 'N', 'E');
   await set(first, 'Y', 'E');
   await assert.rejects(set(second, 'Y', 'E'), { message: 'Only 1 cycle is allowed' });
   await set(first, 'N', 'E');
   await set(second, 'Y', 'E');
   await set(second, 'P', 'A');
   assert.deepEqual(
-    (await meetings.retrieveCycleList()).schRes.map(({ name, open, status }) => [name, open, status]),
+    (await meetings.retrieveCycleList()).schRes.slice(-2).map(({ name, open, status }) => [name, open, status]),
     [
       ['Autumn', 'N', 'W'],
       ['Spring', 'Y', 'P'],

@@ -16,11 +16,13 @@ import { files } from './files.ts';
 import { ground } from './ground.ts';
 import { deletions, ledger } from './ledger.ts';
 import { logins } from './logins.ts';
+import { marks } from './marks.ts';
 import { meetings } from './meetings.ts';
 import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { documents, people } from './people.ts';
 import { questions } from './questions.ts';
+import { ratings } from './ratings.ts';
 import { replies } from './replies.ts';
 import { attempts } from './signin.ts';
 import { suggestions } from './suggestions.ts';
@@ -55,6 +57,8 @@ export const steps = {
   exams,
   deletions,
   enquiryRemarks,
+  marks,
+  ratings,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -203,6 +203,20 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
+    label: 'Exam',
+    right: 'student',
+    only: 'S',
+    open: async () => (await import('./results/results.ts')).showOwnResults(),
+  },
+  {
+    place: 'more',
+    label: 'PTM',
+    right: 'student',
+    only: 'S',
+    open: async () => (await import('./results/results.ts')).showOwnMeetings(),
+  },
+  {
+    place: 'more',
     label: 'Notice',
     right: 'mnMnu_21',
     open: async () => (await import('./notices/notices.ts')).showNotices(),

@@ -10,6 +10,8 @@ interface Way {
 }
 export const ways: Way[] = [
   { label: 'Fee Summary', open: async student => (await import('../fees/receipts.ts')).showReceipts(student) },
+  { label: 'Exam', open: async student => (await import('../results/results.ts')).showResults(student) },
+  { label: 'PTM', open: async student => (await import('../results/results.ts')).showStudentMeetings(student) },
 ];
 
 /** Beside the fee: what can be done about it. */

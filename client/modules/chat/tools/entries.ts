@@ -2,7 +2,7 @@
  * What staff do with a group from its card, beside reading it: buttons on the card, and what stands behind its options.
  * A new tool is a new row; its screens lie in this folder and are loaded when they are opened.
  */
-import { isStudent } from '../../../frame/session.ts';
+import { isSchool, isStudent } from '../../../frame/session.ts';
 import { openHomework } from '../post.ts';
 import type { Group } from '../state.ts';
 
@@ -19,6 +19,20 @@ const isClass = ({ appType }: Group) => appType === 'S';
 
 const tools: Tool[] = [
   { place: 'card', label: 'HW', about: ({ name }) => `Homework for ${name}`, when: isClass, open: openHomework },
+  {
+    place: 'menu',
+    label: 'Exam',
+    about: ({ name }) => `Marks of ${name}`,
+    when: group => isSchool && isClass(group),
+    open: async group => (await import('./marks.ts')).enterMarks(group),
+  },
+  {
+    place: 'menu',
+    label: 'PTM',
+    about: ({ name }) => `Ratings of ${name}`,
+    when: group => isSchool && isClass(group),
+    open: async group => (await import('./ratings.ts')).enterRatings(group),
+  },
 ];
 
 export const toolsOf = (group: Group, place: Tool['place']) =>

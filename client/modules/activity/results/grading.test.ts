@@ -1,0 +1,88 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Results } from '../../../../contract/services/marks.ts';
+import { gradeOf, panelOf, remarkOf } from './grading.ts';
+
+const band = (grade: string, from: number, to: number, point: number, flags = 'YYYYYYN') => ({
+  ...{ grade, from: String(from), to: String(to), point: String(point) },
+  ...{ remark: `${grade}!`, flags },
+});
+const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
+/** An exam of one line for each subject: "mark:name:graded:id:group", an own maximum, and whether absent. */
+function exam(subjects: [text: string, maximum?: number, absent?: boolean][], grdList = bands): Results {
+  return {
+    mrkList: [
+      {
+        subjects: subjects.map(([text]) => text).join(','),
+        absent: subjects.map(([, , absent]) => (absent ? 'Y' : 'N')).join(','),
+        ...{ theory: '80', practical: '20', name: 'Term', id: '9' },
+      },
+    ],
+    subMrk: subjects.map(([text, maximum = -1]) => ({
+      exam: '9',
+      subject: text.split(':')[3]!,
+      maximum: String(maximum),
+    })),
+    maxList: [],
+    exmMax: [{ exam: '9', marks: '80', points: '20' }],
+    grdList,
+  };
+}
+const read = (results: Results, own = true) => panelOf(results.mrkList[0]!, results, own);
+
+test('marks become sums, percentages and grades', () => {
+  const halves = read(
+    exam([
+      ['45.50:English:N:1:S', 50],
+      ['30:History:N:2:S', 50],
+    ]),
+  );
+  assert.equal(halves.note, '75.5/100');
+  assert.deepEqual(halves.lines, ['Percentage : 75.50', 'A!']);
+  assert.deepEqual(halves.rows, [
+    ['English', '45.5/50', '', '10', 'A'],
+    ['History', '30/50', '', '5', 'B'],
+    ['Total', '75.5/100', '80/100', '10', 'A'],
+  ]);
+  const absent = read(
+    exam([
+      ['45.50:English:N:1:S', 50],
+      ['30:History:N:2:S', 50],
+      ['-1:Hindi:N:3:S', 50, true],
+    ]),
+    false,
+  );
+  assert.equal(absent.rows[0]![1], '45.50/50');
+  assert.deepEqual(absent.rows[2], ['Hindi', 'Abs', '', 'Abs', 'Abs']);
+  assert.equal(absent.lines?.[0], 'Percentage : 50.33');
+  // Theory is shown alone, and graded with the practical part.
+  const without = read(exam([['45:English:N:1:S'], ['18:Lab Practical:N:2:S'], ['-1:Hindi:N:3:S']]));
+  assert.deepEqual(
+    without.rows.map(([, marks, , , grade]) => [marks, grade]),
+    [
+      ['45/80', 'B'],
+      ['18/20', 'A'],
+      ['-', '-'],
+      ['63/200', 'B'],
+    ],
+  );
+});
+
+test('grades alone have an average, and the look hides columns', () => {
+  const points = [band('A', 81, 100, 9), band('B', 61, 80.99, 8), band('C', 0, 60.99, 5)];
+  const graded = read(exam([['9:Art:Y:1:S'], ['8:Music:Y:2:S'], ['-1:Sport:Y:3:S', -1, true]], points));
+  assert.deepEqual(graded.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);
+  assert.deepEqual(graded.rows.at(-1), ['Total', 'C', 'B', '5']);
+  assert.deepEqual(graded.lines, ['C!']);
+  const look = [band('A', 0, 100, 10, 'YNYNNYY')];
+  const bare = read(exam([['45:English:N:1:S', 50]], look));
+  assert.deepEqual([bare.columns, bare.note, bare.lines], [['Subject', 'Grade'], '', ['A!']]);
+  assert.deepEqual(read(exam([['5:English:N:1:C', 50]], [])).columns, ['Subject', 'Marks', 'Highest']);
+});
+
+test('a mark on the border of two bands has the first grade, the last remark, and none lies between', () => {
+  assert.equal(gradeOf(60, 100, bands)?.grade, 'B');
+  assert.equal(remarkOf(60, bands), 'A!');
+  assert.equal(gradeOf(59.996, 100, [band('B', 0, 59.99, 5), band('A', 60, 100, 10)])?.grade, 'A');
+  assert.equal(gradeOf('A', 100, bands)?.point, '10');
+});

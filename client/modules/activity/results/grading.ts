@@ -1,0 +1,157 @@
+/** What a student's marks come to: sums, grades and remarks, as a table for each exam. */
+import type { Results } from '../../../../contract/services/marks.ts';
+
+type Bands = Results['grdList'];
+type Mark = string | number;
+
+/** Grades begin and end at hundredths of a percent: nothing lies between two of them. */
+const percent = (mark: Mark, of: number) => Math.round((Number(mark) / of) * 10_000) / 100;
+const holds = (share: number) => (band: Bands[number]) => Number(band.from) <= share && share <= Number(band.to);
+const isNumber = (mark: Mark) => mark !== '' && Number.isFinite(Number(mark));
+
+/** The grade of a mark out of a maximum; a mark can be a grade itself. */
+export const gradeOf = (mark: Mark, of: number, bands: Bands) =>
+  bands.find(isNumber(mark) ? holds(percent(mark, of)) : ({ grade }) => grade === mark);
+/** The grade that a point stands for. */
+export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
+  bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
+export const remarkOf = (share: number, bands: Bands) => bands.findLast(holds(share))?.remark ?? '';
+
+const columns = ['Subject', 'Marks', 'Highest', 'Grade Pt.', 'Grade'] as const;
+export type Column = (typeof columns)[number];
+export type Line = Partial<Record<Column, string>>;
+export interface Panel {
+  title: string;
+  /** Right of the title. */
+  note?: string;
+  columns: readonly string[];
+  rows: readonly (readonly string[])[];
+  /** The last row is their sum. */
+  summed?: boolean;
+  /** Below the table. */
+  lines?: readonly string[];
+}
+
+interface Subject {
+  id: string;
+  name: string;
+  mark: string;
+  graded: boolean;
+  absent: boolean;
+  /** Its group: in "C" everybody has an "A". */
+  group: string | undefined;
+}
+const readSubjects = ({ subjects, absent }: Results['mrkList'][number]): Subject[] => {
+  const flags = absent.split(',');
+  return subjects
+    .split(',')
+    .filter(Boolean)
+    .map((text, at) => {
+      const [mark = '-1', name = '', graded, id = '', group] = text.split(':');
+      return { id, name, mark, graded: graded === 'Y', absent: flags[at] === 'Y', group };
+    });
+};
+const isNone = (value: string | undefined) => value === undefined || Number(value) === -1;
+
+/** `own`: the student reads them; staff see marks as they were sent. */
+export function panelOf(exam: Results['mrkList'][number], results: Results, own: boolean): Panel {
+  const { grdList: bands, subMrk, maxList, exmMax } = results;
+  const subjects = readSubjects(exam);
+  const group = own ? subjects.at(-1)?.group : undefined;
+  const ownMaximum = ({ id }: Subject) => {
+    const found = subMrk.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.maximum));
+    return found && Number(found.maximum);
+  };
+  const highest = ({ id }: Subject) =>
+    maxList.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.highest))?.highest ?? '';
+  const best = (of: 'marks' | 'points') =>
+    Math.max(0, ...exmMax.filter(one => one.exam === exam.id).map(one => Number(one[of]) || 0));
+  const [theory, practical] = [Number(exam.theory), Number(exam.practical)];
+  const isPractical = ({ name }: Subject) => name.includes('Practical');
+  const graded = subjects.filter(one => one.graded);
+  const onlyGrades = graded.length > 0 && graded.length === subjects.length;
+
+  function lineOf(subject: Subject): Line {
+    const { name: Subject, mark, absent } = subject;
+    const Highest = highest(subject);
+    if (absent)
+      return {
+        ...{ Subject, Marks: 'Abs', 'Grade Pt.': 'Abs', Grade: 'Abs' },
+        Highest: onlyGrades ? gradeOfPoint(Highest, bands) : Highest,
+      };
+    if (subject.graded) {
+      if (isNone(mark)) return { Subject, Marks: '-', 'Grade Pt.': '-', Grade: '-' };
+      const Grade = gradeOfPoint(mark, bands);
+      return { Subject, Marks: Grade, 'Grade Pt.': mark, Grade, Highest: gradeOf(Highest, 10, bands)?.grade ?? '' };
+    }
+    if (isNone(mark)) return { Subject, Marks: '-', 'Grade Pt.': '-', Grade: '-', Highest };
+    const maximum = ownMaximum(subject) ?? (isPractical(subject) ? practical : undefined);
+    const grade = gradeOf(mark, maximum ?? theory + practical, bands);
+    const Marks = `${own ? Number(mark) : mark}/${maximum ?? theory}`;
+    if (group === 'C') return { Subject, Marks, Highest, 'Grade Pt.': 'A', Grade: 'A' };
+    return grade ? { Subject, Marks, Highest, 'Grade Pt.': grade.point, Grade: grade.grade } : { Subject, Marks };
+  }
+
+  const flags = bands[0]?.flags ?? (group === 'C' && !onlyGrades ? 'NNNNYNN' : '');
+  const gradesAlone = flags[6] === 'Y';
+  const hidden = new Set<Column>(
+    gradesAlone
+      ? ['Highest', 'Grade Pt.']
+      : [
+          ...(flags[0] === 'N' ? (['Grade'] as const) : []),
+          ...(flags[2] === 'N' ? (['Grade Pt.'] as const) : []),
+          ...(flags[4] === 'N' ? (['Highest'] as const) : []),
+        ],
+  );
+  const table = (sum: Line, names: Partial<Record<Column, string>> = {}) => {
+    const shown = columns.filter(column => !hidden.has(column));
+    return {
+      columns: shown.map(column => names[column] ?? column),
+      rows: [...subjects.map(lineOf), sum].map(line => shown.map(column => line[column] ?? '')),
+      summed: true,
+    };
+  };
+
+  if (onlyGrades) {
+    const points = graded.reduce(
+      (sum, { mark, absent }) => sum + (absent || isNone(mark) ? 0 : Number.parseInt(mark, 10)),
+      0,
+    );
+    const total = gradeOf(points / graded.length, 10, bands);
+    const top = gradeOf(best('points') / graded.length, 10, bands)?.grade ?? '';
+    // The grades stand in the place of the marks.
+    hidden.add('Grade');
+    return {
+      title: exam.name,
+      note: gradesAlone ? '' : top,
+      ...table(
+        { Subject: 'Total', Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '', Highest: top },
+        { Marks: 'Grade' },
+      ),
+      lines: gradesAlone ? [] : [remarkOf(percent(points, graded.length * 10), bands)],
+    };
+  }
+
+  let [sum, most] = [0, 0];
+  for (const subject of subjects.filter(one => !one.graded)) {
+    if (!subject.absent && !isNone(subject.mark)) sum += Number(subject.mark);
+    most += ownMaximum(subject) ?? (isPractical(subject) ? 0 : theory + practical);
+  }
+  // Halves and tenths add up without a tail.
+  sum = Math.round(sum * 100) / 100;
+  const total = gradeOf(sum, most, bands);
+  const share = most ? percent(sum, most) : undefined;
+  if (gradesAlone) hidden.add('Marks');
+  return {
+    title: exam.name,
+    note: total && !gradesAlone ? `${sum}/${most}` : '',
+    ...table({
+      ...{ Subject: 'Total', Marks: `${sum}/${most}` },
+      ...(total && { 'Grade Pt.': total.point, Highest: `${best('marks')}/${most}`, Grade: total.grade }),
+    }),
+    lines: [
+      ...(gradesAlone ? [] : [`Percentage : ${share === undefined ? '' : share.toFixed(2)}`]),
+      flags[5] === 'Y' && share !== undefined ? remarkOf(share, bands) : '',
+    ],
+  };
+}

@@ -1,0 +1,86 @@
+/** The published results of a student, and how teachers rated the student for meetings: one's own, or a member's. */
+import './results.css';
+import { html } from 'lit-html';
+import { memberResultService, type Results, resultService } from '../../../../contract/services/marks.ts';
+import { memberReportService, type Reports, reportService } from '../../../../contract/services/ratings.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go } from '../../../kit/screens.ts';
+import type { Student } from '../people/profile.ts';
+import { type Panel, panelOf } from './grading.ts';
+
+const state = store({ panels: [] as readonly Panel[], open: -1 });
+
+function table({ columns, rows, summed, lines = [] }: Panel) {
+  return html`<div class="details">
+    <table class="panel-table ${summed ? 'summed' : ''}">
+      <thead><tr>${columns.map(column => html`<th scope="col">${column}</th>`)}</tr></thead>
+      <tbody>${rows.map(
+        ([first, ...cells]) => html`<tr><th scope="row">${first}</th>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`,
+      )}</tbody></table>
+    ${lines.filter(Boolean).map(line => html`<p>${line}</p>`)}</div>`;
+}
+function panelRow(panel: Panel, at: number) {
+  const open = state.open === at;
+  return html`<li>
+    <button class="row" aria-expanded=${open} @click=${() => {
+      state.open = open ? -1 : at;
+    }}><span class="text"><b>${panel.title}</b></span>${panel.note ? html`<span class="tag">${panel.note}</span>` : ''}
+      ${icon('down')}</button>
+    ${open ? table(panel) : ''}</li>`;
+}
+function show(title: string, panels: readonly Panel[], none: string) {
+  Object.assign(state, { panels, open: -1 });
+  go({
+    title,
+    look: 'results',
+    view: () =>
+      state.panels.length
+        ? html`<ul class="list" aria-label=${title}>${state.panels.map(panelRow)}</ul>`
+        : noRows('ledger', true, { text: none }),
+  });
+}
+
+const showExams = (results: Results, own: boolean) =>
+  show(
+    'Exam',
+    results.mrkList.map(exam => panelOf(exam, results, own)),
+    'No Published Results',
+  );
+export async function showOwnResults() {
+  const reply = await ask(serviceOf(resultService).getStuExam(), { cover: true });
+  if (reply) showExams(reply, true);
+}
+export async function showResults({ key, place, classId }: Student) {
+  const reply = await ask(serviceOf(memberResultService).getStuExam({ key, place, classId }), { cover: true });
+  if (reply) showExams(reply, false);
+}
+
+function showMeetings({ xl: heads, mrkList }: Reports) {
+  const panels = mrkList.flatMap(({ title, subjects }): Panel[] => {
+    if (!heads || title === null) return [];
+    const rows = (subjects ?? '').split(',').filter(Boolean);
+    return [
+      {
+        title,
+        columns: ['Subject', ...Array.from({ length: 4 }, (_, at) => heads.split(',')[at] ?? '')],
+        rows: rows.map(row => {
+          const [first = '', second = '', third = '', fourth = '', subject = ''] = row.split('@');
+          return [subject, first, second, third, fourth];
+        }),
+      },
+    ];
+  });
+  show('PTM', panels, 'No Published PTM Report');
+}
+export async function showOwnMeetings() {
+  const reply = await ask(serviceOf(reportService).getStuPtm(), { cover: true });
+  if (reply) showMeetings(reply);
+}
+export async function showStudentMeetings({ key, classId }: Student) {
+  const reply = await ask(serviceOf(memberReportService).getStuPtm({ key, classId }), { cover: true });
+  if (reply) showMeetings(reply);
+}

@@ -1,0 +1,60 @@
+/** Marks of a class in its active exam, typed on a pad: numbers, or grades where a subject is marked in them. */
+import { type MarkedSubject, markService } from '../../../../contract/services/marks.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import type { Group } from '../state.ts';
+import { openScoreSheet, type Score } from './score-sheet.ts';
+
+const server = serviceOf(markService);
+
+export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Group) {
+  const reply = await ask(server.getClsExam({ group, type, branch }), { cover: true });
+  if (!reply) return;
+  const { actExam, cmntList: subjects, secStu: students, exmGrd: grades } = reply;
+  if (!actExam || actExam === 'null') return say('No Active Exam exists', 'note');
+  if (!subjects.length) return say(texts.notAllowed);
+  const [exam, title = '', , theory, practical] = actExam.split('@');
+  const section = students[0]?.section;
+  /** What the chosen subject is marked out of. */
+  let maximum: number | undefined;
+  const isPractical = ({ byName }: MarkedSubject) => byName.includes('Practical');
+  const isGraded = ({ role }: MarkedSubject) => role === 'Y';
+
+  openScoreSheet<MarkedSubject>({
+    title,
+    subjects,
+    students,
+    columns: ['Marks'],
+    done: 'Saved Successfully',
+    async load(subject) {
+      const saved = await ask(server.getStuMarks({ subject: subject.byId, section, exam }), { cover: true });
+      if (!saved) return undefined;
+      maximum = saved.exmGrd[0] && Number(saved.exmGrd[0].maximum);
+      const shown = (marks: string) =>
+        isGraded(subject) ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
+      return saved.secStu.map(({ record, id, marks, absent }) => ({
+        ...{ record, id, absent: absent === 'Y' },
+        cells: [absent === 'Y' || marks === '-1' ? '' : shown(marks)],
+      }));
+    },
+    pad(subject) {
+      if (!subject) return 'Please select subject';
+      if (isGraded(subject)) return { grades: grades.map(({ grade }) => grade) };
+      const digits = maximum ?? Number(theory) + Number(practical);
+      return { digits, next: isPractical(subject) ? (maximum ?? Number(practical)) : digits };
+    },
+    save(subject, rows) {
+      const markOf = ({ cells: [cell], absent }: Score) => {
+        if (absent || !cell) return '-1';
+        return isGraded(subject) ? grades.find(({ grade }) => grade === cell)!.point : cell;
+      };
+      const marks = rows.map(markOf);
+      const absent = rows.map(row => (row.absent ? 'Y' : 'N'));
+      const records = rows.flatMap(({ record }) => record ?? []);
+      if (records.length === rows.length) return server.updateMarks({ records, marks, absent });
+      const ids = rows.map(({ id }) => id);
+      return server.createMarks({ section, exam, subject: subject.byId, ids, records, marks, absent });
+    },
+  });
+}

@@ -1,0 +1,48 @@
+/** Ratings of a class for the next meeting with the parents: from 1 to 5 under each of the school's four heads. */
+import { ratingService } from '../../../../contract/services/ratings.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import type { Group } from '../state.ts';
+import { openScoreSheet } from './score-sheet.ts';
+
+const server = serviceOf(ratingService);
+
+export async function enterRatings({ xg: group, orgType: type }: Group) {
+  const reply = await ask(server.getClsPtm({ group, type }), { cover: true });
+  if (!reply) return;
+  const { actExam, cmntList: subjects, secStu: students, exmGrd } = reply;
+  if (!actExam || actExam === 'null') return say('No Active Cycle exists', 'note');
+  if (!subjects.length) return say(texts.notAllowed);
+  const [cycle, title = ''] = actExam.split('@');
+  const section = students[0]?.section;
+  const heads = exmGrd[0]?.heads?.split(',');
+
+  openScoreSheet<(typeof subjects)[number]>({
+    title,
+    subjects,
+    students,
+    columns: heads ?? ['', '', '', ''],
+    done: texts.updated,
+    async load({ byId: subject, attch: kind }) {
+      const saved = await ask(server.getStuPtmMarks({ section, cycle, subject, kind }), { cover: true });
+      return saved?.attList.map(({ id, record, first, second, third, fourth }) => ({
+        ...{ id, record },
+        cells: [first, second, third, fourth].map(value => (Number(value) ? value : '')),
+      }));
+    },
+    pad: subject => (!heads ? 'No active heads available' : subject ? { heads } : 'Please select subject'),
+    save({ byId: subject }, rows) {
+      const [first, second, third, fourth] = [0, 1, 2, 3].map(at => rows.map(({ cells }) => cells[at] || '0')) as [
+        string[],
+        string[],
+        string[],
+        string[],
+      ];
+      const values = { first, second, third, fourth, type };
+      const records = rows.flatMap(({ record }) => record ?? []);
+      if (records.length === rows.length) return server.updateRating1({ records, ...values });
+      return server.updateRating({ section, cycle, subject, records, ids: rows.map(({ id }) => id), ...values });
+    },
+  });
+}

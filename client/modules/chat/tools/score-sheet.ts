@@ -1,0 +1,115 @@
+/**
+ * A sheet on which the students of a class get their scores, one subject at a time: marks of an exam, ratings for a
+ * meeting. What is saved are the rows that were changed: those of colleagues who write on the same sheet stay.
+ */
+import { html } from 'lit-html';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { say } from '../../../kit/messages.ts';
+import { notLoaded } from '../../../kit/no-rows.ts';
+import { createScoreGrid, type Pad, type ScoreRow } from '../../../kit/score-grid.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+
+export interface Subject {
+  byId: string;
+  byName: string;
+}
+/** What the server has of somebody; `record` once it has anything. */
+export interface Score extends ScoreRow {
+  record?: string;
+}
+interface Sheet<S extends Subject> {
+  title: string;
+  subjects: readonly S[];
+  students: readonly { id: string; name: string }[];
+  columns: readonly string[];
+  /** The saved scores, or nothing when they could not be had. */
+  load(subject: S): Promise<readonly Omit<Score, 'name'>[] | undefined>;
+  pad(subject: S | undefined): Pad;
+  save(subject: S, rows: readonly Score[]): Promise<unknown>;
+  /** Said after a save. */
+  done: string;
+}
+
+const isSame = (one: ScoreRow, other: ScoreRow | undefined) =>
+  !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
+
+export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
+  const { title, subjects, students, columns } = sheet;
+  const blank = columns.map(() => '');
+  const grid = createScoreGrid();
+  const state = store({
+    /** Whose scores are on view. */
+    subject: undefined as S | undefined,
+    saved: [] as readonly Score[],
+    failed: false,
+  });
+  const fill = (saved: readonly Omit<Score, 'name'>[]) => {
+    state.saved = students.map(({ id, name }) => ({ cells: blank, ...saved.find(one => one.id === id), id, name }));
+    grid.fill(state.saved);
+  };
+  const changed = () =>
+    (grid.state.rows ?? []).filter(
+      row =>
+        !isSame(
+          row,
+          state.saved.find(({ id }) => id === row.id),
+        ),
+    );
+
+  const choice = createForm([
+    {
+      name: 'subject',
+      label: 'Subject',
+      kind: 'select',
+      options: subjects.map(({ byId, byName }) => ({ value: byId, label: byName })),
+      changed: () => void choose(),
+    },
+  ]);
+  const chosen = () => subjects.find(({ byId }) => byId === choice.values.subject);
+  async function choose() {
+    grid.close();
+    if (changed().length && !(await showConfirm('Leave without saving ?'))) {
+      choice.fill({ subject: state.subject?.byId ?? '' });
+      return;
+    }
+    await load();
+  }
+  async function load() {
+    const subject = chosen();
+    // Those of the subject before go, whatever the server answers.
+    fill([]);
+    Object.assign(state, { subject: undefined, failed: false });
+    if (!subject) return;
+    const saved = await sheet.load(subject);
+    if (subject !== chosen()) return;
+    if (saved) fill(saved);
+    Object.assign(state, saved ? { subject } : { failed: true });
+  }
+
+  async function save() {
+    const { subject } = state;
+    const rows = changed();
+    if (!subject || !rows.length) return say('Nothing to save');
+    const records = new Map(state.saved.map(({ id, record }) => [id, record]));
+    const sent = rows.map((row): Score => {
+      const record = records.get(row.id);
+      return record ? { ...row, record } : row;
+    });
+    if (!(await ask(sheet.save(subject, sent), { cover: true, done: sheet.done }))) return;
+    if (sent.some(({ record }) => !record)) return load();
+    state.saved = state.saved.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));
+  }
+
+  fill([]);
+  const screen: Screen = {
+    title,
+    full: true,
+    actions: () => (grid.state.open ? [] : [{ label: 'Save', run: save }]),
+    leave: () => !changed().length || showConfirm('Leave without saving ?'),
+    view: () => html`<div class="form">${choice.fields()}</div>
+      ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject))}`,
+  };
+  go(screen);
+}

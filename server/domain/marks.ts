@@ -1,0 +1,110 @@
+/** Marks: typed by those who teach a class, in its active exam; read as results once the exam is published. */
+import type { Refusal } from '../../contract/service.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { classGroupOf, type Group } from './chat.ts';
+import { type Named, type Part, subjectOf } from './classes.ts';
+import { type Pupil, placeOfPupil } from './pupils.ts';
+
+export interface TermExam extends Part {
+  theory: number;
+  practical: number;
+}
+const exams = 'select x.id, x.class, x.name, x.theory, x.practical from term_exam x join class c on c.id = x.class';
+/** An exam of the caller's institute. */
+export const termExamOf = ({ head }: Caller, id: string) =>
+  store.one<TermExam>(`${exams} where x.id = ? and c.branch = ?`, id, head);
+export const activeExam = ({ class: of }: Group) =>
+  store.one<TermExam>(`${exams} where x.class = ? and x.active = 1`, of);
+
+export type MarkedSubject = Part & { graded: number };
+export const markedSubjects = ({ class: of }: Pick<Group, 'class'>) =>
+  store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by name', of);
+export interface Grade {
+  name: string;
+  lowest: number;
+  highest: number;
+  point: number;
+  remark: string;
+}
+export const gradesOf = ({ head }: Caller) =>
+  store.all<Grade>('select name, lowest, highest, point, remark from grade where branch = ? order by id', head);
+
+/** What a subject is marked out of, when that isn't what the exam says. */
+export const ownMaximum = (exam: TermExam, subject: Named) =>
+  store.one<{ maximum: number }>('select maximum from term_maximum where exam = ? and subject = ?', exam.id, subject.id)
+    ?.maximum;
+
+export interface Mark {
+  account: number;
+  /** None while nothing was entered, and for who was absent. */
+  marks: number | null;
+  absent: number;
+}
+export const marksIn = (exam: TermExam, subject: Named, students: readonly Named[]) =>
+  store.all<Mark>(
+    `select account, marks, absent from mark
+     where exam = ? and subject = ? and account in (select value from json_each(?))`,
+    ...[exam.id, subject.id, JSON.stringify(students.map(({ id }) => id))],
+  );
+
+/** A mark is known by what it is of: exam, subject and student. */
+export const markId = (exam: Named, subject: Named, student: number) => [exam.id, subject.id, student].join('-');
+/** A mark of somebody whom the caller teaches. */
+export function markOf(caller: Caller, id: string) {
+  const [ofExam = '', ofSubject = '', student] = id.split('-');
+  const [exam, subject] = [termExamOf(caller, ofExam), subjectOf(caller, ofSubject)];
+  const place = exam && placeOfPupil(Number(student), exam.class);
+  return subject && place && classGroupOf(caller, place) ? { exam, subject, student: Number(student) } : undefined;
+}
+
+export interface Entered {
+  student: number;
+  marks: number;
+  absent: boolean;
+}
+/** Why these marks can't be those of the subject. */
+export function wrongMarks(caller: Caller, exam: TermExam, subject: Part, entered: readonly Entered[]) {
+  const { graded } = store.one<MarkedSubject>('select graded from subject where id = ?', subject.id)!;
+  const most = ownMaximum(exam, subject) ?? exam.theory + exam.practical;
+  const points = new Set(gradesOf(caller).map(({ point }) => point));
+  const isRight = ({ marks }: Entered) =>
+    marks === -1 || (Number.isInteger(marks) && (graded ? points.has(marks) : marks >= 0 && marks <= most));
+  const refusal: Refusal = { errorCode: 2000, freason: graded ? 'There is no such grade' : `Maximum marks is ${most}` };
+  return entered.every(isRight) ? undefined : refusal;
+}
+/** The marks of others, and in other subjects, stay as they are. */
+export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Entered[]) =>
+  store.transaction(() => {
+    for (const { student, marks, absent } of entered)
+      store.run(
+        'insert or replace into mark(exam, subject, account, marks, absent) values (?, ?, ?, ?, ?)',
+        ...[exam.id, subject.id, student, absent || marks === -1 ? null : marks, Number(absent)],
+      );
+  });
+
+const fellows = 'select account from enrolment where class = @class and section is @section and ended = 0';
+
+export const publishedExams = ({ class: of }: Pupil) =>
+  store.all<TermExam>(`${exams} where x.class = ? and x.published = 1 order by x.id desc`, of);
+/** The student's marks in every subject that the class has any in; none of a subject are -1. */
+export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
+  store.all<MarkedSubject & Mark & { maximum: number | null; highest: number | null }>(
+    `select s.id, s.name, s.graded, own.marks, coalesce(own.absent, 0) absent, x.maximum, max(m.marks) highest
+     from mark m join subject s on s.id = m.subject
+       left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = @id
+       left join term_maximum x on x.exam = m.exam and x.subject = m.subject
+     where m.exam = @exam and (m.marks is not null or m.absent) and m.account in (${fellows})
+     group by s.id order by s.graded, s.name`,
+    { ...pupil, exam: exam.id },
+  );
+/** The best sums that a student of the class has. */
+export const bestSums = (exam: TermExam, { class: of, section }: Pupil) =>
+  store.one<{ marks: number | null; points: number | null }>(
+    `select max(marks) marks, max(points) points from (
+       select sum(iif(s.graded, 0, m.marks)) marks, sum(iif(s.graded, m.marks, 0)) points
+       from mark m join subject s on s.id = m.subject where m.exam = @exam and m.account in (${fellows}) group by m.account)`,
+    { class: of, section, exam: exam.id },
+  )!;
+export const resultLook = ({ head }: Caller) =>
+  store.one<{ look: string }>('select result_look look from branch where id = ?', head)!.look;

@@ -1,0 +1,101 @@
+/** Ratings of pupils, under the four areas of their academic session. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { classGroupOf, type Group } from './chat.ts';
+import { type Named, subjectOf } from './classes.ts';
+import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
+import type { Pupil } from './pupils.ts';
+import { placeOfPupil } from './pupils.ts';
+
+/** The cycle in which a class is rated now. */
+export const openCycle = ({ branch, class: of }: Group) =>
+  store.one<Cycle>(
+    `select id, name, academic_session from cycle
+     where branch = ? and open = 1 and academic_session = (select academic_session from class where id = ?)`,
+    branch,
+    of,
+  );
+
+/** One value for each head; 0 is none. */
+export type Values = readonly number[];
+export const isRating = (values: Values) => values.every(value => Number.isInteger(value) && value >= 0 && value <= 5);
+
+interface Row {
+  account: number;
+  area: number;
+  value: number;
+}
+/** The ratings of each pupil who has any. */
+export function ratingsIn(cycle: Cycle, subject: Named) {
+  const areas = chosenAreas(cycle.academic_session);
+  const rows = store.all<Row>(
+    'select account, area, value from rating where cycle = ? and subject = ?',
+    cycle.id,
+    subject.id,
+  );
+  const found = new Map<number, number[]>();
+  for (const { account, area, value } of rows) {
+    const at = areas.findIndex(({ id }) => id === area);
+    if (at < 0) continue;
+    if (!found.has(account)) found.set(account, [0, 0, 0, 0]);
+    found.get(account)![at] = value;
+  }
+  return found;
+}
+
+/** A rating is known by what it is of: cycle, subject and pupil. */
+export const ratingId = (cycle: Named, subject: Named, pupil: number) => [cycle.id, subject.id, pupil].join('-');
+/** What somebody whom the caller teaches was rated. */
+export function ratingOf(caller: Caller, id: string) {
+  const [ofCycle = '', ofSubject = '', pupil = ''] = id.split('-');
+  const [cycle, subject] = [cycleOf(caller, ofCycle), subjectOf(caller, ofSubject)];
+  const place = subject && placeOfPupil(Number(pupil), subject.class);
+  return cycle && place && classGroupOf(caller, place) ? { cycle, subject, pupil: Number(pupil) } : undefined;
+}
+
+export interface Rated {
+  pupil: number;
+  values: Values;
+}
+export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
+  store.transaction(() => {
+    const areas = chosenAreas(cycle.academic_session);
+    for (const { pupil, values } of rated)
+      for (const [at, area] of areas.entries())
+        if (values[at])
+          store.run(
+            'insert or replace into rating(cycle, subject, account, area, value) values (?, ?, ?, ?, ?)',
+            ...[cycle.id, subject.id, pupil, area.id, values[at]],
+          );
+        else
+          store.run(
+            'delete from rating where cycle = ? and subject = ? and account = ? and area = ?',
+            ...[cycle.id, subject.id, pupil, area.id],
+          );
+  });
+
+/** The published cycles in which a pupil was rated, newest first, with the subjects. */
+export const reportsOn = ({ id, class: of }: Pupil) =>
+  store
+    .all<Cycle>(
+      `select c.id, c.name, c.academic_session from cycle c
+       where c.published = 1 and c.academic_session = (select academic_session from class where id = ?)
+         and exists (select 1 from rating where cycle = c.id and account = ?) order by c.id desc`,
+      of,
+      id,
+    )
+    .map(cycle => ({
+      name: cycle.name,
+      subjects: store
+        .all<Named>(
+          `select id, name from subject where id in (select subject from rating where cycle = ? and account = ?)
+           order by name`,
+          cycle.id,
+          id,
+        )
+        .map(subject => ({ name: subject.name, values: ratingsIn(cycle, subject).get(id) ?? [0, 0, 0, 0] })),
+    }));
+export const headsFor = ({ class: of }: Pick<Pupil, 'class'>) =>
+  chosenAreas(store.one<{ id: number }>('select academic_session id from class where id = ?', of)!.id).map(
+    ({ name }) => name,
+  );

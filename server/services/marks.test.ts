@@ -1,0 +1,96 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import { dwrChatService } from '../../contract/services/chat.ts';
+import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
+import { meetingService } from '../../contract/services/meetings.ts';
+import { ratingService, reportService } from '../../contract/services/ratings.ts';
+import { type Acting, actAs, openDemo } from '../testing.ts';
+
+beforeEach(openDemo);
+const refused = (code: number) => ({ name: 'Refused', code });
+const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S');
+const meera = () => actAs('9000000003');
+
+async function sheetOf(teacher: Acting, className = '7 B') {
+  const { grpList } = await teacher.service(dwrChatService).getGroup();
+  const { xg: group, orgType: type, orgId: branch } = grpList.find(({ name }) => name === className)!;
+  const sheet = await teacher.service(markService).getClsExam({ group, type, branch });
+  const subject = (name: string) => sheet.cmntList.find(({ byName }) => byName === name)!.byId;
+  const student = (name: string) => sheet.secStu.find(one => one.name.startsWith(name))!.id;
+  return {
+    ...sheet,
+    group,
+    type,
+    subject,
+    student,
+    section: sheet.secStu[0]!.section,
+    exam: sheet.actExam!.split('@')[0],
+  };
+}
+
+test('marks reach the student with grade and percentage, and two teachers keep what the other wrote', async () => {
+  const { section, exam, subject, student } = await sheetOf(ravi());
+  const marks = ravi().service(markService);
+  const sheet = { section, exam, subject: subject('English') };
+  const save = (name: string, mark: number, absent = 'N') =>
+    marks.createMarks({ ...sheet, ids: [student(name)], records: [], marks: [mark], absent: [absent] });
+  await save('Meera', 88);
+  await save('Nina', 91);
+  const asha = actAs('9000000001').service(markService);
+  const { secStu: saved } = await asha.getStuMarks(sheet);
+  assert.deepEqual(saved.map(one => one.marks).sort(), ['88', '91']);
+  const { record } = saved.find(({ id }) => id === student('Meera'))!;
+  await asha.updateMarks({ records: [record], marks: [90], absent: ['N'] });
+  await save('Nina', -1, 'Y');
+
+  const { mrkList, maxList } = await meera().service(resultService).getStuExam();
+  assert.equal(mrkList[0]?.name, 'First Term');
+  assert.match(mrkList[0]!.subjects, /^90:English:N:/);
+  assert.equal(maxList[0]?.highest, '90');
+  const key = meera().account.eovid;
+  const seen = await ravi().service(memberResultService).getStuExam({ key, place: null, classId: meera().account.cid });
+  assert.equal(seen.mrkList[0]?.subjects, mrkList[0]?.subjects);
+});
+
+test('marks that cannot be are refused, and so is a colleague of another class', async () => {
+  const { section, exam, subject, student } = await sheetOf(ravi());
+  const own = { ids: [student('Meera')], records: [], absent: ['N'] };
+  const marks = ravi().service(markService);
+  const save = (name: string, mark: number | string) =>
+    marks.createMarks({ ...own, section, exam, subject: subject(name), marks: [mark] });
+  await assert.rejects(save('English', 101), { ...refused(2000), message: 'Maximum marks is 100' });
+  await assert.rejects(save('Science Practical', 31), { message: 'Maximum marks is 30' });
+  await assert.rejects(save('Drawing', 3), refused(2000));
+  await assert.rejects(save('English', 'all'), refused(2000));
+  await save('Drawing', 9);
+
+  const other = await sheetOf(actAs('9000000001'), '8 A');
+  const elsewhere = { section: other.section, exam: other.exam, subject: other.subject('English') };
+  await assert.rejects(marks.getStuMarks(elsewhere), refused(1001));
+  await assert.rejects(marks.getStuMarks({ section, exam: other.exam, subject: subject('English') }), refused(1001));
+  await assert.rejects(meera().service(markService).getStuMarks(elsewhere), refused(1001));
+});
+
+test('ratings are read once their meeting is published', async () => {
+  const { group, type, section, subject, student } = await sheetOf(ravi());
+  const ratings = ravi().service(ratingService);
+  const { actExam, exmGrd } = await ratings.getClsPtm({ group, type });
+  assert.equal(exmGrd[0]?.heads, 'Attention,Homework,Behaviour,Progress');
+  const sheet = { section, cycle: actExam!.split('@')[0], subject: subject('English') };
+  const values = { first: [5], second: [4], third: [3], fourth: [0] };
+  const save = { ...sheet, ids: [student('Meera')], records: [], type };
+  await assert.rejects(ratings.updateRating({ ...save, ...values, first: [6] }), refused(1002));
+  await ratings.updateRating({ ...save, ...values });
+  const [saved] = (await ratings.getStuPtmMarks({ ...sheet, kind: 'S' })).attList;
+  await ratings.updateRating1({ records: [saved!.record], ...values, fourth: [2], type });
+
+  const reports = async () => (await meera().service(reportService).getStuPtm()).mrkList;
+  const published = (await reports()).length;
+  const cycle = { id: sheet.cycle, kind: 'B', record: null, name: '' };
+  await actAs('9000000001')
+    .service(meetingService)
+    .updateCycleStatus({ ...cycle, value: 'P', what: 'A' });
+  const all = await reports();
+  assert.equal(all.length, published + 1);
+  assert.equal(all[0]?.subjects, '5@4@3@2@English');
+});

@@ -1,0 +1,130 @@
+/** Marks of a class, and the results that come of them. */
+import type { Results } from '../../contract/services/marks.ts';
+import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { placeIdOf, studentsOf } from '../domain/chat.ts';
+import {
+  activeExam,
+  bestSums,
+  gradesOf,
+  markedSubjects,
+  markId,
+  marksIn,
+  marksOfPupil,
+  ownMaximum,
+  publishedExams,
+  resultLook,
+  saveMarks,
+  type TermExam,
+  wrongMarks,
+} from '../domain/marks.ts';
+import { type Pupil, pupilOf } from '../domain/pupils.ts';
+import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+
+/** What a page sends for each of its rows; only the first list says how many there are. */
+const entered = (students: readonly number[], marks: readonly string[], absent: readonly string[]) =>
+  students.map((student, at) => ({ student, marks: Number(marks[at] || Number.NaN), absent: absent[at] === 'Y' }));
+
+serve(markService, {
+  getClsExam(caller, { group }) {
+    const exam = activeExam(group);
+    return {
+      actExam: exam ? [exam.id, exam.name.replaceAll('@', ' '), '', exam.theory, exam.practical].join('@') : null,
+      cmntList: markedSubjects(group).map(({ id, name, graded }) => ({
+        byId: String(id),
+        byName: name,
+        role: flag(graded),
+      })),
+      secStu: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
+      exmGrd: gradesOf(caller).map(({ name, point }) => ({ grade: name, point: String(point) })),
+    };
+  },
+
+  getStuMarks(_, { subject, section: group, exam }) {
+    if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
+    const maximum = ownMaximum(exam, subject);
+    return {
+      exmGrd: maximum === undefined ? [] : [{ maximum: String(maximum) }],
+      secStu: marksIn(exam, subject, studentsOf(group)).map(({ account, marks, absent }) => ({
+        record: markId(exam, subject, account),
+        id: String(account),
+        marks: String(marks ?? -1),
+        absent: flag(absent),
+      })),
+    };
+  },
+
+  createMarks(caller, { section: group, exam, subject, ids, marks, absent }) {
+    if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
+    const students = new Set(studentsOf(group).map(({ id }) => id));
+    // Who has left the class since the page was opened has no marks in it.
+    const rows = entered(ids.map(Number), marks, absent).filter(({ student }) => students.has(student));
+    if (!rows.length) return invalid;
+    const refusal = wrongMarks(caller, exam, subject, rows);
+    if (refusal) return refusal;
+    saveMarks(exam, subject, rows);
+    return {};
+  },
+
+  updateMarks(caller, { records, marks, absent }) {
+    const [first] = records;
+    if (!first) return invalid;
+    const { exam, subject } = first;
+    if (records.some(one => one.exam.id !== exam.id || one.subject.id !== subject.id)) return invalid;
+    const rows = entered(
+      records.map(({ student }) => student),
+      marks,
+      absent,
+    );
+    const refusal = wrongMarks(caller, exam, subject, rows);
+    if (refusal) return refusal;
+    saveMarks(exam, subject, rows);
+    return {};
+  },
+});
+
+const textOf = (value: number | null) => String(value ?? -1);
+/** These signs part the entries of the list. */
+const plain = (name: string) => name.replace(/[:,]/g, ' ');
+function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
+  const exams: { exam: TermExam; of: ReturnType<typeof marksOfPupil> }[] = pupil
+    ? publishedExams(pupil).map(exam => ({ exam, of: marksOfPupil(exam, pupil) }))
+    : [];
+  const marked = exams.filter(({ of }) => of.length);
+  const look = resultLook(caller);
+  return {
+    mrkList: marked.map(({ exam, of }) => ({
+      subjects: of
+        .map(({ id, name, graded, marks }) => [textOf(marks), plain(name), flag(graded), id, 'S'].join(':'))
+        .join(','),
+      absent: of.map(({ absent }) => flag(absent)).join(','),
+      theory: String(exam.theory),
+      practical: String(exam.practical),
+      name: exam.name,
+      id: String(exam.id),
+    })),
+    subMrk: marked.flatMap(({ exam, of }) =>
+      of.map(({ id, maximum }) => ({ exam: String(exam.id), subject: String(id), maximum: textOf(maximum) })),
+    ),
+    maxList: marked.flatMap(({ exam, of }) =>
+      of.map(({ id, highest }) => ({ subject: String(id), highest: textOf(highest), exam: String(exam.id) })),
+    ),
+    exmMax: marked.map(({ exam }) => {
+      const { marks, points } = bestSums(exam, pupil!);
+      return { marks: String(marks ?? 0), points: String(points ?? 0), exam: String(exam.id) };
+    }),
+    grdList: gradesOf(caller).map(({ name, lowest, highest, point, remark }) => ({
+      grade: name,
+      from: String(lowest),
+      to: String(highest),
+      point: String(point),
+      remark,
+      flags: look,
+    })),
+  };
+}
+
+serve(resultService, { getStuExam: caller => resultsOf(caller, pupilOf(caller.account, caller.class)) });
+serve(memberResultService, {
+  getStuExam: (caller, { key: student, classId }) => resultsOf(caller, pupilOf(student.id, classId)),
+});

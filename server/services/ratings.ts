@@ -1,0 +1,76 @@
+/** Rating the pupils of a class, and the reports that come of it. */
+import { memberReportService, type Reports, ratingService, reportService } from '../../contract/services/ratings.ts';
+import { placeIdOf, studentsOf } from '../domain/chat.ts';
+import { markedSubjects } from '../domain/marks.ts';
+import { type Pupil, pupilOf } from '../domain/pupils.ts';
+import { headsFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
+
+type Lists = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
+const rated = (pupils: readonly number[], { first, second, third, fourth }: Lists) =>
+  pupils.map((pupil, at) => ({ pupil, values: [first, second, third, fourth].map(list => Number(list[at] ?? 0)) }));
+
+serve(ratingService, {
+  getClsPtm(_, { group }) {
+    const cycle = group.class && openCycle(group);
+    const heads = group.class ? headsFor({ class: group.class }) : [];
+    return {
+      actExam: cycle ? `${cycle.id}@${cycle.name.replaceAll('@', ' ')}` : null,
+      cmntList: markedSubjects(group).map(({ id, name }) => ({ byId: String(id), byName: name, attch: 'S' })),
+      secStu: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
+      exmGrd: heads.length ? [{ heads: heads.join(',') }] : [],
+    };
+  },
+
+  getStuPtmMarks(_, { section: group, cycle, subject }) {
+    if (subject.class !== group.class) return notAllowed;
+    const found = ratingsIn(cycle, subject);
+    return {
+      attList: studentsOf(group).flatMap(({ id }) => {
+        const [first, second, third, fourth] = (found.get(id) ?? []).map(String);
+        return first && second && third && fourth
+          ? [{ id: String(id), first, second, third, fourth, record: ratingId(cycle, subject, id) }]
+          : [];
+      }),
+    };
+  },
+
+  updateRating(_, { section: group, cycle, subject, ids, ...lists }) {
+    if (subject.class !== group.class) return notAllowed;
+    const pupils = new Set(studentsOf(group).map(({ id }) => id));
+    // Who has left the class since the page was opened is not rated in it.
+    const rows = rated(ids.map(Number), lists).filter(({ pupil }) => pupils.has(pupil));
+    if (!rows.length || !rows.every(({ values }) => isRating(values))) return invalid;
+    rate(cycle, subject, rows);
+    return {};
+  },
+
+  updateRating1(_, { records, ...lists }) {
+    const [first] = records;
+    const rows = rated(
+      records.map(({ pupil }) => pupil),
+      lists,
+    );
+    const isOneSheet = records.every(
+      ({ cycle, subject }) => cycle.id === first!.cycle.id && subject.id === first!.subject.id,
+    );
+    if (!first || !isOneSheet || !rows.every(({ values }) => isRating(values))) return invalid;
+    rate(first.cycle, first.subject, rows);
+    return {};
+  },
+});
+
+const reports = (pupil: Pupil | undefined): Reports => {
+  if (!pupil) return { xl: null, mrkList: [] };
+  return {
+    xl: headsFor(pupil).join(',') || null,
+    mrkList: reportsOn(pupil).map(({ name, subjects }) => ({
+      title: name,
+      subjects: subjects
+        .map(one => [...one.values.map(value => value || '-'), one.name.replace(/[@,]/g, ' ')].join('@'))
+        .join(','),
+    })),
+  };
+};
+serve(reportService, { getStuPtm: caller => reports(pupilOf(caller.account, caller.class)) });
+serve(memberReportService, { getStuPtm: (_, { key: student, classId }) => reports(pupilOf(student.id, classId)) });

@@ -1,0 +1,9 @@
+/** How teachers rate their pupils for a meeting with the parents. */
+export const ratings = `
+-- By area, so that a rating keeps its meaning when other areas are chosen.
+create table rating(
+  cycle integer not null references cycle, subject integer not null references subject,
+  account integer not null references account on delete cascade, area integer not null references rating_area,
+  value integer not null check (value between 1 and 5), primary key (cycle, subject, account, area)) without rowid;
+create index rating_of on rating(account);
+`;

@@ -1,0 +1,28 @@
+import { expect, test } from './fixture.ts';
+
+test('a teacher enters marks of a class, and the student reads the result', async ({ phone }) => {
+  const ravi = await phone('9000000002', /Ravi Sen.*Main/);
+  const chat = await ravi.go('Chat');
+  await chat.getByRole('button', { name: 'Options of 7 B' }).click();
+  await chat.getByRole('button', { name: 'Exam', exact: true }).click();
+  await chat.getByRole('button', { name: /Meera Das/ }).click();
+  await expect(ravi.page.getByText('Please select subject')).toBeVisible();
+  await chat.getByLabel('Subject').selectOption('English');
+  await chat.getByRole('button', { name: /Meera Das/ }).click();
+  const pad = chat.getByRole('group', { name: /^Keypad/ });
+  for (const key of ['1', '0', '1']) await pad.getByRole('button', { name: key, exact: true }).click();
+  await expect(ravi.page.getByText('Maximum marks is 100')).toBeVisible();
+  await pad.getByRole('button', { name: 'Clear' }).click();
+  for (const key of ['8', '8', 'Abs', 'Close']) await pad.getByRole('button', { name: key, exact: true }).click();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
+  await chat.getByRole('button', { name: 'Back' }).click();
+
+  const meera = await phone('9000000003', 'Meera Das');
+  const home = await meera.go('Erp');
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Exam' }).click();
+  await home.getByRole('button', { name: /First Term/ }).click();
+  await expect(home.getByRole('row', { name: /English/ })).toContainText('88/100');
+  await expect(home.getByText('Percentage : 88.00')).toBeVisible();
+});
