@@ -9,8 +9,8 @@ import { go, type MenuItem, showMenu } from '../../../kit/screens.ts';
 import { own } from '../messages.ts';
 import { changeExam } from './form.ts';
 import { openParticipants } from './participants.ts';
-import { exams, isAuthor, titleOf } from './parts.ts';
 import { openPreview } from './preview.ts';
+import { exams, isAuthor, titleOf } from './staff.ts';
 
 interface List {
   isDraft: boolean;

@@ -9,9 +9,9 @@ import { noRows, notLoaded } from '../../../kit/no-rows.ts';
 import { recordTable } from '../../../kit/record-table.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
-import { openSheet } from './answers.ts';
-import { here, sittings, titleOf } from './parts.ts';
+import { openSheet } from './marking.ts';
 import { statistics } from './reckoning.ts';
+import { here, sittings, titleOf } from './staff.ts';
 
 const all = '-1';
 const state = store({

@@ -10,9 +10,9 @@ import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen, showMenu } from '../../../kit/screens.ts';
 import { optionsButton } from '../naming.ts';
-import { optionList, paperView } from './paper.ts';
-import { exams, isAuthor, titleOf } from './parts.ts';
 import { addQuestion, changeQuestion } from './question-form.ts';
+import { optionList, paperView } from './sections.ts';
+import { exams, isAuthor, titleOf } from './staff.ts';
 
 export interface Paper {
   exam: ExamRow;

@@ -7,7 +7,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { openParticipants } from './participants.ts';
-import { exams } from './parts.ts';
+import { exams } from './staff.ts';
 
 const form = createForm([
   {

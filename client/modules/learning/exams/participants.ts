@@ -8,8 +8,8 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
-import { exams } from './parts.ts';
 import { formulas, isInSet } from './reckoning.ts';
+import { exams } from './staff.ts';
 
 type Reply = Awaited<ReturnType<typeof exams.getClsByUser>>;
 type Pair = Reply['subLst'][number];

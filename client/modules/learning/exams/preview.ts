@@ -16,9 +16,9 @@ import { avatar } from '../../../kit/avatar.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, goBack, type Screen } from '../../../kit/screens.ts';
-import { paperView, wordsOf } from './paper.ts';
-import { sittings, titleOf } from './parts.ts';
 import { classLine, lengthText } from './reckoning.ts';
+import { paperView, wordsOf } from './sections.ts';
+import { sittings, titleOf } from './staff.ts';
 
 type Step = 'cover' | 'instructions' | 'paper';
 type Question = Numbered<SatQuestion>;

@@ -16,8 +16,8 @@ import { say, texts } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { go } from '../../../kit/screens.ts';
 import type { Paper } from './editor.ts';
-import { filesOf } from './paper.ts';
-import { exams } from './parts.ts';
+import { filesOf } from './sections.ts';
+import { exams } from './staff.ts';
 
 type Mode = 'question' | 'part' | 'edit';
 const state = store({ paper: { sections: [], questions: [] } as unknown as Paper, mode: 'question' as Mode });

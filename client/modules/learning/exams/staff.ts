@@ -1,5 +1,5 @@
 /** What the staff's exam screens share. */
-import './exams.css';
+import './staff.css';
 import { type ExamRow, examService, sittingService } from '../../../../contract/services/exams.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';

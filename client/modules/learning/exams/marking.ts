@@ -15,8 +15,8 @@ import { checkRule } from '../../../kit/rules.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { own } from '../messages.ts';
-import { optionList, paperView } from './paper.ts';
-import { sittings, titleOf } from './parts.ts';
+import { optionList, paperView } from './sections.ts';
+import { sittings, titleOf } from './staff.ts';
 import { openVersions } from './versions.ts';
 
 const tabs = ['Unchecked', 'Checked', 'All'] as const;
@@ -98,7 +98,7 @@ function marking(answer: Answer, label: string) {
 }
 
 async function draw(answer: Answer, at: number) {
-  const { openPhotos } = await import('./photos.ts');
+  const { openPhotos } = await import('./drawing.ts');
   openPhotos(readList(answer.answerFiles), at, {
     sheet: answer.key,
     question: answer.id,

@@ -2,7 +2,7 @@
  * A paper on the screen, the same for everybody who reads it: sections, questions with their numbers, and what belongs to
  * a stem inside it. What a screen adds to a question is its own.
  */
-import './paper.css';
+import './sections.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readList } from '../../../../contract/attachments.ts';
