@@ -104,6 +104,7 @@ const records: Record<keyof Kinds, () => string> = {
   payment: () =>
     opaque('payment', openPayment(Number(idOf("select id from account where branch = 1 and role = 'S'")), null)!.id),
   place: () => idOf('select id from section where branch = 1'),
+  poll: () => idOf('select id from poll where branch = 1'),
   question: () => opaque('question', 1),
   enquiry: () => idOf('select id from enquiry where branch = 1'),
   rating: () =>

@@ -63,6 +63,8 @@ export const dwrFCMService = service('dwrFCMService', {
     drive: as<DriveFolder[] | null>(),
     unbldTrns: as<UnbilledFee[] | null>(),
     usrDtls: as<DashboardState>(),
+    /** The poll that the person is asked to answer. */
+    actPoll: 'id _ _ text _ _ answered',
   }),
   getFldrData: method('anyone', 'folder $otype', { drive: as<DriveFolder[]>(), fileList: as<DriveFile[]>() }),
 });

@@ -7,3 +7,8 @@ export const suggestionService = service('dwrCoachingOVService', {
     schRes: 'id title text sender date class',
   }),
 });
+/** The student's own. */
+export const suggestionBox = service('dwrFCMService', {
+  getSuggList: method('student', '$eovid $otype', { fcmBeanList: 'title=title text=fmsg time=notDt' }),
+  addSuggestion: method('student', 'title text $bid $eovid sender $otype'),
+});

@@ -16,6 +16,7 @@ import { fillMarks } from './marks.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
 import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople } from './people.ts';
+import { fillPolls } from './polls.ts';
 import { fillQuestions } from './questions.ts';
 import { fillRatings } from './ratings.ts';
 import { fillTimetable } from './timetable.ts';
@@ -37,6 +38,7 @@ export async function fillDemo() {
     fillAssignments(institutes);
     fillMarks(institutes.main);
     fillRatings(institutes.main);
+    fillPolls(institutes.main);
     fillExams(institutes);
   });
 }

@@ -25,6 +25,7 @@ import { questionByKey as examQuestionOf, sectionByKey as examSectionOf } from '
 import { paymentOf } from './payments.ts';
 import { keptBy, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
+import { pollOf } from './polls.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
@@ -71,6 +72,7 @@ const finders = {
   page: pageByKey,
   payment: paymentOf,
   place: placeOf,
+  poll: pollOf,
   portrait: portraitOf,
   post: postByKey,
   section: sectionOf,

@@ -6,6 +6,7 @@ import { type AcademicSession, sessionOf } from '../domain/classes.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
 import { feedAfter } from '../domain/feed.ts';
 import { balanceOf, openCharges } from '../domain/fees.ts';
+import { openPoll } from '../domain/polls.ts';
 import { opaque } from '../domain/secrets.ts';
 import { notAllowed, serve } from '../remoting.ts';
 import { settings } from '../settings.ts';
@@ -49,6 +50,7 @@ serve(dwrFCMService, {
 
   getUsrDashData(caller, { part }) {
     const session = sessionOf(caller, caller.session);
+    const poll = part === 'D' ? openPoll(caller) : undefined;
     return {
       cal: part === 'P' ? null : session ? calendarOf(caller, session) : [],
       drive: part === 'D' ? topFolders(caller) : null,
@@ -62,6 +64,7 @@ serve(dwrFCMService, {
             }))
           : null,
       usrDtls: stateOf(caller, session),
+      actPoll: poll ? [{ id: String(poll.id), text: poll.text, answered: '0' }] : [],
     };
   },
 

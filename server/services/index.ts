@@ -29,3 +29,4 @@ import './enquiries.ts';
 import './sittings.ts';
 import './marks.ts';
 import './ratings.ts';
+import './polls.ts';

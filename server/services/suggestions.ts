@@ -1,10 +1,10 @@
 /** The suggestions of a branch's students, as its office reads them. */
-import { suggestionService } from '../../contract/services/suggestions.ts';
+import { suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import type { AcademicSession } from '../domain/classes.ts';
-import { wireTime } from '../domain/clock.ts';
+import { now, wireTime } from '../domain/clock.ts';
 import { pageOf } from '../domain/pages.ts';
-import { serve } from '../remoting.ts';
+import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 interface Suggestion {
@@ -42,5 +42,23 @@ serve(suggestionService, {
         date: wireTime(time),
       })),
     };
+  },
+});
+
+const fits = (text: string, longest: number) => text.length >= 5 && text.length <= longest;
+serve(suggestionBox, {
+  getSuggList: ({ account }) => ({
+    fcmBeanList: store
+      .all<Suggestion>('select title, text, time from suggestion where account = ? order by id desc', account)
+      .map(({ time, ...suggestion }) => ({ ...suggestion, time: wireTime(time) })),
+  }),
+  // Who suggests it, the session says.
+  addSuggestion({ branch, account }, { title, text }) {
+    if (!fits(title.trim(), 120) || !fits(text.trim(), 1000)) return invalid;
+    store.run(
+      'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
+      ...[branch, account, title.trim(), text.trim(), now()],
+    );
+    return {};
   },
 });

@@ -21,6 +21,7 @@ import { meetings } from './meetings.ts';
 import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { documents, people } from './people.ts';
+import { polls } from './polls.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
 import { replies } from './replies.ts';
@@ -59,6 +60,7 @@ export const steps = {
   enquiryRemarks,
   marks,
   ratings,
+  polls,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

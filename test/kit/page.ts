@@ -4,6 +4,7 @@
  *
  * to fill in      form, form-screen, fields (the kinds), keypad, people (names and numbers)
  * lists           records (rows that are patched), pages (ten at a time), names (that people keep), linker (two lists)
+ *                 notes (what people wrote)
  * tables          record-table, people-sheet (today's boxes), score-grid (marks and ratings with a pad)
  * over a list     tabs, period (a day or month), search, filter, no-rows (what to do about an empty one)
  * texts           messages, amounts, dates, dateblock, richtext

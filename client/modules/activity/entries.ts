@@ -203,6 +203,12 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
+    label: 'Suggestion Box',
+    right: 'student',
+    open: async () => (await import('./suggestions/box.ts')).openSuggestionBox(),
+  },
+  {
+    place: 'more',
     label: 'Exam',
     right: 'student',
     only: 'S',

@@ -53,7 +53,7 @@ async function show(answered: boolean) {
 async function load() {
   const reply = await quietly(() => server.getUsrDashData({ part: 'D' }));
   if (!reply) return undefined;
-  const { cal, drive, unbldTrns, usrDtls } = reply;
+  const { cal, drive, unbldTrns, usrDtls, actPoll } = reply;
   const { att, sdt, edt, astat, out, xo } = usrDtls;
   await sql([
     ...(cal
@@ -76,6 +76,8 @@ async function load() {
     ...replaceOwn('Attendance', [{ att, sdt, edt, astat, bal: out, xbal: xo }]),
   ]);
   await show(true);
+  const [poll] = actPoll;
+  if (poll?.answered === '0') (await import('../polls/polls.ts')).offerPoll(poll);
   return false;
 }
 const refresh = refresher(load, { always: true });

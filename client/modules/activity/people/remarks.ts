@@ -1,15 +1,13 @@
 /** What staff have remarked on a student. */
-import { html } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
 import { profileService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { name as ownName } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { richText } from '../../../kit/richtext.ts';
+import { notes } from '../../../kit/notes.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(profileService);
@@ -22,24 +20,17 @@ const form = createForm([
 ]);
 const screen = formScreen({
   title: 'Remarks',
-  look: 'remarks',
   form,
   async save({ text }) {
     const saved = await ask(server.addRmk({ key: state.key, text }), { cover: true, done: 'Saved Successfully' });
     if (saved) state.remarks = [{ author: ownName, text, time: 'now' }, ...state.remarks];
     return saved;
   },
-  more: () => html`
-    <h2>Previous Remarks</h2>
-    ${
-      state.remarks.length
-        ? html`<ul aria-label="Previous Remarks">${state.remarks.map(
-            ({ author, text, time }) => html`<li class="card">
-              <header><b>${author}</b><time>${time === 'now' ? time : dateText(time)}</time></header>
-              <div class="rich">${richText(text)}</div></li>`,
-          )}</ul>`
-        : html`<p class="none">No records found</p>`
-    }`,
+  more: () =>
+    notes(
+      'Previous Remarks',
+      state.remarks.map(({ author, text, time }) => ({ title: author, text, time })),
+    ),
 });
 
 export async function showRemarks({ key }: { key: string }) {

@@ -1,0 +1,25 @@
+/**
+ * What people wrote, newest first, below the form for the next one; that which was just sent is from "now".
+ *
+ *   notes('Previous Remarks', remarks.map(one => ({ title: one.author, text: one.text, time: one.time })))
+ */
+import './notes.css';
+import { html } from 'lit-html';
+import { dateText } from './dates.ts';
+import { richText } from './richtext.ts';
+
+interface Note {
+  title: string;
+  text: string;
+  time: string;
+}
+export const notes = (label: string, all: readonly Note[]) => html`<h2>${label}</h2>
+  ${
+    all.length
+      ? html`<ul class="notes" aria-label=${label}>${all.map(
+          ({ title, text, time }) => html`<li class="card">
+            <header><b>${title}</b><time>${time === 'now' ? time : dateText(time)}</time></header>
+            <div class="rich">${richText(text)}</div></li>`,
+        )}</ul>`
+      : html`<p class="none">No records found</p>`
+  }`;

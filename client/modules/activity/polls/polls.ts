@@ -1,0 +1,89 @@
+/** A few questions of the institute: they lie over the page until the person has answered them. */
+import './polls.css';
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { answerOf, optionLetters, pollService } from '../../../../contract/services/polls.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store, wait } from '../../../kit/draw.ts';
+import { go, goBack, isOnTop, type Screen } from '../../../kit/screens.ts';
+
+const server = serviceOf(pollService);
+
+type Question = Reply<(typeof pollService)['methods']['getQuestionsForUser']['reply']>['schRes'][number];
+const state = store({
+  id: '',
+  text: '',
+  questions: [] as readonly Question[],
+  /** The question on view; none before the start. */
+  at: -1,
+  /** The chosen option of each question. */
+  chosen: {} as Readonly<Record<string, number>>,
+  done: false,
+});
+const shown = 300;
+
+/** Pages that know no third option send this instead. */
+const isOption = (text: string | null) => !!text && text !== 'XXX@123';
+const optionsOf = ({ a, b, c, d, e }: Question) => [a, b, c, d, e].filter(isOption);
+
+async function start() {
+  const reply = await ask(server.getQuestionsForUser({ poll: state.id, answered: '0' }), { cover: true });
+  if (reply) Object.assign(state, { questions: reply.schRes, at: 0 });
+}
+async function choose(question: Question, option: number) {
+  state.chosen = { ...state.chosen, [question.id]: option };
+  const next = state.at + 1;
+  if (next >= state.questions.length) return;
+  await wait(shown);
+  if (state.questions[next - 1] === question && state.at === next - 1) state.at = next;
+}
+async function submit() {
+  const { id: poll, questions, chosen } = state;
+  const answers = questions.map(({ id }) => answerOf(chosen[id]!));
+  const saved = await ask(server.saveResult({ poll, questions: questions.map(({ id }) => id), answers }), {
+    cover: true,
+  });
+  if (saved) Object.assign(state, { done: true, questions: [] });
+}
+
+function questionView(question: Question) {
+  const { at, questions, chosen } = state;
+  return html`<small>${at + 1} of ${questions.length}</small>
+    <h2 id="question">${question.text}</h2>
+    <div class="options" role="radiogroup" aria-labelledby="question">${optionsOf(question).map(
+      (text, option) => html`<button role="radio" aria-checked=${chosen[question.id] === option}
+        @click=${() => choose(question, option)}><b>${optionLetters[option]}</b>${text}</button>`,
+    )}</div>`;
+}
+const isComplete = () => state.questions.every(({ id }) => id in state.chosen);
+const screen: Screen = {
+  title: 'Feedback',
+  look: 'poll',
+  full: true,
+  actions: () =>
+    state.at >= 0 && state.at === state.questions.length - 1 && isComplete() ? [{ label: 'Submit', run: submit }] : [],
+  /** Back leads to the question before, never out. */
+  leave() {
+    if (state.at > 0 && !state.done) state.at--;
+    return false;
+  },
+  view() {
+    const { done, at, questions, text } = state;
+    if (done)
+      return html`<div class="panel-text"><h2>Thank You for your valuable time</h2>
+        <p>For any suggestion, please write through the <b>Suggestion</b> section under <b>More</b>.</p>
+        <button class="main" @click=${() => goBack(true)}>Close</button></div>`;
+    const question = questions[at];
+    if (question) return questionView(question);
+    return html`<div class="panel-text"><h2>Please help us improve</h2><p>${text}</p>
+      <button class="main" @click=${start}>Start</button></div>`;
+  },
+};
+
+/** One that is being answered goes on. */
+export function offerPoll({ id, text }: { id: string; text: string }) {
+  if (isOnTop(screen)) return;
+  Object.assign(state, { id, text, questions: [], at: -1, chosen: {}, done: false });
+  go(screen);
+}

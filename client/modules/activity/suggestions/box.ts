@@ -1,0 +1,44 @@
+/** The suggestion box: what a student suggests to the institute, and suggested before. */
+import type { Row } from '../../../../contract/service.ts';
+import { suggestionBox } from '../../../../contract/services/suggestions.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { account, name } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { notes } from '../../../kit/notes.ts';
+import { go } from '../../../kit/screens.ts';
+
+const server = serviceOf(suggestionBox);
+
+const state = store({ sent: [] as readonly Row<'title text time'>[] });
+const form = createForm([
+  { name: 'title', label: 'Title', rule: 'O_X_X_5_120' },
+  {
+    name: 'text',
+    label: 'Suggestion',
+    kind: 'area',
+    rule: 'O_X_X_5_1000',
+    placeholder: 'Type your suggestion here...',
+  },
+]);
+const screen = formScreen({
+  title: 'Suggestion Box',
+  form,
+  button: 'Send',
+  async save({ title, text }) {
+    const sender = `${name}@${[account.cname, account.sname].filter(Boolean).join('-')}`;
+    const saved = await ask(server.addSuggestion({ title, text, sender }), { cover: true, done: 'Sent Successfully' });
+    if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
+    return saved;
+  },
+  more: () => notes('Previous Suggestions', state.sent),
+});
+
+export async function openSuggestionBox() {
+  const reply = await ask(server.getSuggList(), { cover: true });
+  if (!reply) return;
+  state.sent = reply.fcmBeanList;
+  go(screen);
+}

@@ -1,0 +1,11 @@
+/** Polls, as those who are asked read and answer them. */
+import { pollService } from '../../contract/services/polls.ts';
+import { answer, questionsOf } from '../domain/polls.ts';
+import { invalid, serve } from '../remoting.ts';
+
+serve(pollService, {
+  getQuestionsForUser: (_, { poll }) => ({
+    schRes: questionsOf(poll).map(({ id, ...question }) => ({ id: String(id), ...question })),
+  }),
+  saveResult: (caller, { poll, questions, answers }) => (answer(caller, poll, questions, answers) ? {} : invalid),
+});

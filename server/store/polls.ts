@@ -1,0 +1,18 @@
+/** What an institute asks its people. */
+export const polls = `
+-- Without a class it is for the whole branch.
+create table poll(
+  id integer primary key, branch integer not null references branch, class integer references class, text text not null,
+  open integer not null default 1);
+create index poll_in on poll(branch);
+create table poll_question(
+  id integer primary key, poll integer not null references poll on delete cascade, text text not null,
+  a text not null, b text not null, c text, d text, e text);
+create index poll_question_of on poll_question(poll);
+-- "option" counts from 0.
+create table poll_answer(
+  question integer not null references poll_question on delete cascade,
+  account integer not null references account on delete cascade, option integer not null,
+  primary key (question, account)) without rowid;
+create index poll_answer_by on poll_answer(account);
+`;
