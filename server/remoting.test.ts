@@ -122,6 +122,14 @@ const records: Record<keyof Kinds, () => string> = {
   termExam: () => idOf('select min(id) id from term_exam'),
   topic: () => opaque('topic', 1),
   video: () => idOf("select min(id) id from material where kind = 'V'"),
+  worksheet: () => idOf('select id from worksheet where branch = 1'),
+  worksheetSubmission: () =>
+    String(
+      store.insert(
+        `insert or replace into worksheet_submission(worksheet, account, time)
+         select w.id, a.id, 0 from worksheet w join account a on a.branch = w.branch where w.branch = 1 limit 1`,
+      ),
+    ),
   upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),
 };
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);

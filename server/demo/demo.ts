@@ -20,6 +20,7 @@ import { fillPolls } from './polls.ts';
 import { fillQuestions } from './questions.ts';
 import { fillRatings } from './ratings.ts';
 import { fillTimetable } from './timetable.ts';
+import { fillWorksheets } from './worksheets.ts';
 
 export async function fillDemo() {
   if (store.one('select 1 from organisation')) return;
@@ -39,6 +40,7 @@ export async function fillDemo() {
     fillMarks(institutes.main);
     fillRatings(institutes.main);
     fillPolls(institutes.main);
+    fillWorksheets(institutes.main);
     fillExams(institutes);
   });
 }

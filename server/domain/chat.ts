@@ -176,7 +176,7 @@ export const studentsOf = (group: Group): Named[] =>
       name: [first_name, last_name].filter(Boolean).join(' ') || phone,
     }));
 /** The place whose group it is, as `places.ts` names it. */
-export const placeIdOf = ({ class: of, section }: Group) => String(section ?? `c${of}`);
+export const placeIdOf = ({ class: of, section }: Pick<Group, 'class' | 'section'>) => String(section ?? `c${of}`);
 
 const pupilsOf = ({ class: own, section }: Group): Audience[] =>
   section ? [{ section }] : own ? [{ class: own }] : [];

@@ -30,6 +30,7 @@ import { contributionByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
 import { answersByKey, sittingByKey } from './sittings.ts';
+import { submissionOf, worksheetOf } from './worksheets.ts';
 
 interface Branch {
   id: number;
@@ -90,6 +91,8 @@ const finders = {
   topic: topicOf,
   video: materialOf('V'),
   upload: uploadOf,
+  worksheet: worksheetOf,
+  worksheetSubmission: submissionOf,
 };
 type Finders = typeof finders;
 export type Kinds = { [K in keyof Finders]: Exclude<NonNullable<ReturnType<Finders[K]>>, Refusal> };

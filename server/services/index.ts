@@ -30,3 +30,4 @@ import './sittings.ts';
 import './marks.ts';
 import './ratings.ts';
 import './polls.ts';
+import './worksheets.ts';

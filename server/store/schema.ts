@@ -28,6 +28,7 @@ import { replies } from './replies.ts';
 import { attempts } from './signin.ts';
 import { suggestions } from './suggestions.ts';
 import { timetable } from './timetable.ts';
+import { worksheets } from './worksheets.ts';
 
 export const steps = {
   ground,
@@ -61,6 +62,7 @@ export const steps = {
   marks,
   ratings,
   polls,
+  worksheets,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -1,0 +1,29 @@
+/**
+ * Worksheets that primary classes get as homework. The pages that play them belong to the worksheet module: they know a
+ * worksheet by its code.
+ */
+import { as, method, service } from '../service.ts';
+
+/** Days "YYYY-MM-DD" with worksheets, and the id of the class's place. */
+const days = { schRes: 'day', freason: as<string>() };
+
+/** A colouring with less data is a sheet that nobody coloured. */
+export const leastColouring = 6 * 1024;
+/** A picture of a kind that browsers draw, as the address of its own data; nothing else becomes a picture's address. */
+export const isPicture = (data: string) => /^data:image\/(png|jpeg|webp);base64,[A-Za-z0-9+/]+={0,2}$/.test(data);
+
+export const worksheetService = service('dwrChatService', {
+  getWsDtls: method('staff', 'month year branch group:group', days),
+  getWsDtlsStu: method('student', 'month year $bid $sid $ovid', days),
+  /** `done`: of how many `students`; two headings; `stars`: how many are to be collected. */
+  getWrksht: method('anyone', 'day section:classGroup $ovid $role', {
+    schRes: 'students done code subject topic id stars deleted creator creatorId',
+  }),
+  /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
+  getWrkshtStat: method('staff', 'id asked', { schRes: 'name _ rounds submitted submission?' }),
+  getWrkshtCnvs: method('staff', 'submission:worksheetSubmission', { schRes: 'picture code' }),
+  /** `work`: how often it was done, for the kind "D"; the colouring for "C". */
+  wrkshtSubmit: method('student', 'id:worksheet work stars $eovid kind'),
+  /** `deleted`: "Y" deletes, "N" restores. */
+  delWrkshtHw: method('staff', 'id:worksheet $eovid deleted'),
+});

@@ -1,0 +1,92 @@
+/** Worksheets as homework: which a class has, who has handed them in, and what came of it. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { classGroupOf, type Group, placeIdOf, studentsOf } from './chat.ts';
+import { now } from './clock.ts';
+import { addFeedItem } from './feed.ts';
+
+export interface Worksheet {
+  id: number;
+  class: number;
+  section: number | null;
+  day: string;
+  code: string;
+  subject: string;
+  topic: string;
+  stars: number;
+  creator: number;
+  deleted: number;
+}
+/** Homework of a class to which the caller belongs. */
+export function worksheetOf(caller: Caller, id: string) {
+  const found = store.one<Worksheet>('select * from worksheet where id = ? and branch = ?', id, caller.branch);
+  const group = found && classGroupOf(caller, placeIdOf(found));
+  return group && { ...found, group };
+}
+
+/** Students see neither what was taken back nor what they have handed in. */
+const visible = ({ student }: Caller) =>
+  student
+    ? `w.deleted = 0 and not exists (select 1 from worksheet_submission where worksheet = w.id and account = @account)`
+    : '@account = @account';
+const inGroup = (caller: Caller, { branch, class: of, section }: Group) => ({
+  ...{ branch, class: of, section },
+  account: caller.account,
+});
+const ofGroup = 'from worksheet w where w.branch = @branch and w.class = @class and w.section is @section';
+export const daysWith = (caller: Caller, group: Group, month: string) =>
+  store.all<{ day: string }>(
+    `select distinct w.day ${ofGroup} and w.day like @month || '-%' and ${visible(caller)} order by w.day`,
+    { ...inGroup(caller, group), month },
+  );
+export const worksheetsOn = (caller: Caller, group: Group, day: string) =>
+  store.all<Worksheet & { done: number; name: string }>(
+    `select w.*, (select count(*) from worksheet_submission where worksheet = w.id) done,
+       (select trim(p.first_name || ' ' || coalesce(p.last_name, '')) from account a join person p on p.id = a.person
+        where a.id = w.creator) name
+     ${ofGroup} and w.day = @day and ${visible(caller)} order by w.subject, w.topic, w.id`,
+    { ...inGroup(caller, group), day },
+  );
+
+export interface Submission {
+  id: number;
+  account: number;
+  rounds: number;
+  picture: string | null;
+  code: string;
+}
+const submissions = `select s.id, s.account, s.rounds, s.picture, w.code, w.id worksheet
+  from worksheet_submission s join worksheet w on w.id = s.worksheet`;
+export function submissionOf(caller: Caller, id: string) {
+  const found = store.one<Submission & { worksheet: number }>(`${submissions} where s.id = ?`, id);
+  return found && worksheetOf(caller, String(found.worksheet)) ? found : undefined;
+}
+/** Everybody in the class, with what was handed in. */
+export function standingOf({ id, group }: { id: number; group: Group }) {
+  const found = store.all<Submission>(`${submissions} where w.id = ?`, id);
+  return studentsOf(group).map(({ id: student, name }) => ({
+    name,
+    submission: found.find(({ account }) => account === student),
+  }));
+}
+
+/** What comes again is the same homework. */
+export const submit = (
+  { account }: Caller,
+  { id }: { id: number },
+  work: { rounds: number; stars: number; picture: string | null },
+) =>
+  store.run(
+    `insert into worksheet_submission(worksheet, account, rounds, stars, picture, time)
+     values (@worksheet, @account, @rounds, @stars, @picture, @time)
+     on conflict do update set rounds = @rounds, stars = @stars, picture = @picture, time = @time`,
+    { worksheet: id, account, ...work, time: now() },
+  );
+
+export const remind = ({ type, name }: Caller, { class: of, section }: Group) =>
+  addFeedItem({
+    type,
+    title: 'Worksheet',
+    text: `${name} asks you to do your worksheets. You find them in Chat, below your groups.`,
+    audience: [section ? { section } : { class: of! }],
+  });

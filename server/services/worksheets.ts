@@ -1,0 +1,77 @@
+/** Worksheet homework, for those who teach a class and those who learn in it. */
+import { isDay } from '../../contract/dates.ts';
+import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { classGroupOf, type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
+import { daysWith, remind, standingOf, submit, worksheetOf, worksheetsOn } from '../domain/worksheets.ts';
+import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
+function days(caller: Caller, group: Group | undefined, { month, year }: { month: string; year: string }) {
+  if (group?.kind !== 'S') return notAllowed;
+  return { schRes: daysWith(caller, group, `${year}-${month}`), freason: placeIdOf(group) };
+}
+
+serve(worksheetService, {
+  getWsDtls: (caller, { group, ...month }) => days(caller, group, month),
+  getWsDtlsStu: (caller, month) => days(caller, ownGroup(caller), month),
+
+  getWrksht(caller, { day, section: group }) {
+    if (!isDay(day)) return invalid;
+    const students = String(studentsOf(group).length);
+    return {
+      schRes: worksheetsOn(caller, group, day).map(
+        ({ id, done, code, subject, topic, stars, deleted, name, creator }) => ({
+          ...{ students, done: String(done), code, subject, topic },
+          ...{
+            id: String(id),
+            stars: String(stars),
+            deleted: flag(deleted),
+            creator: name,
+            creatorId: String(creator),
+          },
+        }),
+      ),
+    };
+  },
+
+  getWrkshtStat(caller, { id, asked }) {
+    if (asked.startsWith('N@')) {
+      const group = classGroupOf(caller, id);
+      if (!group) return notAllowed;
+      remind(caller, group);
+      return { schRes: [] };
+    }
+    const worksheet = worksheetOf(caller, id);
+    if (!worksheet) return notAllowed;
+    return {
+      schRes: standingOf(worksheet).map(({ name, submission }) => ({
+        name,
+        rounds: String(submission?.rounds ?? 0),
+        submitted: flag(submission),
+        submission: submission ? String(submission.id) : null,
+      })),
+    };
+  },
+  getWrkshtCnvs: (_, { submission: { picture, code } }) => ({ schRes: [{ picture: picture ?? '', code }] }),
+
+  wrkshtSubmit(caller, { id: worksheet, work, stars: sent, kind }) {
+    if (worksheet.deleted) return notAllowed;
+    if (kind === 'C') {
+      if (!isPicture(work) || work.length < leastColouring) return invalid;
+      submit(caller, worksheet, { rounds: 0, stars: 0, picture: work });
+      return {};
+    }
+    const [rounds, stars] = [Number(work), Number(sent)];
+    if (!Number.isInteger(rounds) || !Number.isInteger(stars) || rounds < 0 || stars < worksheet.stars) return invalid;
+    submit(caller, worksheet, { rounds, stars, picture: null });
+    return {};
+  },
+
+  delWrkshtHw(caller, { id: { id, creator }, deleted }) {
+    if (!caller.admin && creator !== caller.account) return notAllowed;
+    store.run('update worksheet set deleted = ? where id = ?', Number(deleted === 'Y'), id);
+    return {};
+  },
+});

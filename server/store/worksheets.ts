@@ -1,0 +1,14 @@
+/** Worksheets that are homework of a class, and what its students made of them. */
+export const worksheets = `
+create table worksheet(
+  id integer primary key, branch integer not null references branch, class integer not null references class,
+  section integer references section, day text not null, code text not null, subject text not null, topic text not null,
+  stars integer not null default 0, creator integer not null references account, deleted integer not null default 0);
+create index worksheet_for on worksheet(class, day);
+-- A colouring is kept as the address of its own data.
+create table worksheet_submission(
+  id integer primary key, worksheet integer not null references worksheet on delete cascade,
+  account integer not null references account on delete cascade, rounds integer not null default 0,
+  stars integer not null default 0, picture text, time integer not null, unique (worksheet, account));
+create index worksheet_submission_by on worksheet_submission(account);
+`;
