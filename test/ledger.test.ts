@@ -42,8 +42,10 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await home.getByRole('button', { name: 'Monthly' }).click();
   await home.getByRole('tab', { name: 'Expense' }).click();
   await home.getByRole('combobox', { name: 'Month' }).selectOption({ index: 1 });
+  const supplies = home.getByRole('listitem').filter({ hasText: 'Laboratory supplies' });
+  await expect(supplies).toHaveCount(0);
   await home.getByRole('button', { name: 'Next month' }).click();
-  await expect(home.getByRole('listitem').filter({ hasText: 'Laboratory supplies' })).toBeVisible();
+  await expect(supplies).toBeVisible();
   await back.click();
 
   // Somebody calls. The number on the home, the list and the track of SMS know it at once.
@@ -60,7 +62,7 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await back.click();
   await expect(figures).toContainText(/6\s*Enquiry/);
   await figures.getByRole('button', { name: /Enquiry/ }).click();
-  await home.getByRole('button', { name: /^6/ }).click();
+  await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: /^6/ }).click();
   const rita = home.getByRole('listitem').filter({ hasText: 'Rita Bose' });
   await expect(rita).toContainText('Today');
   await rita.getByRole('button').click();

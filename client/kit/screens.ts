@@ -2,7 +2,7 @@
  * The page's screens, one on top of the other, and the layers over them: overlay, options menu, Yes/No question. Every
  * change keeps the shell's bottom menu and menu icon in step; the back key takes away whatever is on top.
  */
-import { html, noChange, type TemplateResult } from 'lit-html';
+import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { shell, tell } from '../frame/shell.ts';
 import { moveByArrow } from './arrows.ts';
@@ -254,7 +254,8 @@ function heading(screen: Screen, first: boolean) {
 /** Covered screens keep their place and cost nothing: only the top one is drawn anew. */
 const screenOf = ({ key, screen, returns }: Entry) => {
   const open = key === top().key;
-  return html`<section class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'}" ?inert=${!open || layers.length > 0}>
+  return html`<section class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'}" ?inert=${!open || layers.length > 0}
+    aria-hidden=${open ? nothing : 'true'}>
     ${open ? html`${heading(screen, stack[0]!.key === key)}<div class="body">${screen.view()}</div>${foot(screen)}` : noChange}
   </section>`;
 };
