@@ -93,4 +93,17 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await expect(meera.page.getByText('You have no outstanding fees')).toBeVisible();
   await home.getByRole('button', { name: 'Fee Summary' }).click();
   await expect(home.getByRole('list', { name: 'Receipts' }).getByRole('listitem')).toHaveCount(3);
+  await home.getByRole('button', { name: 'Back' }).click();
+
+  // An activity is paid for by the wallet, and belongs to no balance.
+  const trip = home.getByText('Planetarium Trip');
+  await home.getByRole('button', { name: 'Rs. 450' }).click();
+  const [wallet] = await Promise.all([
+    meera.page.context().waitForEvent('page'),
+    home.getByRole('link', { name: 'Pay' }).click(),
+  ]);
+  await expect(wallet.getByText('Planetarium Trip')).toBeVisible();
+  await wallet.getByRole('button', { name: 'Success' }).click();
+  await expect(trip).toHaveCount(0);
+  await expect(home.getByText('Fee : 0')).toBeVisible();
 });
