@@ -17,6 +17,7 @@ import { endSession, sessionLife, sessionOf, startSession } from './domain/signi
 import { log } from './log.ts';
 import { outboxPage } from './outbox-page.ts';
 import { servePayments } from './payment-page.ts';
+import { servePhotos } from './photos.ts';
 import { answerRequest } from './remoting.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
@@ -169,6 +170,7 @@ export async function startServer() {
   });
 
   await server.register(files => serveFiles(files, { session: sessionCookie, login: loginCookie }));
+  await server.register(photos => servePhotos(photos, { session: sessionCookie, login: loginCookie }));
 
   if (settings.demo) {
     await server.register(servePayments);

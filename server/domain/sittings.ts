@@ -10,6 +10,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
 import { balanceOf, isHeld } from './fees.ts';
+import { removeFile } from './files.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
@@ -233,3 +234,9 @@ export function replacePhoto(
 /** The photo as the student sent it. */
 export const originalOf = (file: string) =>
   store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;
+/** Removes a drawing whose place another photo took; what the student sent stays. */
+export async function dropDrawn(file: string) {
+  if (originalOf(file) === file) return;
+  store.run('delete from exam_photo where file = ?', file);
+  await removeFile(file);
+}

@@ -9,6 +9,7 @@ import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
 import {
   answersKey,
   answersOf,
+  dropDrawn,
   givenExam,
   originalOf,
   replacePhoto,
@@ -188,10 +189,12 @@ serve(sittingService, {
     store.run(`update exam_sheet set ${how === 'P' ? 'held = 0' : 'reset = 1'} where id = ?`, sheet?.id);
     return {};
   },
-  resetAnsAttch(_, { file, sheet: { sheet }, question }) {
+  async resetAnsAttch(_, { file, sheet: { sheet }, question }) {
     const original = fileOf(originalOf(file));
     if (!sheet || !original) return invalid;
     const { id, size } = original;
-    return replacePhoto(sheet, Number(question), file, { id, size }) ? { xl: id } : invalid;
+    if (!replacePhoto(sheet, Number(question), file, { id, size })) return invalid;
+    await dropDrawn(file);
+    return { xl: id };
   },
 });

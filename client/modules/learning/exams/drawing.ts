@@ -1,6 +1,236 @@
-import type { Attachment } from '../../../../contract/attachments.ts';
-export function openPhotos(
-  _files: Attachment[],
-  _at: number,
-  _of: { sheet: string; question: string; changed(files: string): unknown },
-) {}
+/** The photos of one answer, full screen: they can be turned and drawn on, and the student's own comes back. */
+import 'photoswipe/style.css';
+import './drawing.css';
+import { html } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
+import PhotoSwipe from 'photoswipe';
+import { type Attachment, toList } from '../../../../contract/attachments.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { fileAddress } from '../../../kit/files/addresses.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { type Brush, brushes, inkOf, paint, pointAt, remember, type Stroke, track, widthOf } from './brush.ts';
+import { sittings } from './staff.ts';
+
+interface Answer {
+  sheet: string;
+  question: string;
+  /** Hears of the new list of files. */
+  changed(files: string): unknown;
+}
+type Kind = keyof typeof brushes | 'Custom';
+const state = store({
+  answer: {} as Answer,
+  photos: [] as readonly Attachment[],
+  at: 0,
+  turned: 0,
+  strokes: [] as readonly Stroke[],
+  history: [] as readonly (readonly Stroke[])[],
+  draws: false,
+  chooses: false,
+  kind: 'Highlighter' as Kind,
+  brush: { colour: 100, ...brushes.Highlighter } as Brush,
+});
+const current = () => state.photos[state.at]!;
+
+/* The photo lies in a gallery that zooms and moves it; with the pen in hand it keeps still. */
+let canvas = document.createElement('canvas');
+let photo: ImageBitmap | undefined;
+let gallery: PhotoSwipe | undefined;
+let stage: Element | undefined;
+const place = (element?: Element) => {
+  stage = element;
+};
+
+const repaint = () => photo && paint(canvas, photo, state.strokes, state.turned);
+function draw(strokes: readonly Stroke[]) {
+  state.strokes = strokes;
+  repaint();
+}
+const keepState = () => {
+  state.history = remember(state.history, state.strokes);
+};
+function follow(surface: HTMLCanvasElement) {
+  let before: readonly Stroke[] | undefined;
+  surface.addEventListener('pointerdown', event => {
+    if (!state.draws || !event.isPrimary) return;
+    event.stopPropagation();
+    surface.setPointerCapture(event.pointerId);
+    keepState();
+    before = state.strokes;
+    draw([...before, { ink: inkOf(state.brush), width: widthOf(state.brush), points: [pointAt(surface, event)] }]);
+  });
+  surface.addEventListener('pointermove', event => {
+    const stroke = state.strokes.at(-1);
+    if (!before || !stroke || !event.isPrimary) return;
+    event.stopPropagation();
+    draw([...before, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
+  });
+  for (const end of ['pointerup', 'pointercancel'] as const)
+    surface.addEventListener(end, () => {
+      before = undefined;
+    });
+}
+
+function showCanvas() {
+  gallery?.destroy();
+  gallery = undefined;
+  if (!photo || !(stage instanceof HTMLElement)) return;
+  canvas = document.createElement('canvas');
+  follow(canvas);
+  repaint();
+  const frame = stage;
+  const own = new PhotoSwipe({
+    dataSource: [{ width: canvas.width, height: canvas.height }],
+    appendToEl: frame,
+    getViewportSizeFn: () => ({ x: frame.clientWidth, y: frame.clientHeight }),
+    ...{ mainClass: 'photo-stage', bgOpacity: 1, showHideAnimationType: 'none', doubleTapAction: 'zoom' },
+    ...{
+      counter: false,
+      zoom: false,
+      close: false,
+      arrowPrev: false,
+      arrowNext: false,
+      escKey: false,
+      arrowKeys: false,
+    },
+    ...{ trapFocus: false, returnFocus: false, pinchToClose: false, closeOnVerticalDrag: false },
+    ...{ tapAction: false, bgClickAction: false, imageClickAction: false },
+  });
+  own.on('contentLoad', event => {
+    event.preventDefault();
+    const box = document.createElement('div');
+    box.append(canvas);
+    event.content.element = box;
+    event.content.onLoaded();
+  });
+  own.addFilter('isContentZoomable', () => true);
+  own.init();
+  own.setScrollOffset(0, frame.getBoundingClientRect().top);
+  gallery = own;
+}
+async function load() {
+  const { id } = current();
+  Object.assign(state, { turned: 0, strokes: [], history: [], chooses: false });
+  photo = undefined;
+  const answer = await fetch(fileAddress(id), { credentials: 'include' }).catch(() => undefined);
+  const found = answer?.ok ? await createImageBitmap(await answer.blob()).catch(() => undefined) : undefined;
+  if (id !== current().id) return;
+  photo = found;
+  if (found) showCanvas();
+  else say('This picture could not be loaded.');
+}
+export function openPhotos(photos: readonly Attachment[], at: number, answer: Answer) {
+  Object.assign(state, { answer, photos, at, draws: false });
+  go(screen);
+  void load();
+}
+
+const isChanged = () => state.strokes.length > 0 || state.turned > 0;
+const mayLeave = () => !isChanged() || showConfirm('Leave without saving ?');
+async function move(by: 1 | -1) {
+  const { length } = state.photos;
+  if (length < 2 || !(await mayLeave())) return;
+  state.at = (state.at + by + length) % length;
+  await load();
+}
+function turn(by: 90 | 270) {
+  state.turned = (state.turned + by) % 360;
+  showCanvas();
+}
+function cancel() {
+  keepState();
+  draw([]);
+  if (state.turned) turn((360 - state.turned) as 90);
+}
+function undo() {
+  const before = state.history.at(-1);
+  if (!before) return;
+  state.history = state.history.slice(0, -1);
+  draw(before);
+}
+
+/** The photo of this id now stands there. */
+async function replace(id: string, size = current().size) {
+  const { answer, at } = state;
+  state.photos = state.photos.map((one, index) => (index === at ? { ...one, id, size } : one));
+  state.draws = false;
+  answer.changed(toList(state.photos));
+  await load();
+}
+async function send() {
+  const { sheet, question } = state.answer;
+  const body = new URLSearchParams({
+    dturl: canvas.toDataURL('image/jpeg', 0.5),
+    ...{ oldId: current().id, pid: sheet, qid: question, flg: 'LMSASMTA' },
+  });
+  const address = `${window.OVConfig.bx_orvell}uploadCanvas`;
+  const reply = await fetch(address, { method: 'POST', credentials: 'include', body }).catch(() => undefined);
+  return reply?.ok ? ((await reply.json()) as { dta: { tmpDta: string } }).dta.tmpDta : undefined;
+}
+async function save() {
+  if (!photo) return;
+  const id = await ask(send(), { cover: true });
+  if (id) await replace(id);
+  else say('Upload Failed. Please retry');
+}
+const warning = `This operation will revert this image to the student's original copy.
+All the updations will be lost.
+Do you wish to proceed?`;
+async function revert() {
+  if (!(await showConfirm(warning, true))) return;
+  const { sheet, question } = state.answer;
+  const reply = await ask(sittings.resetAnsAttch({ file: current().id, sheet, question }), { cover: true });
+  if (reply) await replace(reply.xl);
+}
+
+const slider = (label: string, name: keyof Brush, least = 0, look = '') =>
+  html`<label><span>${label}</span><input type="range" min=${least} max="100" style="--track: ${look || 'var(--well)'}"
+    .value=${String(state.brush[name])} @input=${(event: Event) => {
+      state.brush = { ...state.brush, [name]: Number((event.target as HTMLInputElement).value) };
+    }}></label>`;
+const kinds = ['Pen', 'Highlighter', 'Custom'] as const;
+function take(kind: Kind) {
+  state.kind = kind;
+  if (kind !== 'Custom') state.brush = { ...state.brush, ...brushes[kind] };
+}
+const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', 0, track)}
+  <div class="choices" role="radiogroup" aria-label="Type">${kinds.map(
+    kind => html`<button role="radio" aria-checked=${kind === state.kind} @click=${() => take(kind)}>${kind}</button>`,
+  )}</div>
+  ${state.kind === 'Custom' ? [slider('Size', 'size', 15), slider('Opacity', 'opacity', 20)] : ''}</div>`;
+
+const tool = (label: string, drawing: Parameters<typeof icon>[0], run: () => unknown, look = '') =>
+  html`<button class="tool ${look}" aria-label=${label} @click=${run}>${icon(drawing)}</button>`;
+const looking = () => html`
+  ${tool('Rotate left', 'refresh', () => turn(270), 'mirrored')}
+  ${state.photos.length > 1 ? [tool('Previous', 'back', () => move(-1)), tool('Next', 'next', () => move(1))] : ''}
+  ${tool('Rotate right', 'refresh', () => turn(90))}
+  <button class="main" @click=${() => (state.draws = true)}>Draw</button>`;
+const drawing = () => html`
+  <button class="tool" aria-label="Brush" aria-expanded=${state.chooses} @click=${() => (state.chooses = !state.chooses)}><i
+    style="background:${inkOf(state.brush)}; height:${widthOf(state.brush) / 2 + 2}px"></i></button>
+  ${tool('Undo', 'reply', undo)}
+  <button class="quiet" @click=${revert}>Original</button><button class="quiet" @click=${cancel}>Cancel</button>
+  <button class="main" @click=${save}>Save</button>`;
+
+const screen: Screen = {
+  title: () => (state.draws ? 'Draw on the photo' : `Photo ${state.at + 1}/${state.photos.length}`),
+  look: 'drawing',
+  full: true,
+  async leave() {
+    // The first step back puts the pen away.
+    if (state.draws) state.draws = state.chooses = false;
+    else return mayLeave();
+    return false;
+  },
+  left() {
+    gallery?.destroy();
+    gallery = undefined;
+  },
+  view: () => html`<div class="photo" ${ref(place)}></div>
+    ${state.draws && state.chooses ? brushPanel() : ''}
+    <div class="tools" role="toolbar" aria-label="Photo">${state.draws ? drawing() : looking()}</div>`,
+};

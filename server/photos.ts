@@ -1,0 +1,52 @@
+/** What teachers draw on the photos of answers: a picture takes the place of the student's, which is kept. */
+import { Readable } from 'node:stream';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { type Caller, callerOf } from './domain/accounts.ts';
+import { now } from './domain/clock.ts';
+import { keep, receive, removeFile } from './domain/files.ts';
+import { sessionOf } from './domain/signin.ts';
+import { dropDrawn, replacePhoto, sittingByKey } from './domain/sittings.ts';
+import { log } from './log.ts';
+
+/** Photos of answers are uploaded under this name. */
+const photoModule = 'LMSASMTA';
+
+type Fields = Partial<Record<'dturl' | 'oldId' | 'pid' | 'qid' | 'flg', string>>;
+
+/** The bytes of a JPEG as a data address; nothing when it is anything else. */
+function pictureIn(address = '') {
+  const [, data] = /^data:image\/jpeg;base64,([\w+/ =]+)$/.exec(address) ?? [];
+  // Senders that don't escape the fields lose the "+".
+  const bytes = Buffer.from((data ?? '').replaceAll(' ', '+'), 'base64');
+  return bytes.subarray(0, 3).toString('hex') === 'ffd8ff' ? bytes : undefined;
+}
+
+/** Puts the picture in the place of the photo, and answers its id. */
+export async function takeDrawing(caller: Caller, { dturl, oldId = '', pid = '', qid = '', flg }: Fields) {
+  const picture = pictureIn(dturl);
+  const sitting = sittingByKey(caller, pid);
+  if (!picture || flg !== photoModule || !sitting?.sheet || now() < sitting.exam.ends) return undefined;
+  const arrived = await receive(Readable.from(picture));
+  const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
+  const id = await keep(arrived, caller, about);
+  const isPlaced = replacePhoto(sitting.sheet, Number(qid), oldId, { id, size: picture.length });
+  if (isPlaced) await dropDrawn(oldId);
+  else await removeFile(id);
+  return isPlaced ? id : undefined;
+}
+
+export async function servePhotos(server: FastifyInstance, cookies: { session: string; login: string }) {
+  const callerIn = ({ cookies: sent }: FastifyRequest) =>
+    callerOf(sessionOf(sent[cookies.session]), sent[cookies.login]);
+  // Strangers are turned away before anything is read.
+  server.addHook('onRequest', async (request, reply) => (callerIn(request) ? undefined : reply.code(401).send()));
+  server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
+    done(null, Object.fromEntries(new URLSearchParams(String(body)))),
+  );
+  server.post<{ Body: Fields }>('/Orvell/uploadCanvas', async (request, reply) => {
+    const id = await takeDrawing(callerIn(request)!, request.body ?? {});
+    if (id) return { dta: { themeCd: 'N', tmpDta: id } };
+    log('refused', { where: 'drawing' });
+    return reply.code(403).send({ dta: {} });
+  });
+}

@@ -1,0 +1,174 @@
+import type { FrameLocator } from '@playwright/test';
+import { sittingService } from '../contract/services/exams.ts';
+import { expect, freshServer, type Person, test as shared } from './fixture.ts';
+
+/** This story sets the server's clock: nobody else has it. */
+const test = shared.extend<object, { own: undefined }>({ server: [freshServer, { scope: 'worker' }] });
+
+async function write(teacher: FrameLocator) {
+  const click = (name: string | RegExp) => teacher.getByRole('button', { name, exact: true }).first().click();
+  const choose = (name: string, label: string) =>
+    teacher.getByRole('combobox', { name, exact: true }).selectOption(label);
+  const back = () => click('Back');
+  const today = new Date(Date.now() + 330 * 60_000).toISOString().slice(0, 10);
+  await click('Add Assessment');
+  await teacher.getByRole('radio', { name: 'Practice' }).click();
+  await teacher.getByLabel('Assessment Title').fill('Rivers');
+  await teacher.getByLabel('Start Date').fill(today);
+  await teacher.getByLabel('Time').first().fill('00:00');
+  await teacher.getByLabel('Time').last().fill('23:59');
+  await click('Save');
+  await choose('Class', '7');
+  await choose('Subject', 'Science');
+  await click('Add');
+  await click('Advance, 7, Science');
+  await choose('Select by formula', 'Set 2B');
+  await expect(teacher.getByRole('checkbox', { name: 'Nina Paul' })).toBeChecked();
+  await expect(teacher.getByRole('checkbox', { name: 'Meera Das' })).not.toBeChecked();
+  await click('Save');
+  await click('Yes');
+  await back();
+  await expect(teacher.getByText('3 Students')).toBeVisible();
+  await back();
+
+  await click(/Rivers - Science/);
+  await click('Add Section');
+  await teacher.getByLabel('Section', { exact: true }).fill('Part A');
+  await click('Save');
+  await expect(teacher.getByLabel('Section', { exact: true })).toHaveValue('');
+  await back();
+  await click('Add Question');
+  await choose('Marks', '0 (shared text)');
+  await teacher.getByLabel('Text').fill('The Ganga rises in the mountains.');
+  await click('Save');
+  await expect(teacher.getByLabel('Text')).toHaveValue('');
+  await choose('Marks', '2.5');
+  await teacher.getByLabel('Text').fill('Draw a river.');
+  return { click, choose, back };
+}
+
+/** A photo of 60 x 80 that a student has taken, and its id on the server. */
+async function takePhoto({ page, server }: Person) {
+  const data = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 60, height: 80 });
+    const context = canvas.getContext('2d')!;
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, 60, 80);
+    return canvas.toDataURL('image/jpeg').split(',')[1]!;
+  });
+  const file = { name: 'river.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(data, 'base64') };
+  const reply = await page.request.post(`${server.url}/Upload/AppUpload`, { multipart: { module: 'LMSASMTA', file } });
+  const [id] = (await reply.json()).fileIdListBean;
+  return `${id}@river.jpg@${file.buffer.length}@,`;
+}
+
+test('a teacher writes, previews and publishes an exam, checks the answers and draws on a photo; the student sees it', async ({
+  person,
+  server,
+}) => {
+  test.slow();
+  const [ravi, nina] = [await person(), await person()];
+  await ravi.signIn('9000000002');
+  await ravi.open(/Greenfield/);
+  const open = async () => {
+    const learning = await ravi.go('Learn');
+    await learning.getByRole('button', { name: /^Assessment/ }).click();
+    return learning;
+  };
+  const teacher = await open();
+  const { click, choose, back } = await write(teacher);
+
+  // The phone dies before the question is saved.
+  await ravi.page.reload();
+  await ravi.open(/Greenfield/);
+  await open();
+  await click(/Rivers - Science/);
+  await click('Add Question');
+  await expect(teacher.getByLabel('Text')).toHaveValue('Draw a river.');
+  await click('Save');
+  await expect(teacher.getByLabel('Text')).toHaveValue('');
+  await back();
+  await click('Add Sub Question to Q1');
+  await choose('Marks', '1');
+  await teacher.getByRole('radio', { name: 'Objective' }).click();
+  await teacher.getByLabel('Text').fill('Where does it end?');
+  for (const [name, text] of Object.entries({ A: 'In a lake', B: 'In the sea', C: 'In a desert' }))
+    await teacher.getByRole('textbox', { name: `Option ${name}`, exact: true }).fill(text);
+  await click('Delete option D');
+  await click('Save');
+  await expect(ravi.page.getByText('Please select correct answer')).toBeVisible();
+  await click('Correct, option B');
+  await click('Save');
+  await expect(teacher.getByLabel('Text')).toHaveValue('');
+  await back();
+  await expect(teacher.getByRole('article', { name: 'Q1A' })).toContainText('Where does it end?');
+  await back();
+
+  await click('Options, Rivers');
+  await click('Preview');
+  await expect(teacher.getByText('M. M. : 3.5')).toBeVisible();
+  await click('Continue');
+  await expect(teacher.getByText('0/2')).toBeVisible();
+  await back();
+  await click('Options, Rivers');
+  await click('Publish & Lock');
+  await click('Yes');
+  await expect(teacher.getByText('Rivers - Science')).toBeHidden();
+
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const student = nina.service(sittingService);
+  const given = async (kind: string) =>
+    (await student.getAsstS({ kind, month: '-1' })).schRes.find(({ title }) => title === 'Rivers')!;
+  const exam = (await given('A')).key;
+  const { subLst: questions } = await student.getAsstQuesS({ exam, mode: 'S', device: 'phone', model: 'Pixel' });
+  const files = await takePhoto(nina);
+  for (const { id: question, type, key: sheet, marks } of questions)
+    if (marks !== '0')
+      await student.saveAsstAns({
+        ...{ sheet, question, review: 'N', given: '' },
+        ...(type === 'O' ? { answer: '1', files: '' } : { answer: 'Like this', files }),
+      });
+
+  await teacher.getByRole('tab', { name: 'Published' }).click();
+  await click(/Rivers - Science/);
+  await choose('Class', 'All');
+  await click('Clear Device of Nina Paul');
+  await expect(teacher.getByText('Device - Pixel')).toBeVisible();
+  await click('Yes');
+  await click('Check Nina Paul');
+  await expect(ravi.page.getByText(/Checking allowed after/)).toBeVisible();
+  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 86_400_000).toISOString()}`, { method: 'POST' });
+  await click('Check Nina Paul');
+  await expect(teacher.getByText('Scored 1/3.5')).toBeVisible();
+
+  await click('river.jpg');
+  await click('Rotate right');
+  await click('Draw');
+  const photo = (await teacher.locator('canvas').boundingBox())!;
+  expect(photo.width).toBeGreaterThan(photo.height);
+  await ravi.page.mouse.move(photo.x + 50, photo.y + 50);
+  await ravi.page.mouse.down();
+  await ravi.page.mouse.move(photo.x + 200, photo.y + 150, { steps: 5 });
+  await ravi.page.mouse.up();
+  await click('Save');
+  await expect(teacher.getByRole('button', { name: 'Draw', exact: true })).toBeVisible();
+  await back();
+  await teacher.getByRole('radio', { name: '2', exact: true }).click();
+  await teacher.getByLabel('Remarks on Q2').fill('Where is the sea?');
+  await click('Save Marks of Q2');
+  await expect(teacher.getByText('Scored 3/3.5')).toBeVisible();
+  await back();
+  await back();
+  await click('Options, Rivers');
+  await click('Publish Result');
+  await click('Yes');
+  await expect(ravi.page.getByText('Updated Successfully')).toBeVisible();
+
+  await expect.poll(async () => (await given('I')).score).toBe('3');
+  const result = (await student.getAsstQuesS({ exam, mode: 'V' })).subLst.find(
+    ({ type, marks }) => type === 'S' && marks !== '0',
+  );
+  expect([result?.score, result?.remark]).toEqual(['2', 'Where is the sea?']);
+  expect(result?.answerFiles).not.toBe(files);
+});
