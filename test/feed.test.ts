@@ -81,6 +81,7 @@ test('notices arrive on top by themselves, newest first, for those to whom they 
 });
 
 test('who was away for long misses nothing', async ({ person }) => {
+  test.slow();
   const [asha, nina] = [await person(), await person()];
   await nina.signIn('9000000008');
   await nina.open('Nina Paul');

@@ -7,6 +7,7 @@ import { icon } from '../../../kit/icons.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
+import { refreshFeed } from '../feed/feed.ts';
 import { institute, loadInstitute } from '../institute.ts';
 import { guide } from './guide.ts';
 import { chooseSession } from './sessions.ts';
@@ -48,11 +49,10 @@ const tabButton = ({ label, open }: TabEntry) =>
         state.tab = label;
       }}>${label}</button>`;
 
-/** A student finds the fee among the tiles, staff the figures. */
 const refresh = {
   label: 'Refresh',
   icon: 'refresh' as const,
-  run: () => Promise.all([loadInstitute(), isStudent && refreshDashboard()]),
+  run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed()]),
 };
 const title = () => institute.session?.name ?? 'ERP';
 
