@@ -1,6 +1,10 @@
 /**
- * Attendance of one session as a text with a letter for each day, from the session's first day on. Days are counted as
- * in a leap year, so that 29 February always has its place. "A" is an absence; "X" and "Z" don't count.
+ * Attendance as a text with a letter for each day, from the session's first day on, or from 1 January for the lessons of
+ * a coaching institute. Days are counted as in a leap year, so that 29 February always has its place. The sheets of a
+ * school are sent with the days that there really are: `toSheet` makes their text, `indexOn` finds a day in it.
+ *
+ * "X" nothing taken, "Z" no working day, "A" absent. Students: "P" present, "L" late. Staff: `staffLetters`, and "Q" for
+ * those who only checked in.
  */
 const length = 86_400_000;
 const leapYear = 2016;
@@ -43,4 +47,54 @@ export function presence(days: string, role: string): string {
   // Only staff have half days.
   const missed = count(/A/g) + (role === 'S' ? 0 : count(/[fsFS]/g) / 2);
   return counted ? (((counted - missed) / counted) * 100).toFixed(1) : '';
+}
+
+/** The days of somebody of whom nothing was taken yet. */
+export const blankDays = 'X'.repeat(year);
+/** Where the lessons of a coaching institute begin. */
+export const newYearsDay = '0000-01-01';
+
+export function withLetter(days: string, position: number, letter: string) {
+  const all = days.padEnd(position, 'X');
+  return all.slice(0, position) + letter + all.slice(position + 1);
+}
+
+/** Days from the first to the other; negative when that is earlier. */
+export const indexOn = (date: string, start: string) => (Date.parse(date) - Date.parse(start)) / length;
+/** Without the place of a 29 February that the session doesn't have. */
+export function toSheet(days: string, start: string) {
+  const place = positionOf('0000-02-29', start);
+  const isThere = new Date(Date.parse(start) + place * length).toISOString().slice(5, 10) === '02-29';
+  return isThere ? days : days.slice(0, place) + days.slice(place + 1);
+}
+
+/** The months "YYYY-MM" of a session. */
+export function monthsBetween(starts: string, ends: string) {
+  const months: string[] = [];
+  const [first, month] = starts.split('-').map(Number) as [number, number];
+  for (let at = month - 1, key = ''; key < ends.slice(0, 7); at++) {
+    key = new Date(Date.UTC(first, at)).toISOString().slice(0, 7);
+    months.push(key);
+  }
+  return months;
+}
+
+/** The halves of a colleague's day that each letter stands for, and whether the colleague came late. */
+export const staffLetters: Record<string, readonly ('first' | 'second' | 'late')[]> = {
+  p: ['first', 'second'],
+  P: ['first', 'second', 'late'],
+  f: ['first'],
+  F: ['first', 'late'],
+  s: ['second'],
+  S: ['second', 'late'],
+  A: [],
+};
+/** Days on which a colleague was absent or late in a month "YYYY-MM" of a sheet's text. */
+export function monthFigures(days: string, month: string, start: string) {
+  const [year, number] = month.split('-').map(Number) as [number, number];
+  const first = indexOn(`${month}-01`, start);
+  const end = first + new Date(Date.UTC(year, number, 0)).getUTCDate();
+  const letters = days.slice(Math.max(0, first), Math.max(0, end));
+  const count = (wanted: string) => [...letters].filter(letter => wanted.includes(letter)).length;
+  return { absent: count('A') + count('fs') / 2, late: count('P') + count('FS') / 2 };
 }

@@ -163,7 +163,9 @@ async function answer(
 ) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const name = `${context} ${call.service}.${call.method}`;
-  const found = served.get(name) ?? served.get(`${name} ${caller()?.type ?? 'S'}`);
+  // Whose session has ended is told that, also where only one kind of institute has the method.
+  const types = caller() ? [caller()!.type] : ['S', 'C'];
+  const found = [name, ...types.map(type => `${name} ${type}`)].map(one => served.get(one)).find(Boolean);
   if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
   if (found.method.right === 'public') return found.run(visitor as never, readArguments(found, call.args) as never);
   // Arguments are read last: they can be large, and whoever is refused has no say in what the server does.

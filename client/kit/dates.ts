@@ -75,6 +75,8 @@ const inFull = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeSty
 export const fullTime = (time: Date) => inFull.format(time);
 /** The device's date, "YYYY-MM-DD". */
 export const today = () => clockText(Date.now()).slice(0, 10);
+/** Today's date where the institutes are, by which the server keeps attendance. */
+export const schoolDay = () => clockText(Date.now(), 330).slice(0, 10);
 /** The day that is so many days later, or earlier. */
 export const plusDays = (date: string, days: number) =>
   new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);

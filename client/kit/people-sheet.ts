@@ -25,6 +25,8 @@ interface Looks<Box extends string> {
   notice?: string | undefined;
   /** The boxes that are shown; all when it is left out. */
   boxes?: readonly Box[];
+  /** In place of the boxes: what there is to read about each person. */
+  figures?: Record<string, (row: SheetRow<Box>) => unknown>;
 }
 
 export function createPeopleSheet<const Boxes extends Record<string, string>>(boxes: Boxes) {
@@ -35,6 +37,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(bo
     /** Whose reason is open. */
     reason: '',
   });
+  /** The rows as they were filled in, or saved. */
+  let before: readonly Row[] | undefined;
   const change = (row: Row, values: Partial<Row>) => {
     state.rows = state.rows?.map(one => (one.id === row.id ? { ...one, ...values } : one));
   };
@@ -45,7 +49,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(bo
 
   const boxOf = (row: Row) => (box: Box) => {
     const locked = row.locked?.includes(box);
-    return html`<td role="cell"><button class="box" role="checkbox" aria-checked=${!!row.ticks[box]}
+    return html`<td role="cell"><button class="box ${locked ? 'is-locked' : ''}" role="checkbox" aria-checked=${!!row.ticks[box]}
       aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}" @click=${() => tap(row, box)}>
       <i>${row.ticks[box] ? icon('check') : locked ? icon('lock') : ''}</i></button></td>`;
   };
@@ -66,17 +70,29 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(bo
   return {
     state,
     change,
-    fill: (rows: readonly Row[]) => void Object.assign(state, { rows, reason: '' }),
-    view({ notice, boxes: shown = Object.keys(boxes) as Box[] }: Looks<Box> = {}) {
+    fill(rows: readonly Row[] | undefined) {
+      Object.assign(state, { rows, reason: '' });
+      before = rows;
+    },
+    /** Whether there are taps that nobody saved; `settle` says that these rows are saved now. */
+    isChanged: () => state.rows !== before,
+    settle(rows: readonly Row[]) {
+      before = rows;
+    },
+    view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures }: Looks<Box> = {}) {
       const { rows } = state;
+      const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
+      const cells = figures
+        ? (row: Row) => Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`)
+        : (row: Row) => shown.map(boxOf(row));
       if (!rows?.length) return noRows('people', !!rows);
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
         <table class="people-sheet" role="table">
-          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${shown.map(box => html`<th role="columnheader">${boxes[box]}</th>`)}</tr></thead>
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${heads.map(head => html`<th role="columnheader">${head}</th>`)}</tr></thead>
           <tbody role="rowgroup">${rows.map(
             (row, at) => html`<tr role="row" class=${row.away ? 'is-away' : ''}>
-              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${shown.map(boxOf(row))}</tr>`,
+              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${cells(row)}</tr>`,
           )}</tbody></table>`;
     },
   };

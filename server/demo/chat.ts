@@ -61,11 +61,9 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
   );
   talk(groupNamed(main, 'Staff'), main, staffTalk);
 
-  const physics = store.insert(
-    "insert into chat_group(branch, kind, name) values (?, 'S', 'Physics, morning batch')",
-    summit,
-  );
-  join(physics, summit, 'Ravi Lena');
+  const physics = groupNamed(summit, 'Science 11 Morning');
+  store.run("update chat_group set name = 'Physics, morning batch' where id = ?", physics);
+  join(physics, summit, 'Ravi');
   talk(physics, summit, batchTalk);
   talk(groupNamed(summit, 'Staff'), summit, summitTalk);
 }

@@ -109,8 +109,9 @@ function fillAttendance(branch: number) {
   };
   for (const [name, own] of Object.entries(missed)) {
     const days = Array<string>(366).fill('X');
+    const present = ['Ravi', 'Isha'].includes(name) ? 'p' : 'P';
     for (let ago = 1, date = shift(today(), -1); date >= starts; date = shift(today(), -++ago))
-      days[positionOf(date, starts)] = own[ago] ?? (new Date(date).getUTCDay() === 0 ? 'X' : 'P');
+      days[positionOf(date, starts)] = own[ago] ?? (new Date(date).getUTCDay() === 0 ? 'X' : present);
     store.run(
       'insert into attendance(account, academic_session, days) values (?, ?, ?)',
       accountOf(branch, name),

@@ -3,7 +3,7 @@ import type { Refusal } from '../../contract/service.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { today } from './clock.ts';
+import { dayFormat, today } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { reach, sendSms } from './messages.ts';
 import { notify } from './push.ts';
@@ -39,7 +39,6 @@ const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry
   const who = readers[audience as keyof typeof readers];
   return reach === 'O' ? { organisation, who } : { branch, who };
 };
-const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
 const wordsOf = ({ name, type, starts, ends }: Entry) =>
   `${types[type]}: ${name}, ${dayFormat.formatRange(new Date(starts), new Date(ends))}`;
 

@@ -31,3 +31,5 @@ import './marks.ts';
 import './ratings.ts';
 import './polls.ts';
 import './worksheets.ts';
+import './attendance.ts';
+import './leave.ts';

@@ -4,6 +4,7 @@
  * "YYYY-MM-DD", money is whole paise.
  */
 import { assignments } from './assignments.ts';
+import { attendance } from './attendance.ts';
 import { chat, homework } from './chat.ts';
 import { classes } from './classes.ts';
 import { community } from './community.ts';
@@ -14,6 +15,7 @@ import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
 import { files } from './files.ts';
 import { ground } from './ground.ts';
+import { leave } from './leave.ts';
 import { deletions, ledger } from './ledger.ts';
 import { logins } from './logins.ts';
 import { marks } from './marks.ts';
@@ -63,6 +65,8 @@ export const steps = {
   ratings,
   polls,
   worksheets,
+  attendance,
+  leave,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -239,6 +239,20 @@ const entries: Entry[] = [
     right: 'mnMnu_24',
     open: async () => (await import('./suggestions/suggestions.ts')).showSuggestions(),
   },
+  {
+    place: 'more',
+    label: 'Smart Attendance',
+    right: 'admin',
+    only: 'S',
+    open: async () => (await import('./attendance/check-in.ts')).showCheckIn(),
+  },
+  {
+    place: 'more',
+    label: 'Leave Application',
+    right: 'student',
+    only: 'S',
+    open: async () => (await import('./leave/leave.ts')).showOwnLeave(),
+  },
 ];
 
 /** What this account finds in one place of its home. */

@@ -3,13 +3,13 @@
  * answer replaces what the device keeps, and the tiles are drawn from there, with or without a connection.
  */
 import { html, type TemplateResult } from 'lit-html';
-import { absencesIn, lastAbsence, presence } from '../../../../contract/days.ts';
+import { absencesIn, lastAbsence, monthsBetween, presence } from '../../../../contract/days.ts';
 import { dwrFCMService } from '../../../../contract/services/feed.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { refresher } from '../../../kit/refresh.ts';
@@ -88,27 +88,15 @@ export async function refreshDashboard() {
   await refresh();
 }
 
-const two = (number: number) => String(number).padStart(2, '0');
 /** "05 Mar" of a text that ends in "MM-DD". */
 const dayAndMonth = (date: string) => dateText(`2000-${date.slice(-5)}`, 'dd Mmm');
 const monthTitle = (key: string) => dateText(`${key}-01`, 'Mmm - yyyy');
-
-function monthsBetween(start: string, end: string) {
-  const keys: string[] = [];
-  let [year, month] = [Number(start.slice(0, 4)), Number(start.slice(5, 7))];
-  for (let key = start.slice(0, 7); key <= end.slice(0, 7); key = `${year}-${two(month)}`) {
-    keys.push(key);
-    month++;
-    if (month > 12) [year, month] = [year + 1, 1];
-  }
-  return keys;
-}
 
 const attendanceMonths = createMonths();
 function attendanceTile({ att, sdt, edt }: AttendanceRow) {
   if (!sdt || !edt) return undefined;
   const days = att ?? '';
-  const last = lastAbsence(days, sdt, today());
+  const last = lastAbsence(days, sdt, schoolDay());
   const share = presence(days, account.role);
   const absences = (key: string) => {
     const found = absencesIn(days, sdt, Number(key.slice(5)));

@@ -8,7 +8,7 @@ import { profileService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { avatar } from '../../../kit/avatar.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { previewAddress } from '../../../kit/files/addresses.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -83,7 +83,7 @@ function personal({ userDetailsList: [details], relList }: Known) {
 }
 function attendance({ att }: Known) {
   const starts = institute.session?.starts;
-  const last = starts && lastAbsence(att, starts, today());
+  const last = starts && lastAbsence(att, starts, schoolDay());
   const share = presence(att, 'S');
   return html`<div class="card line">${icon('present')}
     <span><b>${last ? `Last Absent on ${dateText(`2000-${last}`, 'dd Mmm')}` : 'No absents'}</b></span>

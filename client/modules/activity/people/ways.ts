@@ -12,6 +12,7 @@ export const ways: Way[] = [
   { label: 'Fee Summary', open: async student => (await import('../fees/receipts.ts')).showReceipts(student) },
   { label: 'Exam', open: async student => (await import('../results/results.ts')).showResults(student) },
   { label: 'PTM', open: async student => (await import('../results/results.ts')).showStudentMeetings(student) },
+  { label: 'Leave Application', open: async student => (await import('../leave/leave.ts')).showLeave(student) },
 ];
 
 /** Beside the fee: what can be done about it. */

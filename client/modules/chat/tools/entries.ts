@@ -2,7 +2,7 @@
  * What staff do with a group from its card, beside reading it: buttons on the card, and what stands behind its options.
  * A new tool is a new row; its screens lie in this folder and are loaded when they are opened.
  */
-import { isSchool, isStudent } from '../../../frame/session.ts';
+import { isAdmin, isSchool, isStudent, mayUse } from '../../../frame/session.ts';
 import { openHomework } from '../post.ts';
 import type { Group } from '../state.ts';
 
@@ -16,6 +16,7 @@ interface Tool {
   open(group: Group): unknown;
 }
 const isClass = ({ appType }: Group) => appType === 'S';
+const isStaffOfSchool = (group: Group) => isSchool && !isClass(group);
 
 const tools: Tool[] = [
   { place: 'card', label: 'HW', about: ({ name }) => `Homework for ${name}`, when: isClass, open: openHomework },
@@ -32,6 +33,27 @@ const tools: Tool[] = [
     about: ({ name }) => `Ratings of ${name}`,
     when: group => isSchool && isClass(group),
     open: async group => (await import('./ratings.ts')).enterRatings(group),
+  },
+  {
+    place: 'card',
+    label: 'ATT',
+    about: ({ name }) => `Attendance of ${name}`,
+    when: isClass,
+    open: async group => (await import('./class-attendance.ts')).takeAttendance(group),
+  },
+  {
+    place: 'card',
+    label: 'ATT',
+    about: () => 'My attendance',
+    when: group => isStaffOfSchool(group) && !isAdmin,
+    open: async () => (await import('./own-attendance.ts')).showOwnAttendance(),
+  },
+  {
+    place: 'card',
+    label: 'ATT RPT',
+    about: ({ name }) => `Attendance of ${name}`,
+    when: group => isStaffOfSchool(group) && mayUse('mChat'),
+    open: async group => (await import('./staff-attendance.ts')).takeStaffAttendance(group, group.name),
   },
 ];
 

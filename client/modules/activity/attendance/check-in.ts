@@ -1,0 +1,62 @@
+/** Where and when the staff of the branch check in. */
+import { html } from 'lit-html';
+import { checkInService } from '../../../../contract/services/attendance.ts';
+import { position } from '../../../device/position.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { tell } from '../../../frame/shell.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { say } from '../../../kit/messages.ts';
+import { go } from '../../../kit/screens.ts';
+
+const server = serviceOf(checkInService);
+const state = store({ looking: false });
+
+const locked = () => true;
+const rule = 'O_X_X_1_50';
+const form = createForm([
+  { name: 'latitude', label: 'Latitude', locked, rule },
+  { name: 'longitude', label: 'Longitude', locked, rule },
+  {
+    name: 'range',
+    label: 'Range (in meters)',
+    kind: 'number',
+    placeholder: 'Allowed Range',
+    rule: 'O_1_X_1_5',
+    start: '100',
+  },
+  { name: 'starts', label: 'In Time', kind: 'time', rule },
+  { name: 'latest', label: 'Max In Time', kind: 'time', rule },
+  { name: 'ends', label: 'Min Out Time', kind: 'time', rule },
+]);
+
+async function takePosition() {
+  state.looking = true;
+  tell('startOperation', false);
+  const here = await position();
+  state.looking = false;
+  tell('endOperation');
+  if (!here) return say('Please turn on location');
+  form.write('latitude', String(here.latitude));
+  form.write('longitude', String(here.longitude));
+}
+
+const screen = formScreen({
+  title: 'Smart Att Settings',
+  form,
+  edits: true,
+  save: ({ range, ...place }) =>
+    ask(server.addSmrtAttSett({ ...place, range: Number(range) }), { cover: true, done: 'Saved Successfully' }),
+  more: () =>
+    html`<button type="button" class="main soft" ?disabled=${state.looking} @click=${takePosition}>Get GPS Loc</button>`,
+});
+
+export async function showCheckIn() {
+  const reply = await ask(server.getSmrtAttSett(), { cover: true });
+  if (!reply) return;
+  form.reset();
+  form.fill(reply.mrkList[0] ?? {});
+  go(screen);
+}

@@ -1,0 +1,69 @@
+/** Leave: students apply for it and see what they applied for; staff see that of a student. */
+import './leave.css';
+import { html } from 'lit-html';
+import { leaveService, studentLeaveService } from '../../../../contract/services/leave.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { say } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+
+const own = serviceOf(leaveService);
+const students = serviceOf(studentLeaveService);
+
+interface Application {
+  /** The first and the last, joined by "@". */
+  days: string;
+  reason: string;
+  /** Sent from here just now. */
+  sent?: boolean;
+}
+const state = store({ applications: [] as readonly Application[] });
+
+const period = ({ days, sent }: Application) =>
+  days
+    .split('@')
+    .map(day => dateText(day, 'dd Mmm yyyy'))
+    .join(sent ? ' - ' : ' to ');
+const list = () =>
+  state.applications.length
+    ? html`<ul class="applications" aria-label="Previous Applications">${state.applications.map(
+        one => html`<li class="card"><b>${period(one)}</b><p>${one.reason}</p></li>`,
+      )}</ul>`
+    : noRows('calendar', true, { text: 'No applications yet' });
+
+const form = createForm([
+  { name: 'from', label: 'From', kind: 'date', rule: 'O_X_X_1_X' },
+  { name: 'to', label: 'To', kind: 'date', rule: 'O_X_X_1_X' },
+  { name: 'reason', label: 'Reason', kind: 'area', rule: 'O_X_X_1_200', placeholder: 'Type your reason here...' },
+]);
+const ownScreen = formScreen({
+  title: 'Leave Application',
+  form,
+  button: 'Apply',
+  async save({ from, to, reason }) {
+    if (from > to) return say('To date must be greater');
+    const saved = await ask(own.addStuLeave({ from, to, reason }), { cover: true, done: 'Sent Successfully' });
+    if (saved) state.applications = [{ days: `${from}@${to}`, reason, sent: true }, ...state.applications];
+    return saved;
+  },
+  more: () => html`<h2>Previous Applications</h2>${list()}`,
+});
+export async function showOwnLeave() {
+  const reply = await ask(own.getStuLeave(), { cover: true });
+  if (!reply) return;
+  state.applications = reply.fcmBeanList;
+  go(ownScreen);
+}
+
+const studentScreen: Screen = { title: 'Leave Application', full: true, view: list };
+export async function showLeave({ key }: { key: string }) {
+  const reply = await ask(students.getStuLeave({ key }), { cover: true });
+  if (!reply) return;
+  state.applications = reply.fcmBeanList;
+  go(studentScreen);
+}

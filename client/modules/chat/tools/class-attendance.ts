@@ -1,0 +1,149 @@
+/** Today's attendance of a class, from its card; a coaching institute takes it in each subject. */
+import { html } from 'lit-html';
+import { indexOn, newYearsDay, positionOf } from '../../../../contract/days.ts';
+import type { Reply } from '../../../../contract/service.ts';
+import { lessonService } from '../../../../contract/services/attendance.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { say } from '../../../kit/messages.ts';
+import { notLoaded } from '../../../kit/no-rows.ts';
+import { createPeopleSheet } from '../../../kit/people-sheet.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { chat, type Group } from '../state.ts';
+import { leaveSheet, marksOf, server, taken } from './sheets.ts';
+
+const lessons = serviceOf(lessonService);
+
+type Loaded = Reply<(typeof lessonService)['methods']['getStuAttListC']['reply']>;
+const state = store({
+  group: undefined as Group | undefined,
+  loaded: undefined as Loaded | undefined,
+  /** Somebody had a mark of today when the sheet was opened. */
+  taken: false,
+  marksLate: true,
+  subjects: [] as { value: string; label: string }[],
+  failed: false,
+});
+const sheet = createPeopleSheet({ present: 'A/P', late: 'L' });
+
+const ticks: Record<string, { present?: true; late?: true }> = {
+  A: {},
+  P: { present: true },
+  L: { present: true, late: true },
+};
+/** The place of today in the days of a row. */
+const placeOfToday = ({ curSes: [session] }: Loaded) =>
+  isSchool ? indexOn(schoolDay(), session!.starts) : positionOf(schoolDay(), newYearsDay);
+
+const reasonOf = ({ from, to, reason }: Loaded['lvList'][number]) =>
+  from === to ? reason : `${reason} (Till ${dateText(to)})`;
+function show(loaded: Loaded) {
+  const place = placeOfToday(loaded);
+  sheet.fill(
+    loaded.attList.map(({ id, name, days }) => {
+      const leave = loaded.lvList.find(one => one.id === id);
+      return {
+        id,
+        name,
+        ticks: ticks[days?.[place] ?? ''] ?? { present: !leave },
+        away: leave && reasonOf(leave),
+      };
+    }),
+  );
+  Object.assign(state, { loaded, taken: loaded.attList.some(({ days }) => (days?.[place] ?? '') in ticks) });
+}
+
+async function save() {
+  const { group, loaded } = state;
+  const rows = sheet.state.rows ?? [];
+  if (!loaded || !rows.length) return say('No data to save');
+  const codes = rows.map(({ ticks }) => (ticks.late ? 'L' : ticks.present ? 'P' : 'A'));
+  const [absent, present, late] = ['A', 'P', 'L'].map(code => rows.filter((_, at) => codes[at] === code));
+  // A coaching institute hears of a day once, a school by the last sign of the call.
+  const told = (people = rows) => (isSchool || !state.taken ? people : []);
+  const ids = (people = rows) => told(people).map(({ id }) => id);
+  const names = (people = rows) => told(people).map(({ name }) => name.split('-')[0]!.trim());
+  const { section, session, className } = loaded.curSes[0]!;
+  const sent = {
+    ...marksOf(loaded.attList, codes, placeOfToday(loaded)),
+    ...{ section, session, className, type: group!.orgType },
+    ...{ absent: ids(absent), present: ids(present), late: ids(late) },
+    ...{ absentNames: names(absent), presentNames: names(present), lateNames: names(late) },
+  };
+  const call = isSchool
+    ? server.updateOvAttendance({
+        ...sent,
+        absentCount: absent!.length,
+        presentCount: present!.length,
+        lateCount: late!.length,
+        notify: state.taken ? 'N' : 'Y',
+      })
+    : lessons.updateOvAttendanceC({ ...sent, subject: subject.values.subject, subjectName: subjectName() });
+  if (await ask<unknown>(call, { cover: true, done: 'Saved Successfully' })) sheet.settle(rows);
+}
+
+const subject = createForm([
+  {
+    name: 'subject',
+    label: 'Subject',
+    kind: 'select',
+    options: () => state.subjects,
+    changed: () => void loadLesson(),
+  },
+]);
+const subjectName = () => state.subjects.find(({ value }) => value === subject.values.subject)?.label;
+/** What was on view belongs to another subject: it goes, whatever the server answers. */
+async function loadLesson() {
+  const { group } = state;
+  const chosen = subject.values.subject;
+  sheet.fill(undefined);
+  Object.assign(state, { loaded: undefined, taken: false, failed: false });
+  if (!chosen) return;
+  const call = lessons.getStuAttListC({
+    group: group!.xg,
+    branch: group!.orgId,
+    subject: chosen,
+    type: group!.orgType,
+  });
+  const reply = await ask(call, { cover: true });
+  if (chosen !== subject.values.subject) return;
+  if (reply) show(reply);
+  else state.failed = true;
+}
+
+function view() {
+  const { loaded, failed, marksLate } = state;
+  const people = () =>
+    sheet.view({ notice: state.taken ? taken : undefined, boxes: marksLate ? ['present', 'late'] : ['present'] });
+  if (isSchool) return people();
+  return html`<div class="form">${subject.fields()}</div>${loaded ? people() : failed ? notLoaded(loadLesson) : ''}`;
+}
+const screen: Screen = {
+  title: () => (isSchool ? `Att (${state.group!.name})` : state.group!.name),
+  full: true,
+  actions: () => [{ label: 'Save', run: save }],
+  leave: leaveSheet(sheet),
+  view,
+};
+
+export async function takeAttendance(group: Group) {
+  const asked = { group: group.xg, type: group.orgType };
+  if (isSchool) {
+    const reply = await ask(server.getStuAttList({ ...asked, branch: group.orgId }), { cover: true });
+    if (!reply) return;
+    Object.assign(state, { group, marksLate: reply.sett === 'Y' });
+    show(reply);
+  } else {
+    const reply = await ask(chat.getClassSub({ ...asked, toolRole: null }), { cover: true, quiet: true });
+    if (!reply) return;
+    const subjects = reply.cmntList.map(({ byId, byName }) => ({ value: byId, label: byName }));
+    Object.assign(state, { group, subjects });
+    subject.reset();
+    await loadLesson();
+  }
+  go(screen);
+}

@@ -1,0 +1,84 @@
+/** A colleague checks in and out where the branch stands, and sees the own absences of a month. */
+import './own-attendance.css';
+import { html } from 'lit-html';
+import { blankDays, indexOn, withLetter } from '../../../../contract/days.ts';
+import type { Reply } from '../../../../contract/service.ts';
+import type { attendanceService } from '../../../../contract/services/attendance.ts';
+import { distance, position } from '../../../device/position.ts';
+import { account } from '../../../frame/session.ts';
+import { tell } from '../../../frame/shell.ts';
+import { ask } from '../../../kit/ask.ts';
+import { schoolDay } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
+import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
+import { createMonthChoice, server } from './sheets.ts';
+
+type Loaded = Reply<(typeof attendanceService)['methods']['getEmpAtt']['reply']>;
+const state = store({ loaded: undefined as Loaded | undefined, checking: false });
+const months = createMonthChoice();
+
+/** So near a position is never exact enough to send somebody away. */
+const always = 150;
+const noPlace = 'Please contact admin';
+
+/** Why somebody can't check in from here, or nothing when they can. */
+async function refusal({ latitude, longitude, range }: Loaded['attSett'][number]) {
+  const here = await position();
+  if (!here) return 'Please turn on location';
+  const away = distance(here, { latitude: Number.parseFloat(latitude), longitude: Number.parseFloat(longitude) });
+  if (Number.isNaN(away)) return noPlace;
+  return away > always && away > Number(range) ? 'You are not in range' : undefined;
+}
+async function check(direction: '1' | '2') {
+  const { attList, attSett, curSes } = state.loaded!;
+  const [own, place, session] = [attList[0], attSett[0]!, curSes[0]!];
+  state.checking = true;
+  tell('startOperation', false);
+  const wrong = await refusal(place).finally(() => {
+    state.checking = false;
+    tell('endOperation');
+  });
+  if (wrong) return say(wrong);
+  const call = server.updEmpSmtAtt({
+    ...{ starts: place.starts, latest: place.latest, ends: place.ends },
+    ...{ session: session.session, sessionStarts: session.starts, sessionEnds: session.ends },
+    days: withLetter(own?.days ?? blankDays, indexOn(schoolDay(), session.starts), 'Q'),
+    record: own?.record,
+    id: own?.id ?? account.ovid,
+    came: own?.came,
+    left: own?.left,
+    direction,
+  });
+  if (await ask(call, { cover: true, done: 'Saved Successfully' })) await showOwnAttendance();
+}
+
+const screen: Screen = {
+  title: 'Attendance',
+  look: 'own-attendance',
+  view() {
+    const { checking, loaded } = state;
+    const [own, place] = [loaded!.attList[0], loaded!.attSett[0]!];
+    const figures = months.figures(own?.days);
+    const button = (label: string, direction: '1' | '2', time: string | null | undefined, may: boolean) =>
+      html`<div><button class="main" ?disabled=${!may || checking} @click=${() => check(direction)}>${label}</button>
+        <b>${time ?? ''}</b></div>`;
+    return html`
+      <section class="card">
+        <div class="ways">${button('IN', '1', own?.came, !own?.came)}${button('OUT', '2', own?.left, !!own?.came && !own.left)}</div>
+        <p role="status">${checking ? 'Looking where you are ...' : `In until ${place.latest}, out from ${place.ends}`}</p>
+      </section>
+      <section class="card">${months.view()}
+        <dl><div><dt>Total Absent</dt><dd>${figures?.absent ?? 0}</dd></div>
+          <div><dt>Total Late</dt><dd>${figures?.late ?? 0}</dd></div></dl></section>`;
+  },
+};
+
+export async function showOwnAttendance() {
+  const loaded = await ask(server.getEmpAtt(), { cover: true });
+  if (!loaded) return;
+  if (!loaded.attSett.length) return say(noPlace);
+  state.loaded = loaded;
+  months.fill(loaded.curSes[0]!);
+  if (!isOnTop(screen)) go(screen);
+}

@@ -1,0 +1,61 @@
+/** What the sheets of classes and of the staff have in common. */
+import { html } from 'lit-html';
+import { blankDays, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
+import { attendanceService } from '../../../../contract/services/attendance.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { showConfirm } from '../../../kit/screens.ts';
+
+export const server = serviceOf(attendanceService);
+export const taken = 'The Attendance is already taken';
+
+export interface SentRow {
+  /** None while nothing was taken of the person. */
+  record: string | null;
+  days: string | null;
+  id: string;
+  name: string;
+}
+/** Today's letters as every save sends them; `position` is the place of today in the days. */
+export function marksOf(rows: readonly SentRow[], codes: readonly string[], position: number) {
+  const ids = rows.map(({ id }) => id);
+  const records = rows.flatMap(({ record }) => record ?? []);
+  return {
+    ids,
+    records,
+    days: rows.map(({ days }, at) => withLetter(days ?? blankDays, position, codes[at]!)),
+    notified: ids,
+    codes,
+    mode: records.length === rows.length ? 'O' : 'N',
+    date: dateText(schoolDay()),
+  };
+}
+
+/** Asks before taps are lost that nobody saved. */
+export const leaveSheet = (sheet: { isChanged(): boolean }) => () =>
+  !sheet.isChanged() || showConfirm('Leave without saving ?');
+
+/** The choice of a month of the session; `days` are somebody's, as a sheet has them. */
+export function createMonthChoice() {
+  const state = store({ starts: '', ends: '' });
+  const form = createForm([
+    {
+      name: 'month',
+      label: 'Select Month',
+      kind: 'select',
+      options: () =>
+        monthsBetween(state.starts, state.ends).map(value => ({ value, label: dateText(`${value}-01`, 'Mmm - yyyy') })),
+    },
+  ]);
+  return {
+    fill(session: { starts: string; ends: string }) {
+      Object.assign(state, session);
+      form.reset();
+    },
+    view: () => html`<div class="form">${form.fields()}</div>`,
+    figures: (days: string | null | undefined) =>
+      form.values.month ? monthFigures(days ?? '', form.values.month, state.starts) : undefined,
+  };
+}

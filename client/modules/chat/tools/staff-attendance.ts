@@ -1,0 +1,147 @@
+/**
+ * Today's attendance of the staff in halves, and who was away how often. Where colleagues check in, a half without a
+ * check-in is locked: the first tap opens it, and the colleague hears of what is marked there.
+ */
+import { html } from 'lit-html';
+import { indexOn, staffLetters } from '../../../../contract/days.ts';
+import type { Reply } from '../../../../contract/service.ts';
+import type { attendanceService } from '../../../../contract/services/attendance.ts';
+import { ask } from '../../../kit/ask.ts';
+import { schoolDay } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
+import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
+import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+import type { Group } from '../state.ts';
+import { createMonthChoice, leaveSheet, marksOf, server, taken } from './sheets.ts';
+
+type Loaded = Reply<(typeof attendanceService)['methods']['getEmpAttList']['reply']>;
+type Report = Reply<(typeof attendanceService)['methods']['getAttRecTdy']['reply']>['schRes'];
+type Tab = 'Take Attendance' | 'In/Out' | 'Summary';
+const state = store({
+  group: undefined as Group | undefined,
+  name: '',
+  loaded: undefined as Loaded | undefined,
+  taken: false,
+  tab: 'Take Attendance' as Tab,
+  report: [] as Report,
+});
+const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' });
+type Row = SheetRow<'first' | 'second' | 'late'>;
+const months = createMonthChoice();
+
+const halves = ['first', 'second'] as const;
+const checksIn = () => state.loaded?.xl === '1';
+const placeOfToday = ({ curSes: [session] }: Loaded) => indexOn(schoolDay(), session!.starts);
+const letterAt = (days: string | null, place: number) => {
+  const letter = days?.[place] ?? '';
+  return letter === 'Z' ? 'A' : letter;
+};
+
+function rowOf({ id, name, days }: Loaded['attList'][number], loaded: Loaded): Row {
+  const isLocking = loaded.xl === '1';
+  const times = loaded.attSett.find(one => one.id === id);
+  const missing = halves.filter(half => !(half === 'first' ? times?.came : times?.left));
+  // Where colleagues check in, nobody is there before somebody says so.
+  const boxes = staffLetters[letterAt(days, placeOfToday(loaded))] ?? (isLocking ? [] : halves);
+  const isOut = (box: string) => isLocking && !!times && missing.some(half => half === box);
+  return {
+    id,
+    name,
+    ticks: Object.fromEntries(boxes.map(box => [box, !isOut(box)])),
+    locked: isLocking ? missing : [],
+  };
+}
+function show(loaded: Loaded) {
+  const place = placeOfToday(loaded);
+  sheet.fill(loaded.attList.map(row => rowOf(row, loaded)));
+  months.fill(loaded.curSes[0]!);
+  const isTaken = loaded.attList.some(({ days }) => letterAt(days, place) in staffLetters);
+  Object.assign(state, { loaded, taken: isTaken, tab: 'Take Attendance' });
+}
+
+/** Late alone is a whole day. */
+function codeOf({ ticks }: Row) {
+  const boxes = (['first', 'second', 'late'] as const).filter(box => ticks[box]);
+  const found = Object.entries(staffLetters).find(([, own]) => own.join() === boxes.join());
+  return found?.[0] ?? 'P';
+}
+/** In which list a save names somebody. */
+function listOf({ ticks: { first, second, late } }: Row) {
+  if (late) return first || second ? 'late' : 'present';
+  if (first && second) return 'present';
+  return first ? 'first' : second ? 'second' : 'absent';
+}
+/** The halves that were opened by hand, as "57:fhf:fh". */
+const noticesOf = (row: Row, locked: Row['locked']) =>
+  halves
+    .filter(half => locked?.includes(half) && !row.locked?.includes(half))
+    .map(half => (half === 'first' ? ':fh' : ':sh'))
+    .map(half => row.id + half + codeOf(row) + half);
+
+async function save() {
+  const { group, loaded } = state;
+  const rows = sheet.state.rows ?? [];
+  if (!loaded || !rows.length) return say('No data to save');
+  const people = (list: string) => (state.taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
+  const call = server.updateOvAttendanceEmp({
+    ...marksOf(loaded.attList, rows.map(codeOf), placeOfToday(loaded)),
+    session: loaded.curSes[0]!.session,
+    type: group!.orgType,
+    absent: people('absent'),
+    present: people('present'),
+    late: people('late'),
+    first: people('first'),
+    second: people('second'),
+    notices: rows.flatMap((row, at) => noticesOf(row, rowOf(loaded.attList[at]!, loaded).locked)),
+    notify: state.taken ? 'N' : 'Y',
+  });
+  if (!(await ask(call, { cover: true, done: 'Saved Successfully' }))) return;
+  sheet.settle(rows);
+  await takeStaffAttendance(group!, 'Staff');
+}
+
+async function choose(tab: Tab) {
+  if (tab !== 'Take Attendance') {
+    const { session, starts, ends } = state.loaded!.curSes[0]!;
+    const reply = await ask(server.getAttRecTdy({ kind: tab === 'In/Out' ? '1' : '2', session }), { cover: true });
+    if (!reply) return;
+    state.report = reply.schRes;
+    months.fill({ starts, ends });
+  }
+  state.tab = tab;
+}
+const time = (text: string | null | undefined) => (text === '00:00' ? '' : text);
+const timesOf = ({ id }: Row) => state.report.find(({ one }) => one === id);
+const figuresOf = ({ id }: Row) => months.figures(state.report.find(({ three }) => three === id)?.two);
+const reports = {
+  'In/Out': { In: (row: Row) => time(timesOf(row)?.two), Out: (row: Row) => time(timesOf(row)?.three) },
+  Summary: { Abs: (row: Row) => figuresOf(row)?.absent, Lt: (row: Row) => figuresOf(row)?.late },
+};
+
+const screen: Screen = {
+  title: () => `Att (${state.name})`,
+  full: true,
+  actions: () => [{ label: 'Save', run: save }],
+  leave: leaveSheet(sheet),
+  view() {
+    const { tab } = state;
+    const tabs: Tab[] = checksIn() ? ['Take Attendance', 'In/Out', 'Summary'] : ['Take Attendance', 'Summary'];
+    return html`${tabBar(tabs, tab, choose)}
+      ${tab === 'Summary' ? months.view() : ''}
+      ${sheet.view({
+        notice: state.taken && !checksIn() ? taken : undefined,
+        ...(tab === 'Take Attendance' ? {} : { figures: reports[tab] }),
+      })}`;
+  },
+};
+
+export async function takeStaffAttendance(group: Group, name: string) {
+  const call = server.getEmpAttList({ group: group.xg, branch: group.orgId, type: group.orgType });
+  const reply = await ask(call, { cover: true });
+  if (!reply) return;
+  Object.assign(state, { group, name });
+  show(reply);
+  if (!isOnTop(screen)) go(screen);
+}

@@ -1,0 +1,146 @@
+/**
+ * Attendance of today. Whatever sheet a save comes from, it writes one letter for each person and leaves all other days
+ * as they are; who became absent by it, or is no longer, hears of that once.
+ */
+import { newYearsDay, positionOf, withLetter } from '../../contract/days.ts';
+import type { OrgType } from '../../contract/records.ts';
+import type { Refusal } from '../../contract/service.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { type Group, membersOf } from './chat.ts';
+import type { AcademicSession, Named } from './classes.ts';
+import { dayFormat, now, today, wireTime } from './clock.ts';
+import { addFeedItem } from './feed.ts';
+
+/** Where the days of people are kept, and the place of today in them. */
+interface Register {
+  today: number;
+  read(account: number): string | undefined;
+  write(account: number, days: string): void;
+  /** What was taken, when it isn't the whole day: "in Physics". */
+  of?: string;
+}
+export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
+  today: positionOf(today(), starts),
+  read: account =>
+    store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', account, id)
+      ?.days,
+  write: (account, days) =>
+    store.run('insert or replace into attendance(account, academic_session, days) values (?, ?, ?)', account, id, days),
+});
+/** Each year has days of its own: last year's letter must not read as today's. */
+export function lessonRegister({ id, name }: Named): Register {
+  const year = today().slice(0, 4);
+  return {
+    today: positionOf(today(), newYearsDay),
+    of: `in ${name}`,
+    read: account =>
+      store.one<{ days: string }>(
+        'select days from lesson_attendance where account = ? and subject = ? and year = ?',
+        ...[account, id, year],
+      )?.days,
+    write: (account, days) =>
+      store.run(
+        'insert or replace into lesson_attendance(account, subject, year, days) values (?, ?, ?, ?)',
+        ...[account, id, year, days],
+      ),
+  };
+}
+
+/** Why nothing can be taken today. */
+export const closed = ({ name, starts, ends }: AcademicSession): Refusal | undefined =>
+  today() < starts || today() > ends
+    ? { errorCode: 2000, freason: `Today is not a day of the session ${name}` }
+    : undefined;
+
+const nameOf = (first: string | null, last: string | null, phone: string) =>
+  [first, last].filter(Boolean).join(' ') || phone;
+export const studentsOf = (group: Group): Named[] =>
+  membersOf(group)
+    .filter(({ role }) => role === 'S')
+    .map(({ account, first_name, last_name, phone }) => ({ id: account, name: nameOf(first_name, last_name, phone) }));
+/** The colleagues of a branch; its administrators take attendance and have none. */
+export const colleaguesOf = ({ branch }: Caller) =>
+  store
+    .all<{ id: number; first: string | null; last: string | null; phone: string }>(
+      `select a.id, p.first_name first, p.last_name last, p.phone from account a join person p on p.id = a.person
+       where a.branch = ? and a.active = 1 and a.member = 1 and a.role in ('E', 'O')
+       order by p.first_name, p.last_name, a.id`,
+      branch,
+    )
+    .map(({ id, first, last, phone }): Named => ({ id, name: nameOf(first, last, phone) }));
+
+/** Writes today's letters: of those who are on the sheet, whoever else a page that was opened long ago may name. */
+export function take(
+  type: OrgType,
+  register: Register,
+  people: readonly Named[],
+  letters: ReadonlyMap<string, string>,
+) {
+  const known = people.filter(({ id }) => letters.has(String(id)));
+  for (const { id, name } of known) {
+    const days = register.read(id) ?? '';
+    const [before, letter] = [days[register.today], letters.get(String(id))!];
+    if (before === letter) continue;
+    register.write(id, withLetter(days, register.today, letter).padEnd(366, 'X'));
+    if (letter === 'A' || before === 'A')
+      tell(type, id, `${name} was ${letter === 'A' ? 'absent' : 'present'}`, register.of);
+  }
+  return known.length > 0;
+}
+const news = (type: OrgType, account: number, text: string) =>
+  addFeedItem({ type, title: 'Attendance', text, audience: [{ account }] });
+const spokenToday = () => dayFormat.format(new Date(today()));
+const tell = (type: OrgType, account: number, what: string, of = '') =>
+  news(type, account, `${[what, of].filter(Boolean).join(' ')} on ${spokenToday()}.`);
+/** A colleague who didn't check in hears who stood in for that. */
+export const tellMarked = ({ type, name }: Caller, account: number, half: 'first' | 'second') =>
+  news(type, account, `${name} marked the ${half} half of your ${spokenToday()}, without a check-in.`);
+
+export interface CheckInPlace {
+  latitude: number;
+  longitude: number;
+  range: number;
+  starts: string;
+  latest: string;
+  ends: string;
+}
+export const checkInPlace = ({ branch }: Caller) =>
+  store.one<CheckInPlace>(
+    'select latitude, longitude, range, starts, latest, ends from check_in_place where branch = ?',
+    branch,
+  );
+export const setCheckInPlace = ({ branch }: Caller, place: CheckInPlace) =>
+  store.run(
+    `insert or replace into check_in_place(branch, latitude, longitude, range, starts, latest, ends)
+     values (@branch, @latitude, @longitude, @range, @starts, @latest, @ends)`,
+    { branch, ...place },
+  );
+
+export interface Times {
+  account: number;
+  came: string;
+  left: string | null;
+}
+const times = 'select c.account, c.came, c.left from check_in c';
+export const timesToday = ({ branch }: Caller) =>
+  store.all<Times>(`${times} join account a on a.id = c.account where a.branch = ? and c.day = ?`, branch, today());
+export const ownTimes = ({ account }: Caller) =>
+  store.one<Times>(`${times} where c.account = ? and c.day = ?`, account, today());
+
+/** A colleague comes or leaves: the first time counts. What was taken by hand meanwhile stays. */
+export function checkIn(caller: Caller, session: AcademicSession, direction: 'came' | 'left') {
+  const time = wireTime(now()).slice(11, 16);
+  if (direction === 'came')
+    store.run('insert or ignore into check_in(account, day, came) values (?, ?, ?)', caller.account, today(), time);
+  else
+    store.run(
+      'update check_in set left = coalesce(left, ?) where account = ? and day = ?',
+      ...[time, caller.account, today()],
+    );
+  const register = sessionRegister(session);
+  const days = register.read(caller.account) ?? '';
+  if ((days[register.today] ?? 'X') === 'X')
+    register.write(caller.account, withLetter(days, register.today, 'Q').padEnd(366, 'X'));
+  return ownTimes(caller)?.[direction];
+}

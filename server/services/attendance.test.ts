@@ -1,0 +1,193 @@
+import assert from 'node:assert/strict';
+import { after, beforeEach, test } from 'node:test';
+import { lastAbsence } from '../../contract/days.ts';
+import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
+import { dwrChatService } from '../../contract/services/chat.ts';
+import { dwrFCMService } from '../../contract/services/feed.ts';
+import { leaveService } from '../../contract/services/leave.ts';
+import { dayFormat, setClock, today } from '../domain/clock.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+const noon = (day: string) => setClock(Date.parse(`${day}T12:00+05:30`));
+beforeEach(async () => {
+  noon('2026-06-15');
+  await openDemo();
+});
+after(() => setClock(Date.now()));
+const refused = (code: number) => ({ name: 'Refused', code });
+
+const asha = () => actAs('9000000001');
+const ravi = (type = 'S') => actAs('9000000002', ({ otype }) => otype === type);
+const isha = () => actAs('9000000011');
+const meera = () => actAs('9000000003');
+const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
+  (await who.service(dwrChatService).getGroup()).grpList.find(({ name }) => name === wanted)!.xg;
+const common = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: 'Y' };
+const classSheet = {
+  ...{ ...common, ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' },
+  ...{ absentCount: 0, presentCount: 0, lateCount: 0 },
+};
+const date = () => today();
+const attendanceNews = async (who: ReturnType<typeof actAs>) =>
+  (await who.service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList
+    .filter(({ title, fmsg }) => title === 'Attendance' && fmsg.includes(dayFormat.format(new Date(today()))))
+    .map(({ fmsg }) => fmsg);
+
+/** The sheet of 7 B, and a save of it. */
+async function open(who = ravi()) {
+  const server = who.service(attendanceService);
+  const load = async () => server.getStuAttList({ group: await groupOf(who, '7 B'), branch: 1, type: 'S' });
+  const { attList, curSes } = await load();
+  const { section, session, starts } = curSes[0]!;
+  const idOf = (name: string) => attList.find(row => row.name.startsWith(name))!.id;
+  const save = (letters: Record<string, string>) =>
+    server.updateOvAttendance({
+      ...classSheet,
+      ...{ section, session, date: date() },
+      notified: Object.keys(letters).map(idOf),
+      codes: Object.values(letters),
+    });
+  const place = (Date.parse(today()) - Date.parse(starts)) / 86_400_000;
+  const letters = async () => (await load()).attList.map(({ name, days }) => `${name[0]}${days?.[place]}`).join(' ');
+  return { save, letters, load };
+}
+
+test('two teachers and a stale sheet change nothing but their own day, and an absence is told once', async () => {
+  const [first, second] = [await open(), await open(isha())];
+  const before = (await first.load()).attList.map(({ days }) => days!);
+  await first.save({ Meera: 'A', Nina: 'P' });
+  await second.save({ Meera: 'A', Nina: 'L' });
+  assert.equal(await first.letters(), 'MA NL');
+  assert.deepEqual(await attendanceNews(meera()), [`Meera Das was absent on ${dayFormat.format(new Date(today()))}.`]);
+  noon('2026-06-16');
+  await second.save({ Meera: 'P', Nina: 'P' });
+  noon('2026-06-15');
+  assert.equal(await first.letters(), 'MA NL');
+  const after = (await first.load()).attList.map(({ days }) => days!);
+  for (const [at, days] of after.entries())
+    assert.equal([...days].filter((letter, day) => letter !== before[at]![day]).length, 2);
+  await first.save({ Meera: 'P' });
+  assert.match((await attendanceNews(meera()))[0]!, /was present/);
+});
+
+test('the dashboard shows the day that the sheet took, before and after a February', async () => {
+  for (const day of ['2026-06-20', '2027-03-05']) {
+    noon(day);
+    const { save, letters } = await open();
+    await save({ Meera: 'A' });
+    assert.match(await letters(), /^MA/);
+    const { att, sdt } = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
+    assert.equal(lastAbsence(att, sdt!, day), day.slice(5));
+  }
+});
+
+test('a save from elsewhere, of another day or with other letters is refused', async () => {
+  const { save, load } = await open();
+  await assert.rejects(save({ Meera: 'p' }), refused(1002));
+  const { curSes } = await load();
+  const sent = { ...classSheet, ...curSes[0]!, notified: [meera().account.ovid], codes: ['A'] };
+  const service = ravi().service(attendanceService);
+  await assert.rejects(service.updateOvAttendance({ ...sent, date: '01-Jan-2020' }), refused(2000));
+  await assert.rejects(service.updateOvAttendance({ ...sent, section: 'c6', date: date() }), refused(1001));
+  await assert.rejects(service.updateOvAttendance({ ...sent, notified: ['1'], date: date() }), refused(1001));
+  await assert.rejects(
+    actAs('9000000005', ({ role }) => role === 'E')
+      .service(attendanceService)
+      .updateOvAttendance({ ...sent, date: date() }),
+    refused(1001),
+  );
+  noon('2027-04-01');
+  await assert.rejects(open(), refused(2000));
+});
+
+test('who is on leave stands on the sheet; a day is applied for once', async () => {
+  const leave = meera().service(leaveService);
+  const [from, to] = [today(), new Date(Date.parse(today()) + 2 * 86_400_000).toISOString().slice(0, 10)];
+  await leave.addStuLeave({ from, to, reason: 'Fever' });
+  await assert.rejects(leave.addStuLeave({ from: to, to, reason: 'Fever' }), refused(183));
+  await assert.rejects(leave.addStuLeave({ from: to, to: from, reason: 'Fever' }), refused(1002));
+  assert.deepEqual((await leave.getStuLeave()).fcmBeanList, [{ days: `${from}@${to}`, reason: 'Fever' }]);
+  const { lvList } = await (await open()).load();
+  assert.deepEqual(lvList, [{ id: meera().account.ovid, from, to, reason: 'Fever', name: 'Meera Das' }]);
+});
+
+test('a colleague checks in and out; what the office marked meanwhile stays', async () => {
+  const own = isha().service(attendanceService);
+  const direction = (to: '1' | '2') =>
+    own.updEmpSmtAtt({
+      ...{ starts: '', latest: '', ends: '', session: '', sessionStarts: '', sessionEnds: '' },
+      ...{ days: '', record: '', id: '', came: '', left: '' },
+      direction: to,
+    });
+  assert.deepEqual((await own.getEmpAtt()).attSett, []);
+  await assert.rejects(direction('1'), refused(1002));
+  const settings = asha().service(checkInService);
+  const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
+  await assert.rejects(settings.addSmrtAttSett({ ...place, latitude: '' }), refused(1002));
+  await assert.rejects(settings.addSmrtAttSett({ ...place, ends: '24:10' }), refused(1002));
+  await settings.addSmrtAttSett(place);
+
+  setClock(Date.parse(`${today()}T08:05+05:30`));
+  await assert.rejects(direction('2'), refused(2000));
+  assert.equal((await direction('1')).xl, '08:05');
+  const office = asha().service(attendanceService);
+  const { attList, attSett, xl, curSes } = await office.getEmpAttList({
+    group: await groupOf(asha(), 'Staff'),
+    branch: 1,
+    type: 'S',
+  });
+  const id = isha().account.ovid;
+  assert.deepEqual([xl, attSett], ['1', [{ id, came: '08:05', left: null }]]);
+  const at = (Date.parse(today()) - Date.parse(curSes[0]!.starts)) / 86_400_000;
+  assert.equal(attList.find(row => row.id === id)!.days![at], 'Q');
+  assert.ok(!attList.some(row => row.id === asha().account.ovid));
+  await office.updateOvAttendanceEmp({
+    ...common,
+    ids: [],
+    first: [],
+    second: [],
+    session: '',
+    date: date(),
+    notified: [id],
+    codes: ['f'],
+    notices: [`${id}:shf:sh`],
+  });
+  setClock(Date.parse(`${today()}T14:05+05:30`));
+  assert.equal((await direction('2')).xl, '14:05');
+  assert.equal((await direction('2')).xl, '14:05');
+  const [row] = (await own.getEmpAtt()).attList;
+  assert.deepEqual([row!.days![at], row!.came, row!.left], ['f', '08:05', '14:05']);
+});
+
+test('a coaching institute takes each subject by itself, on the same place every year', async () => {
+  const teacher = ravi('C');
+  const group = await groupOf(teacher, 'Physics, morning batch');
+  const { cmntList } = await teacher.service(dwrChatService).getClassSub({ group, type: 'C', toolRole: '' });
+  const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => cmntList.find(one => one.byName === name)!.byId);
+  // A session ends long before the year does.
+  const lessons = () => ravi('C').service(lessonService);
+  const load = (subject = physics) => lessons().getStuAttListC({ group, branch: '', subject, type: 'C' });
+  for (const [day, place] of [
+    ['2027-03-01', 60],
+    ['2027-12-31', 365],
+  ] as const) {
+    noon(day);
+    const { attList, curSes } = await load();
+    const lena = attList.find(({ name }) => name === 'Lena Voss')!;
+    await lessons().updateOvAttendanceC({
+      ...classSheet,
+      ...curSes[0]!,
+      date: day,
+      subject: physics,
+      subjectName: '',
+      notified: [lena.id],
+      codes: ['A'],
+    });
+    const daysOf = async (subject = physics) => (await load(subject)).attList.find(({ id }) => id === lena.id)!.days;
+    assert.equal((await daysOf())![place], 'A');
+    assert.equal((await daysOf())![59], 'X');
+    assert.equal(await daysOf(chemistry), null);
+  }
+  noon('2028-03-01');
+  assert.ok((await load()).attList.every(({ days }) => days === null));
+});

@@ -1,0 +1,205 @@
+/** Attendance. Day, names and rights are the server's own; a call only says who has which letter today. */
+import { newYearsDay, staffLetters, toSheet } from '../../contract/days.ts';
+import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
+import type { Caller } from '../domain/accounts.ts';
+import {
+  checkIn,
+  checkInPlace,
+  closed,
+  colleaguesOf,
+  lessonRegister,
+  ownTimes,
+  sessionRegister,
+  setCheckInPlace,
+  studentsOf,
+  take,
+  tellMarked,
+  timesToday,
+} from '../domain/attendance.ts';
+import type { Group } from '../domain/chat.ts';
+import { type AcademicSession, type Named, sessionOf } from '../domain/classes.ts';
+import { today } from '../domain/clock.ts';
+import { leaveToday } from '../domain/leave.ts';
+import { invalid, noSession, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const text = (value: number) => String(value);
+const rowsOf = (people: readonly Named[], read: (account: number) => string | undefined) =>
+  people.map(({ id, name }) => {
+    const days = read(id);
+    // The record of a person in a session needs no id of its own.
+    return { record: days === undefined ? null : text(id), days: days ?? null, id: text(id), name };
+  });
+const leavesOf = (people: readonly Named[]) =>
+  people.flatMap(({ id, name }) => {
+    const leave = leaveToday(id);
+    return leave ? [{ id: text(id), from: leave.starts, to: leave.ends, reason: leave.reason, name }] : [];
+  });
+const sessionRow = ({ id, starts, ends }: AcademicSession, group?: Group) => ({
+  section: group ? placeIdOf(group) : null,
+  session: text(id),
+  starts,
+  ends,
+  className: group?.name ?? null,
+});
+const placeIdOf = ({ class: of, section }: Group) => (section ? text(section) : `c${of}`);
+/** The days of a school's session as its sheets count them. */
+const sheetDays = (session: AcademicSession) => (account: number) => {
+  const days = sessionRegister(session).read(account);
+  return days && toSheet(days, session.starts);
+};
+
+const sessionOfClass = (caller: Caller, group: Group) =>
+  sessionOf(
+    caller,
+    store.one<{ session: number }>('select academic_session session from class where id = ?', group.class)?.session ??
+      null,
+  );
+const running = (caller: Caller) => sessionOf(caller, caller.session);
+
+/** A phone whose clock is days away shows another day than the one that is saved. */
+const day = 86_400_000;
+const isToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= day;
+const otherDay = { errorCode: 2000, freason: 'Please check the date of this phone' };
+
+/** Today's letters by account, or nothing when the page sent others. */
+function lettersOf({ notified, codes }: { notified: string[]; codes: string[] }, known: string) {
+  if (notified.length !== codes.length || codes.some(code => code.length !== 1 || !known.includes(code)))
+    return undefined;
+  return new Map(notified.map((id, at) => [id, codes[at]!]));
+}
+const studentLetters = 'PLA';
+
+serve(attendanceService, {
+  getStuAttList(caller, { group }) {
+    const session = group.class && sessionOfClass(caller, group);
+    if (!session) return notAllowed;
+    const people = studentsOf(group);
+    return (
+      closed(session) ?? {
+        attList: rowsOf(people, sheetDays(session)),
+        lvList: leavesOf(people),
+        curSes: [sessionRow(session, group)],
+        sett: 'Y',
+        clst: '1',
+      }
+    );
+  },
+  updateOvAttendance(caller, { section: group, date, ...sent }) {
+    const session = sessionOfClass(caller, group);
+    const letters = lettersOf(sent, studentLetters);
+    if (!session || !letters) return invalid;
+    const refusal = closed(session) ?? (isToday(date) ? undefined : otherDay);
+    if (refusal) return refusal;
+    return take(caller.type, sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
+  },
+
+  getEmpAttList(caller, { group }) {
+    const session = running(caller);
+    if (group.kind !== 'B') return notAllowed;
+    if (!session) return noSession;
+    return (
+      closed(session) ?? {
+        attList: rowsOf(colleaguesOf(caller), sheetDays(session)),
+        curSes: [sessionRow(session)],
+        attSett: timesToday(caller).map(({ account, ...times }) => ({ id: text(account), ...times })),
+        xl: checkInPlace(caller) ? '1' : '0',
+      }
+    );
+  },
+  updateOvAttendanceEmp(caller, { date, notices, ...sent }) {
+    const session = running(caller);
+    const letters = lettersOf(sent, Object.keys(staffLetters).join(''));
+    if (!session || !letters) return invalid;
+    const refusal = closed(session) ?? (isToday(date) ? undefined : otherDay);
+    if (refusal) return refusal;
+    const people = colleaguesOf(caller);
+    if (!take(caller.type, sessionRegister(session), people, letters)) return notAllowed;
+    for (const notice of new Set(notices)) {
+      const [id, half] = notice.split(':');
+      if (people.some(one => text(one.id) === id)) tellMarked(caller, Number(id), half === 'fh' ? 'first' : 'second');
+    }
+    return {};
+  },
+  getAttRecTdy: (caller, { kind, session }) => ({
+    schRes:
+      kind === '1'
+        ? timesToday(caller).map(({ account, came, left }) => ({ one: text(account), two: came, three: left }))
+        : colleaguesOf(caller).map(({ id }) => ({ one: null, two: sheetDays(session)(id) ?? null, three: text(id) })),
+  }),
+
+  getEmpAtt(caller) {
+    const session = running(caller);
+    if (!session) return noSession;
+    const [place, times] = [checkInPlace(caller), ownTimes(caller)];
+    const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
+    return (
+      closed(session) ?? {
+        attList: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
+        attSett: place ? [placeRow(place)] : [],
+        curSes: [sessionRow(session)],
+      }
+    );
+  },
+  updEmpSmtAtt(caller, { direction }) {
+    const session = running(caller);
+    if (!session) return noSession;
+    if (!checkInPlace(caller) || !/^[12]$/.test(direction)) return invalid;
+    const refusal = closed(session);
+    if (refusal) return refusal;
+    const xl = checkIn(caller, session, direction === '1' ? 'came' : 'left');
+    return xl ? { xl } : { errorCode: 2000, freason: 'Please check in first' };
+  },
+});
+
+serve(lessonService, {
+  getStuAttListC(_, { group, subject }) {
+    if (!group.class || subject.class !== group.class) return notAllowed;
+    const people = studentsOf(group);
+    const year = today().slice(0, 4);
+    return {
+      attList: rowsOf(people, lessonRegister(subject).read),
+      lvList: leavesOf(people),
+      // Lessons are counted by the calendar.
+      curSes: [
+        {
+          section: placeIdOf(group),
+          session: year,
+          starts: newYearsDay.replace('0000', year),
+          ends: `${year}-12-31`,
+          className: group.name,
+        },
+      ],
+    };
+  },
+  updateOvAttendanceC({ type }, { section: group, subject, date, ...sent }) {
+    const letters = lettersOf(sent, studentLetters);
+    if (subject.class !== group.class) return notAllowed;
+    if (!letters) return invalid;
+    if (!isToday(date)) return otherDay;
+    return take(type, lessonRegister(subject), studentsOf(group), letters) ? {} : notAllowed;
+  },
+});
+
+const placeRow = ({ latitude, longitude, range, ...times }: NonNullable<ReturnType<typeof checkInPlace>>) => ({
+  latitude: text(latitude),
+  longitude: text(longitude),
+  range: text(range),
+  ...times,
+});
+const isTime = (typed: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(typed);
+const isWithin = (typed: string, most: number) => typed.trim() !== '' && Math.abs(Number(typed)) <= most;
+
+serve(checkInService, {
+  getSmrtAttSett(caller) {
+    const place = checkInPlace(caller);
+    return { mrkList: place ? [placeRow(place)] : [] };
+  },
+  addSmrtAttSett(caller, { latitude, longitude, range, starts, latest, ends }) {
+    const isRight =
+      isWithin(latitude, 90) && isWithin(longitude, 180) && Number.isInteger(range) && range >= 0 && range < 100_000;
+    if (!isRight || ![starts, latest, ends].every(isTime)) return invalid;
+    setCheckInPlace(caller, { latitude: Number(latitude), longitude: Number(longitude), range, starts, latest, ends });
+    return {};
+  },
+});

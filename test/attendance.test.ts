@@ -1,0 +1,95 @@
+import { expect, freshServer, type Person, test as shared } from './fixture.ts';
+
+// What is marked today stays marked.
+const test = shared.extend({ server: [freshServer, { scope: 'worker' }] });
+
+test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
+  const [ravi, meera] = await Promise.all([phone('9000000002', /Greenfield/), phone('9000000003', /Meera Das/)]);
+  const [chat, home] = [await ravi.go('Chat'), await meera.go('Erp')];
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Leave Application' }).click();
+  const today = new Date(Date.now() + 330 * 60_000).toISOString().slice(0, 10);
+  await home.getByLabel('From').fill(today);
+  await home.getByLabel('To', { exact: true }).fill('2020-01-01');
+  await home.getByLabel('Reason').fill('Fever');
+  await home.getByRole('button', { name: 'Apply' }).click();
+  await expect(meera.page.getByText('To date must be greater')).toBeVisible();
+  await home.getByLabel('To', { exact: true }).fill(today);
+  await home.getByRole('button', { name: 'Apply' }).click();
+  await expect(home.getByRole('list', { name: 'Previous Applications' })).toContainText('Fever');
+  await home.getByRole('button', { name: 'Back' }).click();
+
+  const box = (name: string) => chat.getByRole('checkbox', { name });
+  await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
+  await expect(box('A/P, Meera Das')).not.toBeChecked();
+  await expect(box('A/P, Nina Paul')).toBeChecked();
+  await chat.getByRole('button', { name: 'Meera Das', exact: true }).click();
+  await expect(chat.getByText('Fever')).toBeVisible();
+  await box('L, Nina Paul').click();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
+  await chat.getByRole('button', { name: 'Back' }).click();
+
+  await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
+  await expect(chat.getByText('The Attendance is already taken')).toBeVisible();
+  await expect(box('L, Nina Paul')).toBeChecked();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await chat.getByRole('button', { name: 'Back' }).click();
+
+  await home.getByRole('tab', { name: 'Activity' }).click();
+  await expect(home.getByText(/Meera Das was absent on/)).toHaveCount(1);
+  await home.getByRole('button', { name: 'Refresh' }).click();
+  await expect(home.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
+});
+
+test('a colleague checks in where the school stands, and the office sees it', async ({ phone }) => {
+  const [asha, isha] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000011', /Isha Nair/)]);
+  const stand = async ({ page }: Person, latitude: number) => {
+    await page.context().grantPermissions(['geolocation']);
+    await page.context().setGeolocation({ latitude, longitude: 20 });
+  };
+  const [home, hers] = [await asha.go('Erp'), await isha.go('Chat')];
+  await hers.getByRole('button', { name: 'My attendance' }).click();
+  await expect(isha.page.getByText('Please contact admin')).toBeVisible();
+
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Smart Attendance' }).click();
+  await home.getByRole('button', { name: 'Get GPS Loc' }).click();
+  await expect(asha.page.getByText('Please turn on location')).toBeVisible();
+  await stand(asha, 10);
+  await home.getByRole('button', { name: 'Get GPS Loc' }).click();
+  await expect(home.getByLabel('Latitude')).toHaveValue('10');
+  for (const [label, time] of [
+    ['In Time', '08:00'],
+    ['Max In Time', '08:15'],
+    ['Min Out Time', '14:00'],
+  ] as const)
+    await home.getByLabel(label, { exact: true }).fill(time);
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+
+  await hers.getByRole('button', { name: 'My attendance' }).click();
+  await stand(isha, 10.001_439);
+  await hers.getByRole('button', { name: 'IN', exact: true }).click();
+  await expect(isha.page.getByText('You are not in range')).toBeVisible();
+  await stand(isha, 10.001_259);
+  await hers.getByRole('button', { name: 'IN', exact: true }).click();
+  await expect(hers.getByRole('button', { name: 'IN', exact: true })).toBeDisabled();
+  await expect(hers.getByRole('button', { name: 'OUT', exact: true })).toBeEnabled();
+
+  const office = await asha.go('Chat');
+  const row = office.getByRole('row', { name: 'Isha Nair' });
+  await office.getByRole('button', { name: 'Attendance of Staff' }).click();
+  // She came: her first half is open. Nobody has seen her leave.
+  await row.getByRole('checkbox', { name: /^FH/ }).click();
+  await row.getByRole('checkbox', { name: /SH.*locked/ }).click();
+  await expect(row.getByRole('checkbox', { name: /^SH/ })).not.toBeChecked();
+  await office.getByRole('tab', { name: 'In/Out' }).click();
+  await expect(row.getByRole('cell').first()).toHaveText(/\d\d:\d\d/);
+  await office.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
+  await office.getByRole('tab', { name: 'Summary' }).click();
+  await office.getByLabel('Select Month').selectOption({ index: 1 });
+  await expect(row.getByRole('cell').first()).toHaveText(/\d/);
+});
