@@ -1,6 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { absencesIn, lastAbsence, positionOf, presence } from './days.ts';
+import {
+  absencesIn,
+  blankDays,
+  lastAbsence,
+  monthFigures,
+  monthsBetween,
+  positionOf,
+  presence,
+  toSheet,
+  withLetter,
+} from './days.ts';
 
 const session = (absent: string[], start: string) => {
   const days = [...'P'.repeat(366)];
@@ -38,4 +48,30 @@ test('half days count for staff only', () => {
   assert.equal(presence('PPPA', 'S'), '75.0');
   assert.equal(presence('XXZ', 'S'), '');
   assert.equal(presence('', 'E'), '');
+});
+
+test('a sheet has the days that there are', () => {
+  const marked = (date: string, start: string) => withLetter(blankDays, positionOf(date, start), 'A');
+  for (const [date, start, index] of [
+    ['2027-02-28', '2026-04-01', 333],
+    ['2027-03-01', '2026-04-01', 334],
+    ['2028-03-01', '2027-04-01', 335],
+    ['2026-03-01', '2026-01-10', 50],
+  ] as const)
+    assert.equal(toSheet(marked(date, start), start).indexOf('A'), index, date);
+  // A session of 366 days and one more.
+  assert.equal(withLetter(blankDays, 366, 'P').length, 367);
+});
+
+test('months of a session and what was missed in them', () => {
+  assert.equal(monthsBetween('2019-06-15', '2020-05-31').length, 12);
+  assert.deepEqual(monthsBetween('2019-12-01', '2020-01-31'), ['2019-12', '2020-01']);
+  assert.deepEqual(monthsBetween('2020-06-01', '2020-06-30'), ['2020-06']);
+  const days = `${'X'.repeat(10)}fFsSPpA${'X'.repeat(5)}A`;
+  const start = '2019-06-15';
+  // The last of June stands at 15, so the first absence is one of July.
+  assert.deepEqual(monthFigures(days, '2019-06', start), { absent: 1, late: 2 });
+  assert.deepEqual(monthFigures(days, '2019-07', start), { absent: 2, late: 0 });
+  assert.deepEqual(monthFigures(blankDays, '2019-08', start), { absent: 0, late: 0 });
+  assert.deepEqual(monthFigures('A', '2019-05', start), { absent: 0, late: 0 });
 });

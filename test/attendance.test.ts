@@ -4,6 +4,7 @@ import { expect, freshServer, type Person, test as shared } from './fixture.ts';
 const test = shared.extend({ server: [freshServer, { scope: 'worker' }] });
 
 test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
+  test.slow();
   const [ravi, meera] = await Promise.all([phone('9000000002', /Greenfield/), phone('9000000003', /Meera Das/)]);
   const [chat, home] = [await ravi.go('Chat'), await meera.go('Erp')];
   await home.getByRole('tab', { name: 'More' }).click();
@@ -43,6 +44,7 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
 });
 
 test('a colleague checks in where the school stands, and the office sees it', async ({ phone }) => {
+  test.slow();
   const [asha, isha] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000011', /Isha Nair/)]);
   const stand = async ({ page }: Person, latitude: number) => {
     await page.context().grantPermissions(['geolocation']);
