@@ -1,7 +1,7 @@
 /** Message, post, notice and feed texts: the tags that are allowed, without pictures, and links that work. */
-import { tokenize } from 'linkifyjs';
 import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { until } from 'lit-html/directives/until.js';
 import { sanitise } from '../../contract/markup.ts';
 import { tell } from '../frame/shell.ts';
 
@@ -25,10 +25,15 @@ const isLive = (address: string) =>
   !/^https?:/i.test(address) || endings.has(address.split('/')[2]!.split('.').at(-1)!);
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
-/** Most texts have none; the first look for one builds large tables. */
+type Parser = typeof import('linkifyjs').tokenize;
+let parser: Parser | undefined;
+/** Most texts have no links, so the parser comes with the first that may. */
 const mayHaveLinks = (text: string) => /[.:]\S/.test(text);
+const loadParser = async () => {
+  parser ??= (await import('linkifyjs')).tokenize;
+};
 const withLinks = (text: string) =>
-  (mayHaveLinks(text) ? tokenize(text) : [{ isLink: false, toString: () => text, toHref: () => '' }])
+  (parser && mayHaveLinks(text) ? parser(text) : [{ isLink: false, toString: () => text, toHref: () => '' }])
     .map(token => {
       const shown = escapeText(token.toString());
       const address = token.isLink ? token.toHref('https') : '';
@@ -60,7 +65,9 @@ const kept = new Map<string, TemplateResult>();
 export function richText(text: string): TemplateResult {
   let found = kept.get(text);
   if (!found) {
-    found = html`<span class="rich" @click=${follow}>${unsafeHTML(toHtml(text))}</span>`;
+    const drawn = () => unsafeHTML(toHtml(text));
+    const content = parser || !mayHaveLinks(text) ? drawn() : until(loadParser().then(drawn), drawn());
+    found = html`<span class="rich" @click=${follow}>${content}</span>`;
     if (kept.size > 2000) kept.clear();
     kept.set(text, found);
   }
