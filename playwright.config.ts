@@ -21,6 +21,8 @@ export default defineConfig({
   use: {
     viewport: { width: 400, height: 800 },
     hasTouch: true,
+    // Two screens are on view while one slides over the other.
+    contextOptions: { reducedMotion: 'reduce' },
     actionTimeout: 15_000,
     screenshot: 'only-on-failure',
     launchOptions: { executablePath: process.env.CHROMIUM || installed },

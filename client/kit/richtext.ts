@@ -66,7 +66,7 @@ export function richText(text: string): TemplateResult {
   let found = kept.get(text);
   if (!found) {
     const drawn = () => unsafeHTML(toHtml(text));
-    const content = parser || !mayHaveLinks(text) ? drawn() : until(loadParser().then(drawn), drawn());
+    const content = parser || !mayHaveLinks(text) ? drawn() : until(loadParser().then(drawn, drawn), drawn());
     found = html`<span class="rich" @click=${follow}>${content}</span>`;
     if (kept.size > 2000) kept.clear();
     kept.set(text, found);
