@@ -47,7 +47,7 @@ await Promise.all([
       entry('app/database', 'client/device/database.worker.ts'),
     ],
   }),
-  ...['wall', 'chat', 'lms', 'notification'].map(folder =>
+  ...['wall', 'chat', 'lms', 'notification', 'tandrel'].map(folder =>
     build({
       ...browser,
       format: 'esm',
@@ -60,6 +60,15 @@ await Promise.all([
         .map(p => entry(p.path.slice(folder.length + 1), p.entry)),
     }),
   ),
+  // The chat reads what there is from these.
+  build({
+    ...browser,
+    outdir: 'dist/app/tandrel/js',
+    entryPoints: [
+      entry('wsdb', 'client/modules/worksheets/catalogue.ts'),
+      entry('drawing', 'client/modules/worksheets/drawings.ts'),
+    ],
+  }),
   build({
     bundle: true,
     format: 'esm',
@@ -78,6 +87,7 @@ for (const page of pages) {
   writeFileSync(`dist/app/${page.path}.html`, pageMarkup(page));
 }
 cpSync('client/config/css', 'dist/app/app/css', { recursive: true });
+cpSync('client/modules/worksheets/images', 'dist/app/tandrel/images', { recursive: true });
 
 cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', 'dist/app/app/sqlite3.wasm');
 

@@ -10,6 +10,7 @@ const chat = 'client/modules/chat/main.ts';
 const community = 'client/modules/community/index.ts';
 const learning = 'client/modules/learning/index.ts';
 const activity = 'client/modules/activity/index.ts';
+const worksheets = 'client/modules/worksheets';
 export const pages: Page[] = [
   { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' },
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
@@ -21,11 +22,17 @@ export const pages: Page[] = [
   { path: 'lms/stu', entry: learning, title: 'Learn' },
   { path: 'notification/index', entry: activity, title: 'Erp' },
   { path: 'notification/coaching', entry: activity, title: 'Erp' },
+  { path: 'tandrel/level', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
+  { path: 'tandrel/subject', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
+  { path: 'tandrel/count', entry: `${worksheets}/count.ts`, title: 'WorkSheet' },
+  { path: 'tandrel/colour', entry: `${worksheets}/colour.ts`, title: 'WorkSheet' },
+  { path: 'tandrel/worksheet/ac/common/completion', entry: `${worksheets}/completion.ts`, title: 'WorkSheet' },
 ];
 
 /** The configuration scripts come first on every page; they stay files of their own, so that a deployment can edit them. */
 export const pageMarkup = ({ path, title }: Page) => {
   const name = path.split('/').pop();
+  const root = '../'.repeat(path.split('/').length - 1);
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -34,9 +41,9 @@ export const pageMarkup = ({ path, title }: Page) => {
   <title>${title}</title>
   <link rel="icon" href="/icon.svg">
   <link rel="stylesheet" href="${name}.css">
-  <script src="../app/config.js"></script>
-  <script src="../app/properties.js"></script>
-  <script src="../app/personal.js"></script>
+  <script src="${root}app/config.js"></script>
+  <script src="${root}app/properties.js"></script>
+  <script src="${root}app/personal.js"></script>
   ${path.startsWith('app/') ? `<script src="${name}.js" defer blocking="render"></script>` : `<script type="module" src="${name}.js" blocking="render"></script>`}
 </head>
 <body><div id="app"></div></body>

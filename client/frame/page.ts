@@ -12,7 +12,7 @@ export interface PageStart extends Partial<KitSettings> {
   item: string;
   home: Screen;
   /** Functions that push messages and others call by name. */
-  callbacks?: Record<string, () => unknown>;
+  callbacks?: Record<string, (list: unknown[]) => unknown>;
 }
 
 /** The part that scrolls on the screen on view. */

@@ -18,6 +18,7 @@ import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, endSession, quietly, sessionEnd } from './server.ts';
 import { saveRows } from './tables.ts';
 import { forgetTopics } from './topics.ts';
+import { openWorksheets } from './worksheets.ts';
 
 /** The first letter large, all others small. */
 const captfirst = (text: string | null) => {
@@ -88,7 +89,8 @@ export async function logOut(forgets = false) {
 }
 
 export const accountList = () => {
-  const accounts = listedAccounts().filter(isShown);
+  const all = listedAccounts();
+  const accounts = all.filter(isShown);
   return html`
     <section class="screen" aria-label="Users">
       <header class="heading">
@@ -98,6 +100,12 @@ export const accountList = () => {
         <button class="word" @click=${() => logOut(true)}>Log Out</button>
       </header>
       <div class="scroll accounts">
+        ${
+          all.some(({ otype }) => otype === 'S')
+            ? html`<button class="card line worksheet" @click=${() => openWorksheets(all)}>${icon('worksheet')}
+                <b>WorkSheet</b>${icon('next')}</button>`
+            : ''
+        }
         <ul class="list">${repeat(accounts, account => account.accountid, accountRow)}</ul>
         ${
           accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`

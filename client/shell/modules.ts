@@ -38,6 +38,8 @@ export const modules: Module[] = [
     push: { word: 'chat', refresh: 'rfshChtClick' },
   },
   { name: 'LMS', folder: 'lms', pages: { S: 'index', C: 'index' }, frame: { id: 'elearn', caption: 'Learn' } },
+  // Its pages have frames of their own; see `worksheets.ts`.
+  { name: 'Worksheet', folder: 'tandrel', pages: { S: 'level', C: 'level' } },
 ];
 
 /** The bottom menu, from left to right; "Setting" leads back to the account list. */

@@ -37,6 +37,14 @@ async function signIn(account: Account): Promise<Login> {
   }
 }
 
+/** Closes what was open. Pages that serve a person, not an account, upload as the student. */
+export async function lendLogin(student: Account | undefined) {
+  latest++;
+  opened.account = undefined;
+  opened.cookies = '';
+  if (student) await signIn(student);
+}
+
 let latest = 0;
 export async function openAccount(account: Account) {
   if (opened.account?.accountid === account.accountid) {

@@ -9,6 +9,7 @@ import * as menu from './menu.ts';
 import { opened, pageReady, signInAgain } from './open.ts';
 import { openBrowser } from './outside.ts';
 import { connection } from './server.ts';
+import { worksheetServices } from './worksheets.ts';
 
 /** Lists are copied, also those in lists; everything else is shared. */
 const getArray = (list: readonly unknown[]): unknown[] =>
@@ -75,6 +76,7 @@ const services = {
   getDeviceID: () => device.info.uuid,
   getVersion: () => '',
   checkIfWeb: () => false,
+  ...worksheetServices,
   /** Whether the server can be reached, as the open account; `check` asks anew. */
   connection: {
     get online() {

@@ -1,6 +1,7 @@
 /** Keeps every module current on its own: a newer archive is installed whole or not at all, and told. */
 import type { OrgType } from '../../contract/records.ts';
 import { installArchive } from '../device/archive.ts';
+import { installed } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { showError } from './chrome.ts';
 import { modules } from './modules.ts';
@@ -35,7 +36,13 @@ function moduleTable(): Row[] {
   );
 }
 
+/** Worksheets can be played once their module is on the device. */
+async function allowWorksheets() {
+  if ((await installed())?.modules.tandrel) kept.set('canrunwsheet', '1');
+}
+
 export async function updateModules() {
+  await allowWorksheets();
   const settings = moduleTable();
   const save = () => kept.write('setting', { settings });
   save();
@@ -57,6 +64,7 @@ export async function updateModules() {
     const stamp = archive.slice(archive.lastIndexOf('-') + 1, archive.lastIndexOf('.'));
     for (const other of settings) if (other.name === row.name) other.timestamp = stamp;
     save();
+    await allowWorksheets();
     showError(`Updated ${row.name}. Please restart if needed.`, 'note');
   }
 }

@@ -5,7 +5,7 @@
 import { as, method, service } from '../service.ts';
 
 /** Days "YYYY-MM-DD" with worksheets, and the id of the class's place. */
-const days = { schRes: 'day', freason: as<string>() };
+const days = { schRes: 'day', freason: as<string>() } as const;
 
 /** A colouring with less data is a sheet that nobody coloured. */
 export const leastColouring = 6 * 1024;

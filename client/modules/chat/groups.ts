@@ -6,6 +6,7 @@ import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
 import { plainText } from '../../kit/richtext.ts';
 import { type Screen, showMenu } from '../../kit/screens.ts';
+import { belowGroups } from './below-groups.ts';
 import { source } from './kind.ts';
 import { type Group, state } from './state.ts';
 import { openThread } from './thread.ts';
@@ -68,6 +69,6 @@ function view() {
       <p>Your institute adds you to the groups of your classes.</p></div>`;
   // The staff's own group stands above those of the classes.
   const groups = ['B', 'S'].flatMap(kind => state.groups.filter(({ appType }) => appType === kind));
-  return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.groupId, groupRow)}</ul>`;
+  return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.groupId, groupRow)}</ul>${belowGroups()}`;
 }
 export const groupScreen: Screen = { title: 'Chat', look: 'groups', view };

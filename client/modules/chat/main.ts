@@ -2,6 +2,7 @@
 import '../../kit/page.css';
 import './chat.css';
 import { startPage } from '../../frame/page.ts';
+import { redraw } from '../../kit/draw.ts';
 import { groupScreen } from './groups.ts';
 import { messages } from './messages.ts';
 import { askForNews, watchNews } from './news.ts';
@@ -12,7 +13,7 @@ startPage({
   frame: 'Chat',
   item: 'Chat',
   home: groupScreen,
-  callbacks: { rfshChtClick: () => askForNews(true) },
+  callbacks: { rfshChtClick: () => askForNews(true), updHwDtaWs: redraw },
   messages,
 });
 

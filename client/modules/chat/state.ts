@@ -9,7 +9,7 @@ import { store } from '../../kit/draw.ts';
 export const chat = serviceOf(dwrChatService);
 export const deviceId = shell.getDeviceID?.() ?? 'page';
 
-export interface Group extends Omit<ChatGroup, 'msg' | 'mclsId'> {
+export interface Group extends Omit<ChatGroup, 'msg' | 'mclsId'>, Partial<Pick<ChatGroup, 'mclsId'>> {
   name: string;
   /** Text of the last message; empty when there is none. */
   msg: string;

@@ -1,0 +1,13 @@
+/** Below the groups: the worksheets of students in primary classes. Nobody else loads them. */
+import { isStudent } from '../../frame/session.ts';
+import { redraw } from '../../kit/draw.ts';
+import { state } from './state.ts';
+
+let worksheets: typeof import('./tools/own-worksheets.ts') | undefined;
+export async function loadBelowGroups() {
+  if (!isStudent || !state.groups.some(({ mclsId }) => mclsId === '1')) return;
+  worksheets ??= await import('./tools/own-worksheets.ts');
+  await worksheets.loadOwnWorksheets();
+  redraw();
+}
+export const belowGroups = () => worksheets?.ownWorksheets() ?? '';

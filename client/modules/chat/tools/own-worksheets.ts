@@ -1,0 +1,72 @@
+/** The worksheets that a student of a primary class has as homework this month, below the groups. */
+import { html } from 'lit-html';
+import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
+import { kept } from '../../../device/kept.ts';
+import { account } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { rows } from '../../../kit/cache.ts';
+import { dateText, today } from '../../../kit/dates.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
+import { showConfirm } from '../../../kit/screens.ts';
+import { isColouring } from '../../worksheets/entry.ts';
+import { createSheets, entryOf, loadCatalogue, type Sheet, server } from './worksheet-cards.ts';
+
+const list = createSheets(day => dateText(day, 'dd Mmm'));
+
+/** Stars and rounds, as the player keeps them. */
+const store = 'wsHwDta';
+type Kept = Partial<Record<string, { s: number; d: number }>>;
+const keyOf = ({ id }: Sheet) => `${id}-${account.ovid}`;
+const progressOf = (sheet: Sheet) => kept.read<Kept>(store)?.[keyOf(sheet)] ?? { s: 0, d: 0 };
+
+const colours = (sheet: Sheet) => {
+  const entry = entryOf(sheet);
+  return !!entry && isColouring(entry);
+};
+/** The colouring, or nothing when the sheet is as good as white. */
+async function colouringOf(sheet: Sheet) {
+  const exists = await rows("SELECT 1 FROM sqlite_master WHERE name='colordb'");
+  const [found] = exists.length ? await rows<{ DTA: string }>('SELECT DTA FROM colordb where TID=?', keyOf(sheet)) : [];
+  const data = found?.DTA ?? '';
+  return data.length >= leastColouring && isPicture(data) ? data : undefined;
+}
+async function submit(sheet: Sheet) {
+  const { s: stars, d: rounds } = progressOf(sheet);
+  const missing = Number(sheet.stars) - stars;
+  if (!colours(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
+  if (!(await showConfirm('Are you sure?'))) return;
+  const colouring = colours(sheet) ? await colouringOf(sheet) : '';
+  if (colouring === undefined) return say('Please color before submitting');
+  const work = colouring ? { work: colouring, stars: '', kind: 'C' } : { work: rounds, stars, kind: 'D' };
+  if (!(await ask(server.wrkshtSubmit({ id: sheet.id, ...work }), { cover: true, done: 'Submitted Successfully' })))
+    return;
+  const { [keyOf(sheet)]: _, ...others } = kept.read<Kept>(store) ?? {};
+  kept.write(store, others);
+  list.sheets.remove(sheet);
+  if (list.sheets.state.rows?.length) return;
+  list.state.days = list.state.days.filter(day => day !== list.state.day);
+}
+
+const details = (sheet: Sheet) => {
+  const { s, d } = progressOf(sheet);
+  return html`${
+    colours(sheet)
+      ? ''
+      : html`<p><span aria-label="Done ${d} times">${icon('check')}${d}</span>
+          <span aria-label="${s} of ${sheet.stars} stars">${icon('star')}${s}/${sheet.stars}</span></p>`
+  }<button class="quiet" @click=${() => submit(sheet)}>Submit</button>`;
+};
+
+export async function loadOwnWorksheets() {
+  const [year, month] = today().split('-');
+  const [reply] = await Promise.all([ask(server.getWsDtlsStu({ month, year }), { quiet: true }), loadCatalogue()]);
+  if (!reply) return;
+  const days = reply.schRes.map(({ day }) => day);
+  Object.assign(list.state, { section: reply.freason, days });
+  if (days[0]) await list.open(days[0]);
+}
+export const ownWorksheets = () =>
+  list.state.days.length
+    ? html`<section class="own-worksheets" aria-label="Worksheets">${list.view(details)}</section>`
+    : html``;

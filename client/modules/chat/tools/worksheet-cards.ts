@@ -1,0 +1,86 @@
+/** Worksheets that are homework on a day, as cards: the same for those who gave them and those who do them. */
+import './worksheets.css';
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { Reply } from '../../../../contract/service.ts';
+import { worksheetService } from '../../../../contract/services/worksheets.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { account } from '../../../frame/session.ts';
+import { tell } from '../../../frame/shell.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { createRecords } from '../../../kit/records.ts';
+import { pictureOf, playerAddress, usualColour } from '../../worksheets/entry.ts';
+
+export const server = serviceOf(worksheetService);
+export type Sheet = Reply<(typeof worksheetService)['methods']['getWrksht']['reply']>['schRes'][number];
+
+/** The worksheet module is installed apart from the chat: what it has is read from its own scripts. */
+const module = '../tandrel/';
+const script = (name: string) =>
+  new Promise<void>(done => {
+    const element = Object.assign(document.createElement('script'), { src: `${module}js/${name}.js` });
+    element.onload = element.onerror = () => done();
+    document.head.append(element);
+  });
+let known: Promise<unknown> | undefined;
+export const loadCatalogue = () => (known ??= Promise.all([script('wsdb'), script('drawing')]));
+export const entryOf = ({ code }: { code: string }) => window.wrkshtArr?.[code];
+export const pictureFor = (sheet: { code: string }) => {
+  const entry = entryOf(sheet);
+  return entry && pictureOf(entry, module);
+};
+
+export function play(sheet: Sheet) {
+  const entry = entryOf(sheet);
+  if (!entry) return;
+  const address = playerAddress(sheet.code, entry, sheet.id, account.ovid, account.role);
+  tell('loadWorkSheet', address, entry.src.c ?? usualColour, entry.src.o, true);
+}
+
+/** The days of a month that have worksheets, and the cards of one of them. */
+export function createSheets(label: (day: string) => string) {
+  const state = store({ section: '', days: [] as readonly string[], day: '' });
+  const sheets = createRecords<Sheet>();
+  async function open(day: string) {
+    state.day = day;
+    const { section } = state;
+    await sheets.load(async () => (await ask(server.getWrksht({ day, section }), { cover: true }))?.schRes);
+  }
+  const dayButton = (day: string) =>
+    html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${label(day)}</button>`;
+  /** Neighbours under one heading share it. */
+  const groups = (rows: readonly Sheet[]) => {
+    const all: { title: string; rows: Sheet[] }[] = [];
+    for (const row of rows) {
+      const title = `${row.subject} - ${row.topic}`;
+      if (all.at(-1)?.title === title) all.at(-1)!.rows.push(row);
+      else all.push({ title, rows: [row] });
+    }
+    return all;
+  };
+  return {
+    state,
+    sheets,
+    open,
+    view(details: (sheet: Sheet) => unknown) {
+      const rows = sheets.state.rows ?? [];
+      return html`<div class="choices days" role="group" aria-label="Days">${state.days.map(dayButton)}</div>
+        ${
+          sheets.state.failed
+            ? sheets.view(() => html``)
+            : groups(rows).map(
+                ({ title, rows }) => html`<h2 class="section">${title}</h2>
+                  <ul class="sheets">${repeat(
+                    rows,
+                    ({ id }) => id,
+                    sheet => html`<li class="card">
+                      <button class="picture" @click=${() => play(sheet)}>
+                        <img src=${pictureFor(sheet) ?? ''} alt=""><b>${entryOf(sheet)?.src.h ?? 'Worksheet'}</b></button>
+                      ${details(sheet)}</li>`,
+                  )}</ul>`,
+              )
+        }`;
+    },
+  };
+}

@@ -1,0 +1,124 @@
+/** A teacher looks after the worksheets of a primary class: who has done them, and what they coloured. */
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { isPicture, type worksheetService } from '../../../../contract/services/worksheets.ts';
+import { account, isAdmin } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { monthOf, periodBar } from '../../../kit/period.ts';
+import { go, showConfirm } from '../../../kit/screens.ts';
+import { isColouring } from '../../worksheets/entry.ts';
+import type { Group } from '../state.ts';
+import { createSheets, entryOf, loadCatalogue, pictureFor, type Sheet, server } from './worksheet-cards.ts';
+
+const state = store({ group: undefined as Group | undefined, month: monthOf(today()) });
+const list = createSheets(day => day.slice(8));
+
+async function load(month: typeof state.month) {
+  const { xg: group, orgId: branch } = state.group!;
+  const [year, number] = month.from.split('-');
+  const reply = await ask(server.getWsDtls({ month: number, year, branch, group }), { cover: true });
+  if (!reply) return false;
+  const days = reply.schRes.map(({ day }) => day);
+  state.month = month;
+  Object.assign(list.state, { section: reply.freason, days, day: '' });
+  // Today's, else the last that was given before, else the last of the month.
+  const day = days.findLast(one => one <= today()) ?? days.at(-1);
+  if (day) await list.open(day);
+  return true;
+}
+
+async function notify() {
+  if (!(await showConfirm('Are you sure?'))) return;
+  const call = server.getWrkshtStat({ id: list.state.section, asked: `N@${account.bid}` });
+  await ask(call, { cover: true, done: 'Notified Successfully' });
+}
+async function erase(sheet: Sheet) {
+  if (!isAdmin && sheet.creatorId !== account.ovid) return say(texts.notAllowed);
+  const deleted = sheet.deleted === 'Y' ? 'N' : 'Y';
+  if (!(await showConfirm('Are you sure?', deleted === 'Y'))) return undefined;
+  return list.sheets.save(sheet, { deleted }, server.delWrkshtHw({ id: sheet.id, deleted }));
+}
+
+type Standing = Reply<(typeof worksheetService)['methods']['getWrkshtStat']['reply']>['schRes'];
+const status = store({
+  sheet: undefined as Sheet | undefined,
+  standing: [] as Standing,
+  /** Whose colouring is on view. */
+  shown: undefined as Standing[number] | undefined,
+  picture: '',
+});
+async function look(row: Standing[number]) {
+  if (row.submitted !== 'Y') return say('No records found');
+  const reply = await ask(server.getWrkshtCnvs({ submission: row.submission }), { cover: true });
+  const [found] = reply?.schRes ?? [];
+  // Only a picture becomes one.
+  if (found) Object.assign(status, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
+  return undefined;
+}
+/** The next one who has handed in, round and round. */
+function turn(by: 1 | -1) {
+  const done = status.standing.filter(({ submitted }) => submitted === 'Y');
+  const at = status.shown ? done.indexOf(status.shown) : by > 0 ? -1 : 0;
+  const next = done.at((at + by) % done.length);
+  return next && look(next);
+}
+const colouringView = (sheet: Sheet) => html`<div class="colouring">
+    <div class="paper">${status.picture ? html`<img src=${status.picture} alt="Colouring of ${status.shown?.name ?? ''}">` : ''}
+      <img class="lines" src=${pictureFor(sheet) ?? ''} alt=""></div>
+    <p><button class="tool" aria-label="Previous" @click=${() => turn(-1)}>${icon('back')}</button>
+      <b role="status">${status.shown?.name}</b>
+      <button class="tool" aria-label="Next" @click=${() => turn(1)}>${icon('next')}</button></p></div>`;
+function statusView() {
+  const sheet = status.sheet!;
+  const entry = entryOf(sheet);
+  const colours = !!entry && isColouring(entry);
+  return html`${colours ? colouringView(sheet) : ''}
+    <ul class="list" aria-label="Students">${status.standing.map((row, at) => {
+      const text = html`<small>${at + 1}</small><span class="text"><b>${row.name}</b>${
+        colours ? '' : html`<small>${row.rounds} rounds</small>`
+      }</span>${row.submitted === 'Y' ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
+      return html`<li aria-current=${row === status.shown ? 'true' : 'false'}>${
+        colours
+          ? html`<button class="row" @click=${() => look(row)}>${text}</button>`
+          : html`<div class="row">${text}</div>`
+      }</li>`;
+    })}</ul>
+    <p class="by">- By ${sheet.creator}</p>`;
+}
+async function showStatus(sheet: Sheet) {
+  const reply = await ask(server.getWrkshtStat({ id: sheet.id, asked: `S@${sheet.stars}` }), { cover: true });
+  if (!reply) return;
+  const standing = reply.schRes;
+  Object.assign(status, { sheet, standing, shown: undefined, picture: '' });
+  go({ title: 'Status', look: 'worksheets', full: true, view: statusView });
+  const entry = entryOf(sheet);
+  const first = standing.find(({ submitted }) => submitted === 'Y');
+  if (entry && isColouring(entry) && first) await look(first);
+}
+
+const details = (sheet: Sheet) => html`<p>${sheet.done} out of ${sheet.students}</p>
+  <div><button class="quiet" @click=${() => showStatus(sheet)}>Status</button>
+    <button class="tool" aria-label=${sheet.deleted === 'Y' ? 'Restore' : 'Delete'} @click=${() => erase(sheet)}>${icon(
+      sheet.deleted === 'Y' ? 'refresh' : 'bin',
+    )}</button></div>`;
+
+export async function showWorksheets(group: Group) {
+  await loadCatalogue();
+  state.group = group;
+  if (!(await load(monthOf(today())))) return;
+  go({
+    title: `WS HW - ${group.name}`,
+    look: 'worksheets',
+    full: true,
+    actions: () => (list.state.days.length ? [{ label: 'Notify', run: notify }] : []),
+    view: () =>
+      html`${periodBar(state.month, load)}${
+        list.state.days.length ? list.view(details) : noRows('worksheet', true, { text: 'No Records Found' })
+      }`,
+  });
+}

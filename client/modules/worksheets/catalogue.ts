@@ -1,0 +1,20 @@
+/** Every worksheet by its code: the chat finds picture, name and player of a homework here. */
+import type { Entry } from './entry.ts';
+
+const sums = (cat: string, h: string, i: string, c: string, level: number): Entry => ({
+  ...{ cat, dcode: '', mcode: '', level: String(level), mode: cat, db: '' },
+  src: { u: '../tandrel/count', h, i, c, o: 'p' },
+});
+const colouring = (cat: string): Entry => ({
+  ...{ cat, dcode: '', mcode: '', level: '1', mode: 'colour', db: 'colordb' },
+  src: { u: '../tandrel/colour', h: 'Colorpad', i: '', c: '#63b9c0', o: 'p' },
+});
+
+const wrkshtArr: Record<string, Entry> = {
+  'count-5': sums('count', 'Counting', 'count', '#60c4d8', 5),
+  'count-10': sums('count', 'Counting', 'count', '#60c4d8', 10),
+  'add-10': sums('add', 'Adding', 'add', '#80ad38', 10),
+  'colour-fish': colouring('fish'),
+  'colour-flower': colouring('flower'),
+};
+Object.assign(window, { wrkshtArr });

@@ -1,0 +1,18 @@
+/** The end of a round: what was won, once more, or back. */
+import '../../kit/page.css';
+import './worksheets.css';
+import { html } from 'lit-html';
+import { icon } from '../../kit/icons.ts';
+import { asked, openPage, tell } from './page.ts';
+
+const back = () => tell('showSubject');
+openPage({
+  frame: 'WsCompletion',
+  title: 'Well done!',
+  back,
+  view: () => html`<div class="won-all"><p class="stars"><i class="won">${icon('star')}</i></p>
+    <h2>${Number.parseInt(asked('stars'), 10) || 0} stars</h2>
+    <button class="main" @click=${() => tell('reloadWorkSheet')}>Play again</button>
+    <button class="main soft" @click=${back}>Done</button></div>`,
+});
+tell('showCompletion');

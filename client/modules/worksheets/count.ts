@@ -1,0 +1,64 @@
+/** Counts and adds: each right answer is a star, five of them a round. */
+import '../../kit/page.css';
+import './worksheets.css';
+import { html } from 'lit-html';
+import { store, wait } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+import { asked, collect, openPage, progress, tell } from './page.ts';
+
+const round = 5;
+const most = Math.max(2, Math.min(10, Number(asked('level')) || 10));
+const adds = asked('mode') === 'add';
+const upTo = (number: number) => 1 + Math.floor(Math.random() * number);
+
+function newTask(before = 0) {
+  let sum = before;
+  while (sum === before) sum = adds ? 1 + upTo(most - 1) : upTo(most);
+  const first = adds ? upTo(sum - 1) : sum;
+  // Four answers beside each other, the right one among them.
+  const from = Math.max(1, Math.min(most - 3, sum - upTo(4) + 1));
+  return { groups: adds ? [first, sum - first] : [first], sum, answers: [0, 1, 2, 3].map(by => from + by) };
+}
+const state = store({ task: newTask(), right: 0, wrong: [] as readonly number[], solved: false });
+const before = progress();
+
+async function answer(number: number) {
+  if (state.solved) return;
+  if (number !== state.task.sum) {
+    state.wrong = [...state.wrong, number];
+    return;
+  }
+  state.solved = true;
+  state.right++;
+  const isRound = state.right === round;
+  collect({ s: before.s + state.right, d: before.d + (isRound ? 1 : 0) });
+  await wait(600);
+  if (isRound) {
+    tell('updWorksheetCompletion', asked('wscode'));
+    tell('loadCompletion', `?stars=${before.s + state.right}`);
+  } else Object.assign(state, { task: newTask(state.task.sum), wrong: [], solved: false });
+}
+
+openPage({
+  frame: 'WsWorkbook',
+  title: adds ? 'How many together?' : 'How many apples?',
+  back: () => tell('showSubject'),
+  view() {
+    const { task, right, wrong, solved } = state;
+    const { groups, sum, answers } = task;
+    return html`
+      <p class="stars" role="status" aria-label="${right} of ${round} stars">${Array.from(
+        { length: round },
+        (_, at) => html`<i class=${at < right ? 'won' : ''}>${icon('star')}</i>`,
+      )}</p>
+      <div class="apples" role="img" aria-label=${groups.join(' and ')}>${groups.map(
+        (group, at) =>
+          html`${at ? html`<b>+</b>` : ''}<span>${Array.from({ length: group }, () => html`<i></i>`)}</span>`,
+      )}</div>
+      <div class="answers" role="group" aria-label="Answers">${answers.map(
+        number => html`<button class=${solved && number === sum ? 'right' : ''} ?disabled=${wrong.includes(number)}
+          @click=${() => answer(number)}>${number}</button>`,
+      )}</div>`;
+  },
+});
+tell('showWorkSheet');

@@ -1,0 +1,35 @@
+/** What is known of a worksheet. */
+export interface Entry {
+  /** A picture of its own; most show that of their kind. */
+  i?: string;
+  /** The drawing of a colouring, else the kind of task. */
+  cat: string;
+  dcode: string;
+  mcode: string;
+  level: string;
+  mode: string;
+  db: string;
+  /** Its player: address, name of the kind, picture, colour of the cover and orientation. */
+  src: { u: string; h: string; i: string; c?: string; o: string };
+}
+declare global {
+  interface Window {
+    wrkshtArr?: Record<string, Entry>;
+    colordbarr?: Record<string, { i: string }>;
+  }
+}
+
+/** The picture of a worksheet; `root` leads to the module's folder. */
+export function pictureOf({ i, cat, src }: Entry, root: string) {
+  const images = `${root}images/`;
+  if (i) return `${images}${src.u.includes('alphanum.html') ? 'menuImg/' : ''}${i}.png`;
+  return src.i ? `${images}menuImg/${src.i}.png` : `${images}drawing/${window.colordbarr?.[cat]?.i}.png`;
+}
+export const isColouring = ({ src }: Entry) => src.h === 'Colorpad';
+/** Where a worksheet is played; `homework` is "NA" when it is none. */
+export const playerAddress = (code: string, entry: Entry, homework: string, ovid: string, role: string) => {
+  const { cat, dcode, mcode, level, mode, db, src } = entry;
+  const query = { wscode: code, cat, dcode, mcode, level, mode, db, wspid: 'NA', hwid: homework, ovid, role };
+  return `${src.u}?${new URLSearchParams(query)}`;
+};
+export const usualColour = '#60c4d8';

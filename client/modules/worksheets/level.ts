@@ -1,0 +1,65 @@
+/** The menu of subjects, and on the next page the worksheets of one of them. */
+import '../../kit/page.css';
+import './worksheets.css';
+import { html } from 'lit-html';
+import './catalogue.ts';
+import './drawings.ts';
+import { isColouring, pictureOf, playerAddress, usualColour } from './entry.ts';
+import { asked, openPage, tell } from './page.ts';
+
+const subjects = { Mathematics: ['count', 'add'], Drawing: ['fish', 'flower'] } as const;
+type Subject = keyof typeof subjects;
+const sheetsOf = (subject: Subject) =>
+  Object.entries(window.wrkshtArr!).filter(([, { cat }]) => (subjects[subject] as readonly string[]).includes(cat));
+
+const card = (title: string, note: string, picture: string, open: () => unknown) => html`<li>
+  <button @click=${open}><img src=${picture} alt=""><b>${title}</b><small>${note}</small></button></li>`;
+
+function openMenu() {
+  openPage({
+    frame: 'WorksheetMenu',
+    title: 'WorkSheet',
+    back: () => tell('closeWorkSheet'),
+    callbacks: { updWrkshtCompl: () => {} },
+    view: () =>
+      html`<ul class="cards">${(Object.keys(subjects) as Subject[]).map(subject => {
+        const sheets = sheetsOf(subject);
+        return card(subject, `${sheets.length} worksheets`, pictureOf(sheets[0]![1], ''), () =>
+          tell('loadSubject', `../tandrel/subject?subject=${subject}`),
+        );
+      })}</ul>`,
+  });
+  Object.assign(window, { showOuterLvl: () => {} });
+  tell('showLevel');
+}
+
+/** Those that were done since the page was opened. */
+const done = new Set<unknown>();
+function openSubject(subject: Subject) {
+  openPage({
+    frame: 'WsSubject',
+    title: subject,
+    back: () => tell('showLevel'),
+    callbacks: { updWrkshtCompl: ([code]) => done.add(code) },
+    view: () =>
+      html`<ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
+        card(
+          isColouring(entry) ? `Colour the ${entry.cat}` : `${entry.src.h} to ${entry.level}`,
+          done.has(code) ? 'Done' : '',
+          pictureOf(entry, ''),
+          () =>
+            tell(
+              'loadWorkSheet',
+              playerAddress(code, entry, 'NA', 'NA', 'NA'),
+              entry.src.c ?? usualColour,
+              entry.src.o,
+            ),
+        ),
+      )}</ul>`,
+  });
+  tell('showSubject');
+}
+
+const subject = asked('subject') as Subject;
+if (subject in subjects) openSubject(subject);
+else openMenu();

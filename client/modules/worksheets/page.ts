@@ -1,0 +1,50 @@
+/** What the module's pages have in common: how they start, what they were opened for, and what they keep. */
+import { kept } from '../../device/kept.ts';
+import { startPage } from '../../frame/page.ts';
+import { shell, tell } from '../../frame/shell.ts';
+import type { Screen } from '../../kit/screens.ts';
+
+// Other pages take this name as a sign that a page has its own way back.
+Object.assign(window, { rightVc: true });
+
+/** The completion page gets a second "?": it begins nothing new there. */
+const query = new URLSearchParams(location.search.slice(1).replaceAll('?', '&'));
+export const asked = (name: string) => query.get(name) ?? '';
+
+export interface WorksheetPage {
+  frame: 'WorksheetMenu' | 'WsSubject' | 'WsWorkbook' | 'WsCompletion';
+  title: string;
+  view: Screen['view'];
+  back(): unknown;
+  callbacks?: Record<string, (list: unknown[]) => unknown>;
+}
+export const openPage = ({ frame, title, view, back, callbacks = {} }: WorksheetPage) =>
+  startPage({
+    frame,
+    item: frame,
+    messages: {},
+    callbacks: { handleAppBack: back, ...callbacks },
+    home: { title, view, look: 'sheet', full: true, corner: () => ({ label: 'Back', icon: 'back', run: back }) },
+  });
+
+const [homework, ovid, role] = [asked('hwid'), asked('ovid'), asked('role')];
+export const isHomework = !!homework && homework !== 'NA';
+/** The name under which a student's work at a homework is kept. */
+export const workKey = `${homework}-${ovid}`;
+
+/** Stars earned, and how often it was done. */
+interface Progress {
+  s: number;
+  d: number;
+}
+const store = 'wsHwDta';
+const all = () => kept.read<Record<string, Progress>>(store) ?? {};
+export const progress = (): Progress => all()[workKey] ?? { s: 0, d: 0 };
+/** Only students collect; the chat shows it at once. */
+export function collect(values: Progress) {
+  if (!isHomework || role !== 'S') return;
+  kept.write(store, { ...all(), [workKey]: values });
+  tellChat();
+}
+export const tellChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, ovid, role]);
+export { shell, tell };

@@ -1,0 +1,215 @@
+/**
+ * Hosts the worksheets, pages of a module of their own: from the account list through menu and subject to a worksheet and
+ * its end, or one that is homework straight from the chat and back. A page is loaded under a cover in its colour, and
+ * shows itself when it is ready.
+ */
+import type { Account } from '../../contract/records.ts';
+import { device } from '../device/device.ts';
+import { kept } from '../device/kept.ts';
+import { wait } from '../kit/draw.ts';
+import { showError, switchCover } from './chrome.ts';
+import type { CallRecord } from './database.ts';
+import * as menu from './menu.ts';
+import { lendLogin } from './open.ts';
+import { people } from './people.ts';
+import { focusScreen, view } from './screens.ts';
+import { accountsService, ask } from './server.ts';
+
+const frames = ['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'] as const;
+type Frame = (typeof frames)[number];
+const host = {
+  /** The page that was asked for last; it may still be on its way. */
+  open: '' as Frame | '',
+  /** The worksheet is homework: it leads back to the chat. */
+  assigned: false,
+  cover: '',
+  orientation: undefined as string | undefined,
+  /** Just begun anew: the end of the round before comes too late. */
+  fresh: 0,
+};
+const root = () => `${kept.get('extroot') ?? '../'}tandrel/`;
+const anew = () => `?v=${Math.random()}`;
+
+/** A page that never says that it is ready is one that is not there. */
+const patience = 10_000;
+async function load(frame: Frame, address: string, cover: string) {
+  host.open = frame;
+  switchCover(cover);
+  menu.showPage(frame, address);
+  latest = address;
+  await wait(patience);
+  if (latest !== address) return;
+  showError('This worksheet could not be opened.');
+  if (host.assigned) showSubject();
+  else closeWorkSheet();
+}
+/** The address that a cover waits for. */
+let latest = '';
+function reveal(frame: Frame) {
+  latest = '';
+  Object.assign(menu.state, { active: frame });
+  view.inModules = true;
+  menu.hideMenu();
+  menu.hideMenuIcn();
+  menu.focusPage();
+}
+const blank = (...names: Frame[]) => {
+  for (const name of names) menu.showPage(name, 'about:blank');
+};
+
+/** Staff have worksheets; of students the institute decides. */
+export async function openWorksheets(accounts: readonly Account[]) {
+  if (kept.get('canrunwsheet') !== '1') return showError('Please wait. Updating..', 'note');
+  const students = accounts.filter(({ role }) => role === 'S');
+  if (kept.get('iswrksht') !== 'Y' && students.length === accounts.length) {
+    const organisations = [...new Set(students.map(({ oid }) => oid))].join(',');
+    const reply = await ask(accountsService.chkWrksht({ organisations, phone: people.number }));
+    if (!reply) return undefined;
+    if (reply.code > 0) return showError('Oops!! Please try again!');
+    if (reply.ecode !== 'Y' && reply.evcode !== 'Y') return showError('Feature Not Enabled. Contact Admin');
+  }
+  kept.set('iswrksht', 'Y');
+  menu.prepareFrames();
+  menu.blankFrames();
+  await lendLogin(students.find(({ otype }) => otype === 'S'));
+  host.assigned = false;
+  return void load('WorksheetMenu', `${root()}level${anew()}`, 'tandrel');
+}
+
+function loadSubject(url: string) {
+  void load('WsSubject', url, 'tandrel');
+}
+function showSubject() {
+  stopAudio();
+  if (host.orientation === 'l') void menu.switchMode('p');
+  host.orientation = 'p';
+  blank('WsWorkbook', 'WsCompletion');
+  switchCover(host.assigned ? 'none' : '#dcdcdc');
+  if (!host.assigned) {
+    host.open = 'WsSubject';
+    return reveal('WsSubject');
+  }
+  Object.assign(host, { open: '', assigned: false });
+  latest = '';
+  menu.state.active = 'Chat';
+  menu.showMenu();
+  menu.showMenuIcn();
+  menu.focusPage();
+}
+/** The menu's first page calls it when it is ready, the others to come back to it. */
+function showLevel(outer?: unknown) {
+  if (outer) menu.pageOf('WorksheetMenu')?.showOuterLvl?.();
+  host.open = 'WorksheetMenu';
+  blank('WsSubject', 'WsWorkbook', 'WsCompletion');
+  switchCover('none');
+  reveal('WorksheetMenu');
+}
+
+function loadWorkSheet(url: string, colour: string, orientation?: string, asgnment?: unknown) {
+  stopAudio();
+  const address = `${url}&rndNum=${Math.floor(Math.random() * 100)}`;
+  kept.set('curwsheeturl', address);
+  Object.assign(host, { cover: `tandrel-${colour}`, orientation });
+  if (orientation === 'l') void menu.switchMode('l');
+  if (asgnment) host.assigned = true;
+  blank('WsCompletion');
+  void load('WsWorkbook', address, host.cover);
+}
+function showWorkSheet() {
+  blank('WsCompletion');
+  switchCover('none');
+  reveal('WsWorkbook');
+}
+const settle = 4000;
+function reloadWorkSheet() {
+  stopAudio();
+  host.fresh++;
+  setTimeout(() => host.fresh--, settle);
+  blank('WsCompletion');
+  void load('WsWorkbook', kept.get('curwsheeturl') ?? 'about:blank', host.cover);
+}
+const comesLate = () => host.fresh > 0 || host.open === 'WsSubject';
+function loadCompletion(query: string) {
+  stopAudio();
+  if (comesLate()) return;
+  void load('WsCompletion', `${root()}worksheet/ac/common/completion${query}${anew()}`, host.cover);
+}
+function showCompletion() {
+  if (comesLate()) return reloadWorkSheet();
+  blank('WsWorkbook');
+  switchCover('#5dc2d7');
+  reveal('WsCompletion');
+}
+function closeWorkSheet() {
+  stopAudio();
+  latest = '';
+  Object.assign(host, { open: '', assigned: false });
+  Object.assign(menu.state, { active: '', left: '' });
+  view.inModules = false;
+  blank(...frames);
+  switchCover('none');
+  void focusScreen();
+}
+
+const queueOf = (frame: Frame) => menu.pageOf(frame)?.callQueue as unknown as CallRecord[] | undefined;
+/** Menu and subject mark what was done; homework counts in the chat. */
+function updWorksheetCompletion(star: unknown) {
+  if (host.assigned) return;
+  for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
+    queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [star] });
+}
+const routeWsCallback = (method: string) => void queueOf('WsSubject')?.push({ success: method, param: [] });
+
+/** What the pages play, by the name of each sound. */
+interface Sound {
+  o: { setVolume(volume: string): void; release(): void };
+  u: string;
+}
+const tAudioQueue: Sound[] = [];
+const audioVol: Record<string, string> = {
+  ...{ 'misc/coin': '0.2', 'misc/wrong': '0.05' },
+  ...{ 'misc/burst1': '0.1', 'misc/burst2': '0.1', 'misc/burst3': '0.1' },
+  ...{ 'misc/match': '0.3', 'misc/star': '0.3', 'misc/success': '0.3' },
+};
+let isMuted = false;
+const quietly = (act: () => void) => {
+  try {
+    act();
+  } catch (error) {
+    console.error(error);
+  }
+};
+function stopAudio() {
+  for (const { o } of tAudioQueue.splice(0))
+    quietly(() => {
+      o.setVolume('0.0');
+      o.release();
+    });
+}
+function muteAudio(mute: boolean) {
+  isMuted = mute;
+  for (const { o, u } of tAudioQueue) quietly(() => o.setVolume(mute ? '0.0' : (audioVol[u] ?? '0.3')));
+}
+device.onPause(muteAudio);
+
+let player: HTMLAudioElement | undefined;
+/** Plays a sound of the module; one that it does not have is silent. */
+function initChainM(name: string) {
+  if (isMuted) return;
+  player?.pause();
+  player = new Audio(`${root()}sound/${name}.mp3`);
+  player.volume = 0.3;
+  player.play().catch(() => {});
+}
+
+export const worksheetServices = {
+  ...{ loadSubject, showSubject, showLevel, loadWorkSheet, showWorkSheet, reloadWorkSheet, loadCompletion },
+  ...{ showCompletion, closeWorkSheet, updWorksheetCompletion, routeWsCallback, stopAudio, muteAudio, initChainM },
+  ...{ audioVol, tAudioQueue },
+  getOrientation: () => host.orientation,
+  pushAudioQ: (sound: Sound) => void tAudioQueue.push(sound),
+  checkMuted: () => isMuted,
+  /** Sounds are played by name; the page needs no element for them. */
+  playAudio: () => {},
+  resetWsFocus: () => menu.focusPage(),
+};
