@@ -87,7 +87,8 @@ export const isAccess = (text: string) => {
     })
   );
 };
-export const tokensOf = (access: string | null) => (access ?? '').split(/[@,]/).filter(Boolean);
+export const tokensOf = (access: string | null) =>
+  (access ?? '').split(/[@,]/).filter(token => token && token !== 'NA');
 
 /** Whether somebody has a right, or one of several. */
 export function holds({ role, access }: Holder, right: Right | readonly Right[]): boolean {

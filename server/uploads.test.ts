@@ -108,6 +108,8 @@ test('files are read by their institute and removed by who sent them', async () 
   assert.equal(await remove(id, ravi), 204);
   assert.equal(await remove(post, asha), 204);
   assert.equal((await get(`download/${id}`, ravi)).status, 404);
+  store.run('update account set photo = ? where id = ?', portrait, accountsOf('9000000002')[0]!.accountid);
+  assert.equal(await remove(portrait, ravi), 404);
 });
 
 test('what is not taken leaves nothing behind', async () => {

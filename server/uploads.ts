@@ -7,6 +7,7 @@ import multipart from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
 import { type Caller, callerOf } from './domain/accounts.ts';
+import { isKept } from './domain/documents.ts';
 import {
   type Arrived,
   fileOf,
@@ -80,8 +81,8 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
     const acting = caller(request);
     const file = acting && fileOf(request.params.id);
-    // A form that was left may not know that its file has arrived in a chapter.
-    if (!file || !mayRemove(acting, file) || isAttached(file.id)) return reply.code(404).send();
+    // A form that was left may not know that its file has arrived in a chapter or with somebody.
+    if (!file || !mayRemove(acting, file) || isAttached(file.id) || isKept(file.id)) return reply.code(404).send();
     await removeFile(file.id);
     return reply.code(204).send();
   });

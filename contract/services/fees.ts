@@ -3,6 +3,7 @@
  * records; what a page sends beside them only has to agree.
  */
 import { as, method, service } from '../service.ts';
+import { profile } from './people.ts';
 
 /** "D" raises what is owed, "C" lowers it; on receipts "P" and "N" do so for the balance that was carried over. */
 export type LineType = 'C' | 'D' | 'N' | 'P';
@@ -19,17 +20,16 @@ export const receiptService = service('dwrFCMService', {
   }),
 });
 
-const reads = ['mnMnu_2', 'mnMnu_16', 'mnMnu_36'] as const;
 const sheet = 'names[] days[] amounts[] total types[] paid student:student $session lines[] name';
 const newLine = 'names[] components[] days[] amounts[] types[] notes[]';
 
 export const counterService = service('dwrChatService', {
   /** `cancellable`: "Y" or "N"; `more` is added to the balance. */
-  getStuReceipt: method(reads, 'student:student $session $bid $otype $role', {
+  getStuReceipt: method(profile, 'student:student $session $bid $otype $role', {
     fcmBeanList: 'id=appId due=fmsg paid=fmsg1 day=notDt cancellable=title more=key',
   }),
   /** `xi`: receipts up to this one can't be cancelled any more. */
-  getStuReceiptComp: method(reads, 'student:student id:receipt $otype', {
+  getStuReceiptComp: method(profile, 'student:student id:receipt $otype', {
     xi: as<string>(),
     fcmBeanList: 'name=title day=notDt type=fmsg amount=fmsg1',
   }),

@@ -9,13 +9,13 @@ import { keptBy, type Member } from './people.ts';
 export function uploadOf({ person }: Caller, id: string) {
   const file = fileOf(id);
   const isOwn = file && store.one('select 1 from account where id = ? and person = ?', file.account, person);
-  const isKept =
-    file &&
-    store.one('select 1 from document where file = @id union all select 1 from account where photo = @id', {
-      id: file.id,
-    });
-  return isOwn && !isKept ? file : undefined;
+  return isOwn && !isKept(file.id) ? file : undefined;
 }
+/** Whether it is somebody's photo or document. */
+export const isKept = (file: string) =>
+  !!store.one('select 1 from document where file = @file union all select 1 from account where photo = @file', {
+    file,
+  });
 export function documentOf(caller: Caller, id: string) {
   const found = store.one<{ file: string; account: number }>('select file, account from document where file = ?', id);
   return found && keptBy(caller, String(found.account)) ? found : undefined;

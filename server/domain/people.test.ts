@@ -87,6 +87,12 @@ test('two who save the same student lose nothing', async () => {
   });
   const { mail, address } = await named(asha(), '7 A', 'Nina Paul');
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
+  // Next year's sections are for those who are promoted.
+  const later = store.one<{ id: number }>(
+    `select s.id from section s join class c on c.id = s.class join academic_session y on y.id = c.academic_session
+     where s.branch = 1 order by y.starts desc limit 1`,
+  )!;
+  await assert.rejects(people(asha()).updDetails({ ...sent(nina), from: to.id, to: later.id }), refused(1002));
 });
 
 test('a new number signs in, and other accounts of the person stay as they are', async () => {
@@ -137,6 +143,18 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
     await assert.rejects(give(asha(), access), refused(1002));
   await give(asha(), '@@@');
   await assert.rejects(people(isha).getStuLstBtch({ list: '1' }), refused(1001));
+});
+
+test('a number, with which somebody signs in, is changed by who holds the same rights', async () => {
+  const [isha, { id: colleague }] = [actAs('9000000011'), await staff('Isha Nair')];
+  await people(asha()).updEmpAccess({ id: colleague, access: 'mnMnu_3@@@' });
+  const ravi = { ...sent({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }), role: 'E' };
+  await people(isha).updDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
+  await assert.rejects(people(isha).updDetails({ ...ravi, phones: '9555555555', changed: 'phone' }), refused(1001));
+  assert.deepEqual(accountsOf('9555555555'), []);
+  const uma = { ...sent({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }), role: 'E' };
+  await people(isha).updDetails({ ...uma, phones: '9555555556', changed: 'phone' });
+  await people(asha()).updEmpAccess({ id: colleague, access: '@@@' });
 });
 
 test('staff are added, terminated and appointed again; nobody ends the own account', async () => {

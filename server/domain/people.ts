@@ -140,8 +140,17 @@ export function moveTo(student: number, { class: to, section, session }: Place) 
     );
 }
 
-/** Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. */
-export const change = (member: Member, entered: Entered, changed: readonly string[], to: Place | undefined) =>
+/**
+ * Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. Answers whether that
+ * was allowed: whoever has a colleague's number can sign in as them, so only those change it who hold all their rights.
+ */
+export const change = (
+  caller: Caller,
+  member: Member,
+  entered: Entered,
+  changed: readonly string[],
+  to: Place | undefined,
+) =>
   store.transaction(() => {
     const isNew = (field: string) => !changed.length || changed.includes(field);
     const { first, last, phone, ...details } = entered;
@@ -149,20 +158,23 @@ export const change = (member: Member, entered: Entered, changed: readonly strin
       `select phone, first_name "first", coalesce(last_name, '') "last" from person where id = ?`,
       member.person,
     )!;
-    const names = isNew('name') ? { first, last } : before;
-    if (isNew('name') || isNew('phone')) rename(member, { ...names, phone: isNew('phone') ? phone : before.phone });
+    const names = { ...(isNew('name') ? { first, last } : before), phone: isNew('phone') ? phone : before.phone };
+    if (names.phone !== before.phone && !holdsAll(caller, tokensOf(accessOf(member)))) return false;
+    if (isNew('name') || isNew('phone')) rename(member, names);
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
     if (to) moveTo(member.id, to);
+    return true;
   });
 
 export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
+const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holds(caller, token as Token));
 /** Gives somebody other rights. Nobody gives or takes a right that they don't hold themselves. */
 export function grant(caller: Caller, member: Member, access: string) {
   const before = tokensOf(accessOf(member));
   const after = tokensOf(access);
-  const changed = [...before, ...after].filter(token => before.includes(token) !== after.includes(token)) as Token[];
-  if (!changed.every(token => holds(caller, token))) return false;
+  const changed = [...before, ...after].filter(token => before.includes(token) !== after.includes(token));
+  if (!holdsAll(caller, changed)) return false;
   store.run('update account set access = ? where id = ?', access, member.id);
   return true;
 }

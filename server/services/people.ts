@@ -55,14 +55,15 @@ serve(peopleService, {
     })),
   }),
 
-  updDetails(_, { id: member, from, to, changed, role: __, ...sent }) {
+  updDetails(caller, { id: member, from, to, changed, role: __, ...sent }) {
     const { mother, father, address, ...own } = withPhones(sent);
     const entered = trimmed(member.role === 'S' ? { ...own, mother, father, address } : own);
     if (!isRight(entered)) return invalid;
     // A page that names the same place twice may show an old one: only a change moves the student.
-    const moves = member.role === 'S' && to?.id !== from?.id;
-    change(member, entered, changed.split(',').filter(Boolean), moves ? to : undefined);
-    return {};
+    const goal = member.role === 'S' && to?.id !== from?.id ? to : undefined;
+    // Into another academic session students are promoted, into other batches they are added.
+    if (goal && (!goal.session || goal.session !== from?.session)) return invalid;
+    return change(caller, member, entered, changed.split(',').filter(Boolean), goal) ? {} : notAllowed;
   },
 
   terminateStudent(caller, { id: students, reason }) {

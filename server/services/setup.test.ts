@@ -53,8 +53,13 @@ test('an empty school works in its first session, and copies it for the next', a
   assert.notEqual(copied?.id, String(one));
   assert.equal((await sections.getBatchLst({ id: copied?.id })).schRes[0]?.name, 'A');
   assert.equal((await classes.getSubLst({ id: copied?.id })).subLst[0]?.name, 'English');
-  const home = await ella.service(schoolHome).getSlots({ day: '', session: 'null@@' });
-  assert.equal(home.subLst.find(({ current }) => current)?.name, 'First');
+  const running = async () =>
+    (await ella.service(schoolHome).getSlots({ day: '', session: 'null@@' })).subLst.find(({ current }) => current)
+      ?.name;
+  assert.equal(await running(), 'First');
+  // Switched off by a tap, it is still the one that people are in.
+  await sessions.updateSesStatus({ id, value: 'W', what: '1' });
+  assert.equal(await running(), 'First');
 });
 
 test('what is in use stays, in whatever table it is used', async () => {

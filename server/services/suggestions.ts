@@ -33,7 +33,8 @@ serve(suggestionService, {
     const { where, values } = asked(caller, session);
     const query = `select s.id, s.title, s.text, s.time, trim(p.first_name || ' ' || coalesce(p.last_name, '')) sender,
         coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
-          left join section z on z.id = e.section where e.account = s.account order by e.id desc limit 1), '') class
+          left join section z on z.id = e.section where e.account = s.account
+          order by e.academic_session is ${session?.id ?? null} desc, e.id desc limit 1), '') class
       from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${where}`;
     return {
       schRes: pageOf<Suggestion>(query, values, { of: 'suggestion s', by: 's.id' }, page).map(({ time, ...row }) => ({

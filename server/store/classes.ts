@@ -54,3 +54,13 @@ create view running_session as
     where status = 'P' and branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
     order by today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
 `;
+
+/** A school that has switched all its sessions off still works in one: nobody loses their class by a tap. */
+export const runningSession = `
+drop view running_session;
+create view running_session as
+  select b.id branch, y.id, y.name, y.starts, y.ends from branch b join academic_session y on y.id = (
+    select id from academic_session
+    where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
+    order by status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
+`;

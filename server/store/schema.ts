@@ -6,7 +6,7 @@
 import { assignments } from './assignments.ts';
 import { attendance } from './attendance.ts';
 import { chat, homework } from './chat.ts';
-import { classes } from './classes.ts';
+import { classes, runningSession } from './classes.ts';
 import { community } from './community.ts';
 import { courses } from './courses.ts';
 import { enquiries, enquiryRemarks } from './enquiries.ts';
@@ -67,6 +67,7 @@ export const steps = {
   worksheets,
   attendance,
   leave,
+  runningSession,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

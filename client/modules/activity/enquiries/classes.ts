@@ -5,6 +5,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
+import { noClasses } from '../classes/none.ts';
 
 const server = serviceOf(classService);
 
@@ -14,7 +15,7 @@ export interface Asked {
   enquiries: string | null;
 }
 const what = isSchool ? 'Class' : 'Course';
-const none = { text: isSchool ? 'No classes yet' : 'No courses yet' };
+const none = () => (isSchool ? noClasses() : { text: 'No courses yet' });
 
 const classes = createRecords<Asked>();
 /** `list`: "2" the classes alone, "3" with their open enquiries and a row for all of them. */
@@ -32,6 +33,8 @@ export async function chooseClass(title: string, list: '2' | '3', open: (chosen:
   };
   go({
     title,
+    // Some may have been added.
+    again: () => classes.state.rows?.length || classes.load(() => read(list)),
     view: () =>
       classes.view(
         one =>
@@ -41,7 +44,7 @@ export async function chooseClass(title: string, list: '2' | '3', open: (chosen:
             current: one.id === classes.current()?.id,
             open: () => choose(one),
           }),
-        { label: 'Classes', none },
+        { label: 'Classes', none: none() },
       ),
   });
 }

@@ -12,6 +12,7 @@ import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
+import { noClasses } from '../classes/none.ts';
 
 const server = serviceOf(loginService);
 type Reply = Row<'class? name last? students? classId? active? key?'>;
@@ -79,6 +80,7 @@ const reminder = formScreen({
   title: 'Compose Notification',
   form,
   button: 'Send',
+  edits: true,
   more: () => html`
     <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
     <ul class="choices" aria-label="To">${state.reminded.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
@@ -93,6 +95,7 @@ const notifyButton = (sections: readonly Section[]) => ({
   icon: 'bell' as const,
   run() {
     state.reminded = [...sections];
+    form.reset();
     go(reminder);
   },
 });
@@ -123,7 +126,11 @@ const screen: Screen = {
     const idOf = (name: string) => Object.entries(periods).find(one => one[1] === name)![0] as Period;
     return html`${tabBar(names, periods[period], name => loadPeriod(idOf(name)))}
       ${share(sum(sections.map(({ active }) => active)), sum(sections.map(({ students }) => students)))}
-      <ul class="list" aria-label="Sections">${sections.map(sectionRow)}</ul>`;
+      ${
+        sections.length
+          ? html`<ul class="list" aria-label="Sections">${sections.map(sectionRow)}</ul>`
+          : noRows('people', true, noClasses())
+      }`;
   },
 };
 export async function showLogins() {

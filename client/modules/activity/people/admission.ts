@@ -12,7 +12,7 @@ import { go } from '../../../kit/screens.ts';
 import { institute } from '../institute.ts';
 import { own } from '../messages.ts';
 import { detailFields, genders } from './details.ts';
-import { choosePlace, type Place, placeName, refreshPlaces } from './places.ts';
+import { choosePlace, type Place, placeName } from './places.ts';
 import { openProfile, type Student } from './profile.ts';
 
 const server = serviceOf(peopleService);
@@ -86,7 +86,6 @@ const admission = formScreen({
     };
     const admitted = await ask(call, { cover: true, done: 'Added Successfully', codes });
     if (!admitted) return undefined;
-    void refreshPlaces();
     state.admitted = { name: `${first} ${last}`.trim(), key: admitted.xl, place: place.id, classId: place.classId };
     return admitted;
   },

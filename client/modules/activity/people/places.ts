@@ -9,6 +9,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go } from '../../../kit/screens.ts';
+import { noClasses } from '../classes/none.ts';
 
 const server = serviceOf(peopleService);
 
@@ -17,8 +18,8 @@ export const placeName = ({ className, name }: Place) => (name ? `${className} -
 
 /** Those of the academic session on view. */
 export const places = store({ all: [] as Place[] });
-/** Counts anew, once somebody has come, gone or moved. */
-export async function refreshPlaces() {
+/** Counts anew: somebody may have come, gone or moved. */
+async function refreshPlaces() {
   const reply = await quietly(() => server.getStuLstBtch({ list: '1' }));
   if (reply) places.all = reply.schRes;
 }
@@ -27,9 +28,7 @@ const numberOf = ({ students }: Place) => `${students} ${students === '1' ? 'stu
 const placeRow = (place: Place, open: (place: Place) => unknown) => html`
   <li><button class="row" @click=${() => open(place)}>
     <span class="text"><b>${placeName(place)}</b><small>${numberOf(place)}</small></span>${icon('next')}</button></li>`;
-const none = isSchool
-  ? { text: 'No classes yet', hint: 'Students are listed by section: add classes and sections under Set Up first.' }
-  : { text: 'No batches yet', hint: 'Students are listed by batch: add a course with a batch first.' };
+const noBatches = { text: 'No batches yet', hint: 'Students are listed by batch: add a course with a batch first.' };
 
 /** Lets the person choose a place; `list` "2" is that of the fees. */
 export async function choosePlace(open: (place: Place) => unknown, list: '1' | '2' = '1') {
@@ -38,9 +37,10 @@ export async function choosePlace(open: (place: Place) => unknown, list: '1' | '
   places.all = reply.schRes;
   go({
     title: isSchool ? 'Classes' : 'Courses',
+    again: refreshPlaces,
     view: () =>
       places.all.length
         ? html`<ul class="list" aria-label="Classes">${places.all.map(place => placeRow(place, open))}</ul>`
-        : noRows('people', true, none),
+        : noRows('people', true, isSchool ? noClasses() : noBatches),
   });
 }

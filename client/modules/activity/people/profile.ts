@@ -109,8 +109,7 @@ const profile: Screen = {
         </div>
       </section>
       ${attendance(known!)}
-      <div class="card line">${icon('money')}<span><b>Fee : ${details?.fees ?? 0}</b></span>
-        ${known!.nxtSec === '1' ? '' : feeBlock(student!)}</div>
+      ${known!.nxtSec === '1' ? '' : feeBlock(student!, details?.fees ?? '0')}
       ${
         ways.length
           ? html`<ul class="list">${ways.map(

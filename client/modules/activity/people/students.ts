@@ -14,7 +14,7 @@ import { detailFields, entriesOf, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { personRow } from './person-row.ts';
-import { choosePlace, type Place, placeName, places, refreshPlaces } from './places.ts';
+import { choosePlace, type Place, placeName, places } from './places.ts';
 
 const server = serviceOf(peopleService);
 
@@ -35,7 +35,6 @@ async function openPlace(place: Place) {
   go({
     title: 'Student List',
     look: 'people',
-    left: refreshPlaces,
     view: () => html`<h2 class="section">${placeName(place)}</h2>
       ${students.view(student => personRow(student, () => openStudent(student)), {
         label: 'Students',

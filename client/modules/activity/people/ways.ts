@@ -15,10 +15,11 @@ export const ways: Way[] = [
   { label: 'Leave Application', open: async student => (await import('../leave/leave.ts')).showLeave(student) },
 ];
 
-/** Beside the fee: what can be done about it. */
-export const feeBlock = (student: Student) =>
+/** What the student owes and what can be done about it, for those who take fees. */
+export const feeBlock = (student: Student, fee: string) =>
   may('mnMnu_16')
-    ? html`<button class="quiet" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
+    ? html`<div class="card line">${icon('money')}<span><b>Fee : ${fee}</b></span>
+        <button class="quiet" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
         <button class="tool" aria-label="Add Transaction" @click=${async () =>
-          (await import('../fees/transaction.ts')).addTransaction(student)}>${icon('plus')}</button>`
+          (await import('../fees/transaction.ts')).addTransaction(student)}>${icon('plus')}</button></div>`
     : '';
