@@ -90,6 +90,12 @@ export const isAccess = (text: string) => {
 export const tokensOf = (access: string | null) =>
   (access ?? '').split(/[@,]/).filter(token => token && token !== 'NA');
 
+/** The text that holds these tokens, each group in the order of its buttons. */
+export const accessText = (tokens: readonly string[]) =>
+  accessGroups
+    .map(({ buttons }) => buttons.flatMap(({ tokens: own }) => own.filter(token => tokens.includes(token))).join())
+    .join('@');
+
 /** Whether somebody has a right, or one of several. */
 export function holds({ role, access }: Holder, right: Right | readonly Right[]): boolean {
   if (typeof right !== 'string') return right.some(one => holds({ role, access }, one));

@@ -46,7 +46,8 @@ export const peopleService = service('dwrCoachingOVService', {
   }),
   /** `ends`: "Y" terminates, "N" appoints again. */
   updStat: method(keeps, 'id:member ends role $bid $otype'),
-  updEmpAccess: method('mnMnu_3', 'id:member access $bid $otype'),
+  /** `before`: the rights on which the new ones were based; what somebody else has changed meanwhile stays. */
+  updEmpAccess: method('mnMnu_3', 'id:member access $bid $otype before?'),
 
   /** Documents and, of staff, the rights. */
   getEmpDtls: method(keeps, 'role id:member $bid $otype', {

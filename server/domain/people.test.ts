@@ -139,6 +139,10 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   // She looks after staff now, but can't give herself or others more than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(1001));
   await assert.rejects(people(isha).updStat({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
+  // Two who change them at the same time take nothing back from each other.
+  for (const access of ['mnMnu_2,mnMnu_3@@mnMnu_24@', 'mnMnu_3@mnMnu_17@@mChat'])
+    await people(asha()).updEmpAccess({ id, access, before: 'mnMnu_2,mnMnu_3@@@' });
+  assert.equal((await people(asha()).getEmpDtls({ id, role: 'E' })).xl, 'mnMnu_3@mnMnu_17@mnMnu_24@mChat');
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
     await assert.rejects(give(asha(), access), refused(1002));
   await give(asha(), '@@@');

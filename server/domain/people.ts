@@ -2,7 +2,7 @@
  * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
  * institutes; an account is the person's place in one branch, with the details that this branch keeps.
  */
-import { holds, type Token, tokensOf } from '../../contract/rights.ts';
+import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
 import { isMail } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -170,12 +170,13 @@ export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
 const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holds(caller, token as Token));
 /** Gives somebody other rights. Nobody gives or takes a right that they don't hold themselves. */
-export function grant(caller: Caller, member: Member, access: string) {
-  const before = tokensOf(accessOf(member));
-  const after = tokensOf(access);
-  const changed = [...before, ...after].filter(token => before.includes(token) !== after.includes(token));
-  if (!holdsAll(caller, changed)) return false;
-  store.run('update account set access = ? where id = ?', access, member.id);
+export function grant(caller: Caller, member: Member, access: string, before: string) {
+  const held = tokensOf(accessOf(member));
+  const [known, wanted] = [before ? tokensOf(before) : held, tokensOf(access)];
+  const isChanged = (token: string) => known.includes(token) !== wanted.includes(token);
+  if (!holdsAll(caller, [...known, ...wanted].filter(isChanged))) return false;
+  const after = [...held.filter(token => !isChanged(token)), ...wanted.filter(isChanged)];
+  store.run('update account set access = ? where id = ?', accessText(after), member.id);
   return true;
 }
 

@@ -111,9 +111,9 @@ serve(peopleService, {
     return {};
   },
 
-  updEmpAccess(caller, { id: member, access }) {
+  updEmpAccess(caller, { id: member, access, before }) {
     if (member.role === 'S' || !isAccess(access)) return invalid;
-    return grant(caller, member, access) ? {} : notAllowed;
+    return grant(caller, member, access, before) ? {} : notAllowed;
   },
 
   getEmpDtls: (_, { id: member }) => ({ schRes: documentsOf(member), xl: accessOf(member) }),

@@ -50,7 +50,7 @@ export const accessOf = (owner: () => { id: string }): Part => ({
       label: 'Save',
       async run() {
         const access = accessText();
-        const call = server.updEmpAccess({ id: owner().id, access });
+        const call = server.updEmpAccess({ id: owner().id, access, before: state.saved });
         if (await ask(call, { cover: true, done: texts.updated })) state.saved = access;
       },
     },

@@ -57,7 +57,7 @@ function personal({ userDetailsList: [details], relList }: Known) {
   if (!details) return '';
   const { father, mother, phones, admissionId, gender, bloodGroup, birth, address } = details;
   return html`
-    ${facts({ Father: father, Mother: mother })}
+    ${facts({ Name: state.student!.name, Father: father, Mother: mother })}
     <div class="calls">${phones
       .split(',')
       .filter(Boolean)
