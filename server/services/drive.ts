@@ -2,9 +2,10 @@
 import { readList } from '../../contract/attachments.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { addFiles, classIdsOf, saveFolder } from '../domain/drive.ts';
+import { ownFiles } from '../domain/files.ts';
 import { readName } from '../domain/names.ts';
 import { opaque } from '../domain/secrets.ts';
-import { serve } from '../remoting.ts';
+import { invalid, serve } from '../remoting.ts';
 
 const most = 10;
 
@@ -25,6 +26,7 @@ serve(driveService, {
     const files = readList(list);
     if (!files.length) return { errorCode: 26 };
     if (files.length > most) return { errorCode: 27 };
+    if (!ownFiles(caller, list, most)) return invalid;
     addFiles(caller, folder, files);
     return {};
   },

@@ -118,7 +118,15 @@ test('a folder for one class is seen by its students alone', async () => {
   await assert.rejects(drive.saveFolder({ name: 'maps', access: 'A', classes: [] }), refused(6001));
   const dev = () => actAs('9000000005', ({ role }) => role === 'S');
   assert.deepEqual([(await folders(meera())).includes('Maps'), (await folders(dev())).includes('Maps')], [true, false]);
-  await drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  const add = () => drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  // Only what the caller has uploaded.
+  await assert.rejects(add(), refused(1002));
+  store.run(
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+     values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
+    asha().account.accountid,
+  );
+  await add();
   assert.match((await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList[0]!.fmsg, /Maps/);
   await drive.updateFolderName({ id, name: 'Atlas', access: 'T', classes });
   assert.ok(!(await folders(meera())).includes('Atlas'));

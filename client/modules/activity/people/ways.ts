@@ -9,10 +9,10 @@ interface Way {
   open(student: Student): unknown;
 }
 export const ways: Way[] = [
+  { label: 'Leave Application', open: async student => (await import('../leave/leave.ts')).showLeave(student) },
   { label: 'Fee Summary', open: async student => (await import('../fees/receipts.ts')).showReceipts(student) },
   { label: 'Exam', open: async student => (await import('../results/results.ts')).showResults(student) },
   { label: 'PTM', open: async student => (await import('../results/results.ts')).showStudentMeetings(student) },
-  { label: 'Leave Application', open: async student => (await import('../leave/leave.ts')).showLeave(student) },
 ];
 
 /** What the student owes and what can be done about it, for those who take fees. */
