@@ -7,6 +7,7 @@
  */
 import './people-sheet.css';
 import { html } from 'lit-html';
+import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
 import { noRows } from './no-rows.ts';
@@ -37,11 +38,18 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(bo
     /** Whose reason is open. */
     reason: '',
   });
-  /** The rows as they were filled in, or saved. */
-  let before: readonly Row[] | undefined;
-  const change = (row: Row, values: Partial<Row>) => {
+  /** The rows as they were filled in, or saved; what differs is kept on the device under a name. */
+  let before: readonly Row[] = [];
+  let draft = '';
+  const changed = () => (state.rows ?? []).filter((row, at) => row !== before[at]);
+  function keep() {
+    const rows = changed().map(({ id, ticks, locked }) => [id, { ticks, locked }]);
+    if (draft) writeDraft(draft, rows.length ? JSON.stringify(Object.fromEntries(rows)) : '');
+  }
+  function change(row: Row, values: Partial<Row>) {
     state.rows = state.rows?.map(one => (one.id === row.id ? { ...one, ...values } : one));
-  };
+    keep();
+  }
   function tap(row: Row, box: Box) {
     if (row.locked?.includes(box)) change(row, { locked: row.locked.filter(one => one !== box) });
     else change(row, { ticks: { ...row.ticks, [box]: !row.ticks[box] } });
@@ -70,14 +78,19 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(bo
   return {
     state,
     change,
-    fill(rows: readonly Row[] | undefined) {
-      Object.assign(state, { rows, reason: '' });
-      before = rows;
+    /** With the taps that were kept under a name and never saved. */
+    fill(rows: readonly Row[] | undefined, name = '') {
+      draft = name;
+      before = rows ?? [];
+      const left: Record<string, Partial<Row>> = JSON.parse((name && readDraft(name)) || '{}');
+      Object.assign(state, { rows: rows?.map(row => (left[row.id] ? { ...row, ...left[row.id] } : row)), reason: '' });
     },
-    /** Whether there are taps that nobody saved; `settle` says that these rows are saved now. */
-    isChanged: () => state.rows !== before,
-    settle(rows: readonly Row[]) {
-      before = rows;
+    /** Whether there are taps that nobody saved. */
+    isChanged: () => changed().length > 0,
+    /** These rows are saved, or their changes given up. */
+    settle(rows = state.rows) {
+      before = rows ?? [];
+      keep();
     },
     view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures }: Looks<Box> = {}) {
       const { rows } = state;

@@ -14,7 +14,7 @@ import { notLoaded } from '../../../kit/no-rows.ts';
 import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { chat, type Group } from '../state.ts';
-import { leaveSheet, marksOf, server, taken } from './sheets.ts';
+import { draftOf, leaveSheet, marksOf, server, taken } from './sheets.ts';
 
 const lessons = serviceOf(lessonService);
 
@@ -53,6 +53,7 @@ function show(loaded: Loaded) {
         away: leave && reasonOf(leave),
       };
     }),
+    draftOf(state.group!, subject.values.subject),
   );
   Object.assign(state, { loaded, taken: loaded.attList.some(({ days }) => (days?.[place] ?? '') in ticks) });
 }

@@ -7,6 +7,7 @@ import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { showConfirm } from '../../../kit/screens.ts';
+import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
 export const taken = 'The Attendance is already taken';
@@ -33,9 +34,14 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], posi
   };
 }
 
-/** Asks before taps are lost that nobody saved. */
-export const leaveSheet = (sheet: { isChanged(): boolean }) => () =>
-  !sheet.isChanged() || showConfirm('Leave without saving ?');
+/** Taps belong to their day: whatever ends the page, they are there when the sheet is opened again. */
+export const draftOf = ({ groupId }: Group, subject = '') => `attendance ${schoolDay()} ${groupId} ${subject}`;
+/** Asks before taps are given up. */
+export const leaveSheet = (sheet: { isChanged(): boolean; settle(): void }) => async () => {
+  const sure = !sheet.isChanged() || (await showConfirm('Leave without saving ?'));
+  if (sure) sheet.settle();
+  return sure;
+};
 
 /** The choice of a month of the session; `days` are somebody's, as a sheet has them. */
 export function createMonthChoice() {

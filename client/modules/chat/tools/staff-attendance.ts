@@ -14,7 +14,7 @@ import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import type { Group } from '../state.ts';
-import { createMonthChoice, leaveSheet, marksOf, server, taken } from './sheets.ts';
+import { createMonthChoice, draftOf, leaveSheet, marksOf, server, taken } from './sheets.ts';
 
 type Loaded = Reply<(typeof attendanceService)['methods']['getEmpAttList']['reply']>;
 type Report = Reply<(typeof attendanceService)['methods']['getAttRecTdy']['reply']>['schRes'];
@@ -55,7 +55,10 @@ function rowOf({ id, name, days }: Loaded['attList'][number], loaded: Loaded): R
 }
 function show(loaded: Loaded) {
   const place = placeOfToday(loaded);
-  sheet.fill(loaded.attList.map(row => rowOf(row, loaded)));
+  sheet.fill(
+    loaded.attList.map(row => rowOf(row, loaded)),
+    draftOf(state.group!),
+  );
   months.fill(loaded.curSes[0]!);
   const isTaken = loaded.attList.some(({ days }) => letterAt(days, place) in staffLetters);
   Object.assign(state, { loaded, taken: isTaken, tab: 'Take Attendance' });
