@@ -3,7 +3,7 @@
  * a coaching institute. Days are counted as in a leap year, so that 29 February always has its place. The sheets of a
  * school are sent with the days that there really are: `toSheet` makes their text, `indexOn` finds a day in it.
  *
- * "X" nothing taken, "Z" no working day, "A" absent. Students: "P" present, "L" late. Staff: `staffLetters`, and "Q" for
+ * "X" nothing taken, "Z" not counted, "A" absent. Students: "P" present, "L" late. Staff: `staffLetters`, and "Q" for
  * those who only checked in.
  */
 const length = 86_400_000;
