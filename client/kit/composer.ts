@@ -47,6 +47,11 @@ export interface ComposerSettings {
   needsText?: boolean;
   maxFiles?: number;
   maxText?: number;
+  /**
+   * Of files that belong to something which is saved as it changes: what it has, and who hears of every change. Files
+   * that were taken out stay on the server, where older versions have them.
+   */
+  saved?: { files: readonly Attachment[]; changed(): void };
   /** What is said about too many files, nothing to send and too long a text. */
   tooMany?: string;
   nothing?: string;
@@ -63,6 +68,8 @@ export interface Composer {
   readonly files: readonly Attachment[];
   /** As the button of this source does; answers whether something was taken in. */
   attach(source: Source): Promise<boolean>;
+  /** Goes on with uploads that failed. */
+  retry(): void;
   /** Whether it can be sent; the person is told why not. */
   isReady(): boolean;
   /** The uploaded files as one text. */
@@ -85,8 +92,8 @@ const sources: Record<Source, { label: string; icon: IconName }> = {
 };
 
 export function createComposer(settings: ComposerSettings): Composer {
-  const { module, placeholder, draft, sources: offered = Object.keys(sources) as Source[] } = settings;
-  const state = store({ text: draft ? readDraft(draft) : '', items: [] as Outgoing[] });
+  const { module, placeholder, draft, saved, sources: offered = Object.keys(sources) as Source[] } = settings;
+  const state = store({ text: draft ? readDraft(draft) : '', items: (saved?.files ?? []).map(storedItem) });
   function write(text: string) {
     state.text = text;
     if (draft) writeDraft(draft, text);
@@ -99,13 +106,14 @@ export function createComposer(settings: ComposerSettings): Composer {
   };
   function remove(item: Outgoing) {
     state.items = state.items.filter(one => one !== item);
-    if (!item.stored) forget(item);
+    if (!item.stored && !(saved && item.state === 'sent')) forget(item);
     remember();
   }
   /** Files outlive the page as their text does. */
   const filesDraft = `${draft} files`;
   function remember() {
-    const left = inOrder().filter(item => item.path);
+    saved?.changed();
+    const left = inOrder().filter(item => item.path && !(saved && item.state === 'sent'));
     if (draft) writeDraft(filesDraft, left.length ? JSON.stringify(left.map(leave)) : '');
   }
   const take = (item: Outgoing, data: Blob) => takeIn(item, data, module, remember);
@@ -245,6 +253,9 @@ export function createComposer(settings: ComposerSettings): Composer {
     async attach(source) {
       await attach[source]();
       return state.items.length > 0;
+    },
+    retry() {
+      for (const item of state.items) if (item.state === 'stopped') void retry(item);
     },
     isReady() {
       const { maxFiles = 15, maxText } = settings;

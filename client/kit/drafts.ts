@@ -6,6 +6,11 @@ const texts = new Map<string, string>();
 const keyOf = (name: string) => `draft ${account.accountid} ${name}`;
 
 export const readDraft = (name: string) => texts.get(name) ?? kept.get(keyOf(name)) ?? '';
+/** What follows a beginning in the names of drafts that outlived the page. */
+export function draftsNamed(beginning: string) {
+  const start = keyOf(beginning);
+  return kept.keys().flatMap(key => (key.startsWith(start) ? [key.slice(start.length)] : []));
+}
 export function writeDraft(name: string, text: string) {
   texts.set(name, text);
   try {

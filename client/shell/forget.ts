@@ -9,16 +9,16 @@ const stays = new Set([
   ...['device', 'device.topics', 'android', 'ios', 'root', 'extroot', 'timestamp', 'setting', 'exist', 'errcnt'],
   ...['appCode', 'plgdusr', 'logoutdt', 'leaving', 'autouser'],
 ]);
-/** A message that waits to be sent is not lost: it goes out when its writer signs in again. */
-const isUnsent = (key: string) => key.startsWith('chtout');
-const unsent = 'Cht_Out';
+/** Messages and exam answers that wait to be sent are not lost: they go out when their writer signs in again. */
+const isUnsent = (key: string) => /^(cht|exm)out/.test(key);
+const unsent = ['Cht_Out', 'Exm_Out'];
 
 export async function forgetAccounts() {
   for (const key of kept.keys()) if (!stays.has(key) && !isUnsent(key)) kept.remove(key);
   const [tables] = await runSql([
     {
-      sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%' AND name<>?",
-      values: [unsent],
+      sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%' AND name NOT IN (?, ?)",
+      values: unsent,
     },
   ]);
   await runSql(tables!.rows.map(({ name }) => ({ sql: `DROP TABLE "${name}"` })));

@@ -85,31 +85,43 @@ export interface Given {
   files: string;
   review: number;
 }
+/** A text that is still being written is one version. */
+const writing = 60_000;
+function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: Given, time: number) {
+  const goesOn = store.run(
+    `update exam_version set answer = ?, time = ? where ? = 'S' and time > ? and files = ?
+       and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
+    ...[answer, time, question.type, time - writing, files, id, question.id],
+  );
+  if (!goesOn)
+    store.run(
+      'insert into exam_version(sheet, question, answer, files, time) values (?, ?, ?, ?, ?)',
+      ...[id, question.id, answer, files, time],
+    );
+}
 /** Answers a code when it comes too late. `at` is when the device says that it was given. */
 export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, at: number) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
   const time = Math.min(at || now(), now());
-  const before = store.one<Given & { checked: number | null }>(
-    'select answer, files, review, checked from exam_answer where sheet = ? and question = ?',
+  const before = store.one<Given & { checked: number | null; time: number | null }>(
+    'select answer, files, review, checked, time from exam_answer where sheet = ? and question = ?',
     ...[sheet.id, question.id],
   );
   // What was given in time counts until somebody has looked at it.
   const isClosed = now() > exam.ends + grace && (exam.results || before?.checked != null);
   if (time > exam.ends + grace || isClosed) return examCodes.over;
+  // A call that was given up for lost may arrive after the next one.
+  if (time < (before?.time ?? 0)) return undefined;
   const { answer, files, review } = given;
   const isNew = answer !== (before?.answer ?? '') || files !== (before?.files ?? '');
   store.transaction(() => {
     store.run(
       `insert into exam_answer(sheet, question, answer, files, review, time) values (?, ?, ?, ?, ?, ?)
        on conflict do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
-         time = iif(?, excluded.time, time)`,
-      ...[sheet.id, question.id, answer, files, review, isNew ? time : null, Number(isNew)],
+         time = excluded.time`,
+      ...[sheet.id, question.id, answer, files, review, time],
     );
-    if (isNew)
-      store.run(
-        'insert into exam_version(sheet, question, answer, files, time) values (?, ?, ?, ?, ?)',
-        ...[sheet.id, question.id, answer, files, time],
-      );
+    if (isNew) keepVersion(sheet, question, given, time);
     store.run('update exam_sheet set saved = ? where id = ?', now(), sheet.id);
   });
   return undefined;
@@ -137,7 +149,8 @@ export function answersOf(exam: Pick<Exam, 'id'>, sheet: Sheet | undefined): (Ex
   const found = new Map(
     store
       .all<Answered>(
-        `select q.id, a.answer, a.files answer_files, a.review, a.time, ${score} score, ${checked} checked, a.remark, a.recheck
+        `select q.id, a.answer, a.files answer_files, a.review, ${score} score, ${checked} checked, a.remark, a.recheck,
+           (select max(time) from exam_version where sheet = a.sheet and question = q.id) time
          from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,
         ...[sheet?.id, exam.id],
       )

@@ -78,6 +78,14 @@ const entries: Entry[] = [
     open: async () => (await import('./exams/written.ts')).showWritten(),
   },
 
+  {
+    place: 'counter',
+    label: 'Assessment',
+    right: 'student',
+    figures: ({ schRes }) => [`${schRes.at(-1)?.count ?? 0} Active`, `${schRes.at(-1)?.state ?? 0} Total`],
+    open: async () => (await import('./exams/given.ts')).showGivenExams(),
+  },
+
   { place: 'home', label: 'Subject', right: 'anyone', load: async () => subjectsView },
   {
     place: 'home',

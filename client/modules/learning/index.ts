@@ -1,6 +1,7 @@
 /** The learning page: one for staff and students of schools and coaching institutes. */
 import './learning.css';
 import { startPage } from '../../frame/page.ts';
+import { isStudent } from '../../frame/session.ts';
 import { nameAddress } from './address.ts';
 import { home, startHome } from './home/home.ts';
 import { messages } from './messages.ts';
@@ -8,3 +9,5 @@ import { messages } from './messages.ts';
 nameAddress();
 startPage({ frame: 'elearn', item: 'LMS', home, messages, trims: true, tellsAt: 'field' });
 void startHome();
+// Answers of an exam that an earlier run of the page could not send
+if (isStudent) void import('./exams/answers.ts').then(({ sendLeft }) => sendLeft());

@@ -1,0 +1,38 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createServerClock, timeLeft } from './server-clock.ts';
+
+test("a phone counts the server's seconds, asleep or with its own clock set back", () => {
+  let [steady, device] = [0, 5_000_000];
+  const clock = createServerClock(
+    () => steady,
+    () => device,
+  );
+  const seconds = () => new Date(clock.now() + 330 * 60_000).toISOString().slice(11, 19);
+  const pass = (on: number, off = on) => {
+    steady += on;
+    device += off;
+    return seconds();
+  };
+  clock.hear('2026-01-05 10:00:00');
+  assert.equal(pass(1000), '10:00:01');
+  assert.equal(pass(1000, -90_000), '10:00:02');
+  assert.ok(clock.strayed);
+  clock.hear('2026-01-05 10:00:02');
+  assert.equal(clock.strayed, false);
+  assert.equal(pass(0, 60_000), '10:01:02');
+  // What the server says counts, but a late second does not turn it back.
+  clock.hear('2026-01-05 10:01:40');
+  assert.equal(pass(900), '10:01:40');
+  clock.hear('2026-01-05 10:01:40');
+  assert.equal(pass(100), '10:01:41');
+});
+
+test('the time left counts down to zero', () => {
+  for (const [left, text] of [
+    [1_799_000, '00:29:59'],
+    [93_604_000, '1 days 02:00:04'],
+    [-5, '00:00:00'],
+  ] as const)
+    assert.equal(timeLeft(left), text);
+});

@@ -1,0 +1,40 @@
+/**
+ * The server's clock on the phone, whatever the phone's own says. The server tells whole seconds, and each time it does
+ * the clock comes closer.
+ */
+import { serverTime } from './dates.ts';
+
+const day = 86_400_000;
+
+export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
+  let [moment, from, fromDevice] = [0, 0, 0];
+  // Some phones stop the steady clock while they sleep; the device's can be set, but hardly back to cheat.
+  const passed = () => Math.max(steady() - from, device() - fromDevice);
+  const now = () => moment + passed();
+  const set = (time: number) => {
+    moment = time;
+    from = steady();
+    fromDevice = device();
+  };
+  return {
+    now,
+    set,
+    /** The server said this in a call that took so many milliseconds. */
+    hear(text: string, took = 0) {
+      const told = serverTime(text).getTime();
+      set(moment ? Math.min(Math.max(now(), told), told + 999 + took) : told);
+    },
+    /** The phone slept or its clock was set: time to hear from the server again. */
+    get strayed() {
+      return Math.abs(steady() - from - (device() - fromDevice)) > 1500;
+    },
+  };
+}
+
+/** "01:29:59", and the days before it when there are any. */
+export function timeLeft(milliseconds: number) {
+  const whole = Math.max(Math.ceil(milliseconds / 1000), 0) * 1000;
+  const days = Math.floor(whole / day);
+  const time = new Date(whole % day).toISOString().slice(11, 19);
+  return days ? `${days} days ${time}` : time;
+}

@@ -1,0 +1,215 @@
+/**
+ * Answers on their way. Each is on the device the moment it is given, and stays there until the server has it: through a
+ * reload, an empty battery, a lost network, and until the next start of the app. What was given in time counts when it
+ * arrives later.
+ */
+import type { Account } from '../../../../contract/records.ts';
+import { sittingService } from '../../../../contract/services/exams.ts';
+import type { Statement } from '../../../device/database.ts';
+import { kept } from '../../../device/kept.ts';
+import { connection, serviceOf } from '../../../frame/server.ts';
+import { account } from '../../../frame/session.ts';
+import { rows, sql } from '../../../kit/cache.ts';
+import { draftsNamed } from '../../../kit/drafts.ts';
+import { store, wait } from '../../../kit/draw.ts';
+import { message, say } from '../../../kit/messages.ts';
+import { Refused, withOptions } from '../../../remote/client.ts';
+import { CallError } from '../../../remote/remote.ts';
+
+export const service = serviceOf(sittingService);
+const own = account.accountid;
+/** Under this and the question's id lie the photos of an answer that wait to be uploaded. */
+export const photoDraft = 'exam answer ';
+
+export interface Given {
+  answer: string;
+  files: string;
+  /** "Y": to be looked at again. */
+  review: string;
+}
+export interface Entry extends Given {
+  question: string;
+  /** Names the sheet and the device's turn. */
+  sheet: string;
+  /** The server's time, in milliseconds. */
+  given: number;
+}
+
+const tables: Statement[] = [
+  {
+    sql: `CREATE TABLE IF NOT EXISTS Exm_Out(accountid char(30), question char(30), sheet text, answer text, files text,
+      review char(1), given integer, primary key(accountid, question))`,
+  },
+  // Lists and papers as they were read last, and what was answered: to go on without a network.
+  {
+    sql: `CREATE TABLE IF NOT EXISTS Exm_Kept(accountid char(30), name text, value text, primary key(accountid, name))`,
+  },
+];
+const ready = sql(tables).catch(console.error);
+
+export async function keep(name: string, value: unknown) {
+  await ready;
+  const values = [own, name, JSON.stringify(value)];
+  await sql([{ sql: 'INSERT OR REPLACE INTO Exm_Kept(accountid, name, value) VALUES(?, ?, ?)', values }]).catch(
+    console.error,
+  );
+}
+export async function readKept<Value>(name: string): Promise<Value | undefined> {
+  await ready;
+  const [row] = await rows<{ value: string }>('SELECT value FROM Exm_Kept WHERE accountid=? AND name=?', own, name);
+  return row && JSON.parse(row.value);
+}
+
+/** The database answers later; a page that is closed meanwhile finds the answer here. */
+const journal = `exmout${own}`;
+const inJournal = () => kept.read<Record<string, Entry>>(journal) ?? {};
+function writeJournal(entries: Record<string, Entry>) {
+  try {
+    if (Object.keys(entries).length) kept.write(journal, entries);
+    else kept.remove(journal);
+  } catch {
+    // No room here: the database alone keeps them.
+  }
+}
+/** Takes an answer out of the journal unless a newer one stands there. */
+function strike({ question, given }: Entry) {
+  const left = inJournal();
+  if (left[question]?.given !== given) return;
+  delete left[question];
+  writeJournal(left);
+}
+async function storeEntry(entry: Entry) {
+  const { question, sheet, answer, files, review, given } = entry;
+  await ready;
+  await sql([
+    {
+      sql: `INSERT OR REPLACE INTO Exm_Out(accountid, question, sheet, answer, files, review, given)
+        VALUES(?, ?, ?, ?, ?, ?, ?)`,
+      values: [own, question, sheet, answer, files, review, given],
+    },
+    {
+      sql: 'INSERT OR REPLACE INTO Exm_Kept(accountid, name, value) VALUES(?, ?, ?)',
+      values: [own, `answer ${question}`, JSON.stringify(entry)],
+    },
+  ]);
+  strike(entry);
+}
+let storing: Promise<void> | undefined;
+/** Whoever types fast makes one entry of many letters. */
+function storeAll() {
+  storing ??= (async () => {
+    for (let left = Object.values(inJournal()); left.length; left = Object.values(inJournal()))
+      for (const entry of left) await storeEntry(entry);
+  })()
+    .catch(console.error)
+    .finally(() => {
+      storing = undefined;
+    });
+  return storing;
+}
+
+export const outbox = store({ waiting: 0 });
+/** Told the server's time with every answer that it takes, and how long the call took. */
+export const heard = { time: (_text: string, _took: number) => {} };
+
+let last = 0;
+let pause: ReturnType<typeof setTimeout> | undefined;
+/** Keeps an answer and sends it; one that is being typed every other second. */
+export function save(entry: Entry, typing = false) {
+  // The server takes the newest: two answers of one millisecond are still two.
+  last = Math.max(last + 1, Math.round(entry.given));
+  const stamped = { ...entry, given: last };
+  writeJournal({ ...inJournal(), [entry.question]: stamped });
+  outbox.waiting ||= 1;
+  void storeAll();
+  if (typing) pause ??= setTimeout(flush, 2000);
+  else void flush();
+}
+window.addEventListener('pagehide', () => void flush());
+document.addEventListener('visibilitychange', () => document.hidden && void flush());
+
+type Waiting = Entry & { accountid: string };
+/** Everything that waits, also of the same person's other accounts. What the journal has is newer. */
+async function waiting(): Promise<Waiting[]> {
+  await ready;
+  const { accounts = [] } = kept.read<{ accounts: Account[] }>('account') ?? {};
+  const ids = [own, ...accounts.filter(({ phone1 }) => phone1 === account.phone1).map(({ accountid }) => accountid)];
+  const stored = await rows<Waiting>(
+    `SELECT * FROM Exm_Out WHERE accountid IN (${ids.map(() => '?')}) ORDER BY given`,
+    ...ids,
+  );
+  const newer = inJournal();
+  return [
+    ...stored.filter(({ accountid, question }) => accountid !== own || !newer[question]),
+    ...Object.values(newer).map(entry => ({ ...entry, accountid: own })),
+  ];
+}
+/** What the server does not have yet of the open account, by question. */
+export const unsent = async () =>
+  new Map((await waiting()).filter(row => row.accountid === own).map(row => [row.question, row]));
+
+async function send({ accountid, ...entry }: Waiting) {
+  const began = performance.now();
+  const { xl } = await withOptions({ silent: true, keepalive: true, account: accountid, timeout: 20_000 }, () =>
+    service.saveAsstAns(entry),
+  );
+  heard.time(xl, performance.now() - began);
+}
+/** A newer answer to the same question stays. */
+function done(entry: Waiting) {
+  const { accountid, question, given } = entry;
+  if (accountid === own) strike(entry);
+  const sent = 'DELETE FROM Exm_Out WHERE accountid=? AND question=? AND given<=?';
+  return sql([{ sql: sent, values: [accountid, question, given] }]).catch(console.error);
+}
+
+let running: Promise<void> | undefined;
+let again = false;
+/** Sends what waits, the oldest first, until nothing does. */
+export function flush(): Promise<void> {
+  clearTimeout(pause);
+  pause = undefined;
+  again = true;
+  running ??= work().finally(() => {
+    running = undefined;
+  });
+  return running;
+}
+async function work() {
+  let failures = 0;
+  while (again) {
+    again = false;
+    const entries = await waiting();
+    outbox.waiting = entries.length;
+    for (const entry of entries)
+      try {
+        await send(entry);
+        await done(entry);
+        failures = 0;
+      } catch (error) {
+        if (error instanceof Refused) {
+          say(error.message || message(error.code));
+          await done(entry);
+          continue;
+        }
+        again = true;
+        // What the server stumbles over must not keep the others.
+        if (!(error instanceof CallError && error.reason === 'server')) break;
+      }
+    outbox.waiting = (await waiting()).length;
+    if (again && outbox.waiting) await wait(Math.min(500 * 2 ** failures++, 8000));
+    while (!connection.online) await wait(300);
+  }
+}
+
+/** What an earlier run of the page left. */
+export async function sendLeft() {
+  await storeAll();
+  const [{ latest = 0 } = {}] = await rows<{ latest: number | null }>(
+    'SELECT max(given) latest FROM Exm_Out WHERE accountid=?',
+    own,
+  );
+  last = Math.max(last, latest ?? 0);
+  if (draftsNamed(photoDraft).length) void import('./photos.ts').then(({ sendLeftPhotos }) => sendLeftPhotos());
+  await flush();
+}

@@ -1,0 +1,77 @@
+/** The exams of a student: those to come or open, and those that are over, with their results. */
+import { html } from 'lit-html';
+import type { GivenExam } from '../../../../contract/services/exams.ts';
+import { ask } from '../../../kit/ask.ts';
+import { today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
+import { filter } from '../../../kit/filter.ts';
+import { lastMonths, monthOf, periodText } from '../../../kit/period.ts';
+import { createRecords } from '../../../kit/records.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+
+import { loadStats } from '../home/stats.ts';
+import { keep, readKept, service } from './answers.ts';
+import { dayOver, whenOf } from './parts.ts';
+
+const tabs = ['Active', 'Inactive'] as const;
+const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
+const records = createRecords<GivenExam>();
+
+function load(change: Partial<typeof state> = {}) {
+  Object.assign(state, { subject: '', ...change });
+  const kind = state.tab === 'Active' ? 'A' : 'I';
+  const month = (kind === 'I' && state.month) || '-1';
+  return records.load(async () => {
+    const reply = await ask(service.getAsstS({ kind, month }), { cover: true });
+    if (reply) void keep(`list ${kind}${month}`, reply.schRes);
+    return reply?.schRes ?? readKept<GivenExam[]>(`list ${kind}${month}`);
+  });
+}
+const start = async (exam: GivenExam, mode: 'S' | 'V') =>
+  (await import('./sitting.ts')).openExam(exam, mode, () => void load());
+const view = (exam: GivenExam) => (exam.results === 'Y' ? start(exam, 'V') : say('Result not Published'));
+
+const row = (exam: GivenExam) => {
+  const { title, subject, remark, results, attempted, score, marksHidden, kind } = exam;
+  const name = `${title} - ${subject}`;
+  return html`${dayOver(exam, records.state.rows)}<li class="exam" ?hidden=${!!state.subject && state.subject !== exam.subjectId}>
+    <p class="when"><small>${whenOf(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
+    <h3>${name}</h3>
+    ${remark ? html`<small>Remark - ${remark}</small>` : ''}
+    ${
+      results === 'Y' && marksHidden !== 'Y'
+        ? html`<p class="facts"><span>Attempted : ${attempted}</span><span>Scored : ${score}</span></p>`
+        : ''
+    }
+    <p class="ways">
+      ${state.tab === 'Active' ? html`<button class="main" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
+      <button class="main soft" aria-label="View Result, ${name}" @click=${() => view(exam)}>View Result</button></p></li>`;
+};
+const months = new Map(lastMonths().map(month => [month.from, periodText(month)]));
+const list: Screen = {
+  title: 'Assessment',
+  look: 'exams',
+  view: () => html`
+    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(today()).from }))}
+    <div class="narrows">
+      ${filter(
+        'Subject',
+        new Map(records.state.rows?.map(({ subjectId, subject }) => [subjectId, subject])),
+        state.subject,
+        subject => (state.subject = subject),
+      )}
+      ${state.tab === 'Inactive' ? filter('Month', months, state.month, month => load({ month })) : ''}
+    </div>
+    ${records.view(row, {
+      label: 'Exams',
+      icon: 'pen',
+      none: { text: state.tab === 'Active' ? 'No exams wait for you' : 'No exams in this month' },
+    })}`,
+  left: () => void loadStats(),
+};
+export function showGivenExams() {
+  go(list);
+  return load({ tab: 'Active' });
+}

@@ -1,0 +1,101 @@
+/**
+ * The exam's paper that is open, for all who open one: students answer on it and read their results, teachers look at it
+ * beforehand. `fillPaper` says which, then `go(sheet)` of `sheet.ts` shows it.
+ */
+import { html } from 'lit-html';
+import { readList } from '../../../../contract/attachments.ts';
+import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
+import type { SatQuestion } from '../../../../contract/services/exams.ts';
+import { showAttachments } from '../../../kit/attachments.ts';
+import { store } from '../../../kit/draw.ts';
+
+export interface Given {
+  answer: string;
+  files: string;
+  /** "Y": to be looked at again. */
+  review: string;
+}
+export type Row = Numbered<SatQuestion>;
+interface Section {
+  id: string;
+  name: string;
+  remark: string;
+}
+/** What surrounds the questions; each way to open a paper brings its own. */
+export interface Surroundings {
+  /** "answer" saves, "preview" does not, "result" shows what came of it. */
+  mode: 'answer' | 'preview' | 'result';
+  heading: string;
+  /** On the cover, with their labels. */
+  facts: readonly (readonly [string, string])[];
+  instructions: string;
+  marksHidden: boolean;
+  /** Beside the count of answers: the time that is left, or how long the exam takes. */
+  time?: (() => unknown) | undefined;
+  /** Whether the answers are at the server. */
+  state?: (() => string) | undefined;
+  /** Hears of every change, and whether it is still being typed. */
+  changed?: ((question: SatQuestion, given: Given, typing: boolean) => void) | undefined;
+  /** Adds photos to an answer. */
+  photos?: ((question: SatQuestion) => unknown) | undefined;
+  /** Why a question can't be left yet is told by this. */
+  mayMove?: ((question: SatQuestion) => boolean) | undefined;
+  /** On the last question, in the place of "Next". */
+  exit?: (() => unknown) | undefined;
+  /** Asked before the paper is left, and told after it was. */
+  leave?: (() => Promise<boolean>) | undefined;
+  left?: (() => void) | undefined;
+  /** Of an answer in the result. */
+  recheck?: ((question: SatQuestion) => unknown) | undefined;
+}
+
+export const paper = store({
+  around: { mode: 'preview', heading: '', facts: [], instructions: '', marksHidden: false } as Surroundings,
+  sections: [] as readonly Section[],
+  step: 'cover' as 'cover' | 'instructions' | 'questions',
+  rows: [] as readonly Row[],
+  given: new Map<string, Given>(),
+  /** The place among the questions that can be answered. */
+  current: 0,
+});
+
+export function fillPaper(
+  around: Surroundings,
+  { schRes: sections, subLst: questions }: { schRes: readonly Section[]; subLst: readonly SatQuestion[] },
+) {
+  const given = new Map(
+    questions.map(({ id, answer, answerFiles, review }) => [id, { answer, files: answerFiles, review }]),
+  );
+  const step = around.mode === 'result' ? 'questions' : 'cover';
+  Object.assign(paper, { around, sections, rows: numbered(questions), given, current: 0, step });
+}
+
+const nothing: Given = { answer: '', files: '', review: 'N' };
+export const givenTo = ({ id }: SatQuestion) => paper.given.get(id) ?? nothing;
+export const isAnswered = (question: SatQuestion) => Boolean(givenTo(question).answer || givenTo(question).files);
+export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));
+export const currentRow = () => answerable()[paper.current];
+export const attempted = () => {
+  const all = answerable();
+  return `${all.filter(({ question }) => isAnswered(question)).length}/${all.length}`;
+};
+export const maximum = () => String(totalMarks(paper.rows.map(({ question }) => question)));
+
+export function change(question: SatQuestion, part: Partial<Given>, typing = false) {
+  const given = { ...givenTo(question), ...part };
+  paper.given = new Map(paper.given).set(question.id, given);
+  paper.around.changed?.(question, given, typing);
+}
+
+export const marksOf = (question: SatQuestion) =>
+  isStem(question) || paper.around.marksHidden ? '' : html`<span class="marks">[${question.marks}]</span>`;
+export const filesOf = (list: string) => {
+  const files = readList(list);
+  return files.length ? showAttachments(files, { auto: true }) : '';
+};
+export const words = ({ text, files }: SatQuestion) => html`<p class="words">${text}</p>${filesOf(files)}`;
+
+export const progress = () => html`<div class="progress">
+  ${paper.around.time ? html`<span><small>Time</small><b role="timer">${paper.around.time()}</b></span>` : ''}
+  <span><small>Attempted</small><b>${attempted()}</b></span>
+  ${paper.around.state ? html`<small role="status">${paper.around.state()}</small>` : ''}</div>`;

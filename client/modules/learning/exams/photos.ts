@@ -1,0 +1,51 @@
+/** Photos of answers. They upload while the student goes on, and after the page was closed, from the phone's copy. */
+
+import { readList, toList } from '../../../../contract/attachments.ts';
+import { limits } from '../../../../contract/paper.ts';
+import { type Composer, createComposer } from '../../../kit/composer.ts';
+import { draftsNamed } from '../../../kit/drafts.ts';
+import { type Entry, photoDraft, readKept, save } from './answers.ts';
+
+interface Photos {
+  composer: Composer;
+  changed(files: string): void;
+}
+const open = new Map<string, Photos>();
+
+/** The photos of a question; `changed` hears of every new list. */
+export function photosOf(question: string, files: string, changed: Photos['changed']) {
+  const found = open.get(question);
+  if (found) {
+    found.changed = changed;
+    return found.composer;
+  }
+  const composer = createComposer({
+    module: 'LMSASMTA',
+    sources: ['camera', 'gallery'],
+    draft: photoDraft + question,
+    saved: {
+      files: readList(files),
+      changed: () => own.changed(toList(own.composer.files.slice(0, limits.files))),
+    },
+  });
+  const own: Photos = { composer, changed };
+  open.set(question, own);
+  return composer;
+}
+/** Questions with photos that have not reached the server. */
+export const withPhotosLeft = () => draftsNamed(photoDraft).map(name => name.split(' ')[0]!);
+
+/** Photos of an earlier run of the page belong to the answer as it was last given. */
+export async function sendLeftPhotos() {
+  for (const question of withPhotosLeft()) {
+    const entry = await readKept<Entry>(`answer ${question}`);
+    if (entry && !open.has(question))
+      photosOf(question, entry.files, async files => {
+        const now = await readKept<Entry>(`answer ${question}`);
+        save({ ...entry, ...now, files });
+      });
+  }
+}
+export function retryPhotos() {
+  for (const { composer } of open.values()) composer.retry();
+}

@@ -1,0 +1,94 @@
+/** One question at a time, and the navigator that leads to each. */
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { letter, readOptions } from '../../../../contract/paper.ts';
+import type { SatQuestion } from '../../../../contract/services/exams.ts';
+import { drawn } from '../../../kit/draw.ts';
+import { go, type HeadingAction, type Screen } from '../../../kit/screens.ts';
+import {
+  answerable,
+  change,
+  currentRow,
+  givenTo,
+  isAnswered,
+  marksOf,
+  paper,
+  progress,
+  type Row,
+  words,
+} from './paper.ts';
+
+const stateOf = ({ question }: Row) => {
+  if (givenTo(question).review === 'Y') return 'review';
+  return isAnswered(question) ? 'answered' : 'open';
+};
+const stateText = { review: 'marked for review', answered: 'answered', open: 'not answered' } as const;
+export const navigatorAction = (): HeadingAction => ({ label: 'Navigator', run: () => go(navigator) });
+const navigator: Screen = {
+  title: 'Navigator',
+  look: 'exam-navigator',
+  actions: () => [],
+  view: () => html`${progress()}
+    <ul class="cells">${answerable().map(
+      (row, index) => html`<li><button class=${stateOf(row)} aria-label="${row.label}, ${stateText[stateOf(row)]}"
+        aria-current=${index === paper.current} @click=${() => openQuestion(row.question)}>${row.label}</button></li>`,
+    )}</ul>
+    <ul class="legend">${Object.entries(stateText).map(([look, text]) => html`<li><i class=${look}></i>${text}</li>`)}</ul>`,
+};
+
+/* One question at a time */
+
+export function openQuestion(question: SatQuestion) {
+  paper.current = answerable().findIndex(row => row.question === question);
+  go(oneQuestion);
+}
+async function move(by: 1 | -1) {
+  if (!mayLeave()) return;
+  paper.current += by;
+  await drawn();
+  document.querySelector('.one-question > .body')?.scrollTo(0, 0);
+}
+const mayLeave = () => paper.around.mayMove?.(currentRow()!.question) ?? true;
+
+/** Answers are written, not brought along. */
+const refuse = (event: Event) => event.preventDefault();
+function answerField(question: SatQuestion) {
+  const { answer } = givenTo(question);
+  if (question.type !== 'O')
+    return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here"
+        .value=${live(answer)} @cut=${refuse} @copy=${refuse} @paste=${refuse} @drop=${refuse}
+        @input=${(event: Event) => change(question, { answer: (event.target as HTMLTextAreaElement).value }, true)}
+      ></textarea></div>${paper.around.photos?.(question) ?? ''}`;
+  return html`<div class="answers-of" role="radiogroup" aria-label="Options">${readOptions(question.options).map(
+    (text, index) => html`<button role="radio" aria-checked=${answer === String(index)}
+      @click=${() => answer !== String(index) && change(question, { answer: String(index) })}>
+      <b>${letter(index)}.</b><span>${text}</span></button>`,
+  )}</div>`;
+}
+export const oneQuestion: Screen = {
+  title: () => paper.around.heading,
+  look: 'one-question',
+  full: true,
+  leave: () => mayLeave(),
+  actions() {
+    const isLast = paper.current === answerable().length - 1;
+    const { exit } = paper.around;
+    return [
+      ...(paper.current ? [{ label: 'Prev', run: () => move(-1) }] : []),
+      ...(isLast ? [] : [{ label: 'Next', run: () => move(1) }]),
+      ...(isLast && exit ? [{ label: 'Exit', run: exit }] : []),
+    ];
+  },
+  view() {
+    const { question, label, stem } = currentRow()!;
+    return html`${progress()}
+      <article class="card" aria-label=${label}>
+        <h2>${label} ${marksOf(question)}</h2>
+        ${stem ? html`<div class="stem">${words(stem)}</div>` : ''}${words(question)}
+        ${answerField(question)}
+        <label class="field check"><span>Mark for review</span><input type="checkbox"
+          .checked=${live(givenTo(question).review === 'Y')}
+          @change=${(event: Event) => change(question, { review: (event.target as HTMLInputElement).checked ? 'Y' : 'N' })}></label>
+      </article>`;
+  },
+};

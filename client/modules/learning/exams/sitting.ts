@@ -1,0 +1,213 @@
+/**
+ * Sitting an exam: the way in, the server's clock, and the ways out. Only the first opening needs the network: a paper
+ * that was opened on this phone is there again without one.
+ */
+import { html } from 'lit-html';
+import { limits } from '../../../../contract/paper.ts';
+import { examCodes, type GivenExam, type SatQuestion } from '../../../../contract/services/exams.ts';
+import { device } from '../../../device/device.ts';
+import { connection } from '../../../frame/server.ts';
+import { account, name } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store, wait } from '../../../kit/draw.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { go, goBack, isOnTop, showConfirm, showOverlay } from '../../../kit/screens.ts';
+import { createServerClock, timeLeft } from '../../../kit/server-clock.ts';
+import { withOptions } from '../../../remote/client.ts';
+import { stats } from '../home/stats.ts';
+import { flush, heard, keep, outbox, readKept, save, service, unsent } from './answers.ts';
+import { answerable, change, currentRow, fillPaper, givenTo, isAnswered, type Surroundings } from './paper.ts';
+import { endOf } from './parts.ts';
+import { photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
+import { sheet } from './sheet.ts';
+
+type Reply = Awaited<ReturnType<typeof service.getAsstQuesS>>;
+interface KeptPaper {
+  reply: Reply;
+  /** How far the server's clock was ahead of the phone's. */
+  ahead: number;
+}
+const state = store({ exam: {} as GivenExam, left: '', queued: false, online: true });
+const clock = createServerClock();
+heard.time = (text, took) => clock.hear(text, took);
+/** Shows the list anew, after the exam. */
+let finished = () => {};
+
+/* The way in */
+
+const queueText = 'Please wait you are in queue';
+let closeQueue = () => {};
+function showQueue() {
+  const view = () => html`<p class="ask" role="status">${queueText}</p>`;
+  // Nobody loses a place by the back key.
+  closeQueue = showOverlay(queueText, view, { firm: true, closed: () => state.queued && showQueue() });
+}
+/** Asks until the server lets the student in, or says why not. */
+async function askForPaper({ key: exam }: GivenExam, mode: 'S' | 'V') {
+  try {
+    for (;;) {
+      let waits = false;
+      const began = performance.now();
+      const { uuid, model } = device.info;
+      const call = withOptions({ silent: state.queued }, () =>
+        service.getAsstQuesS({ exam, mode, device: uuid, model }),
+      );
+      const reply = await ask(call, { cover: true, codes: { [examCodes.queue]: () => (waits = true) } });
+      if (reply) clock.hear(reply.xl, performance.now() - began);
+      if (!waits) return reply;
+      if (!state.queued) showQueue();
+      state.queued = true;
+      await wait(1000);
+    }
+  } finally {
+    state.queued = false;
+    closeQueue();
+  }
+}
+
+/** A paper as this phone had it open; nothing when its time is over. */
+async function keptPaper(exam: GivenExam) {
+  const kept = connection.online ? undefined : await readKept<KeptPaper>(`paper ${exam.id}`);
+  if (!kept || Date.now() + kept.ahead >= endOf(exam)) return undefined;
+  clock.set(Date.now() + kept.ahead);
+  const answers = await Promise.all(kept.reply.subLst.map(({ id }) => readKept<Answer>(`answer ${id}`)));
+  const known = answers.flatMap((answer): [string, Answer][] => (answer ? [[answer.question, answer]] : []));
+  return withAnswers(kept.reply, new Map([...known, ...(await unsent())]));
+}
+type Answer = Parameters<typeof save>[0];
+/** What this phone knows of the answers is newer than what the server does. */
+const withAnswers = (reply: Reply, known: ReadonlyMap<string, Answer>): Reply => ({
+  ...reply,
+  subLst: reply.subLst.map(question => {
+    const own = known.get(question.id);
+    return own?.sheet === question.key
+      ? { ...question, answer: own.answer, answerFiles: own.files, review: own.review }
+      : question;
+  }),
+});
+
+export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => void) {
+  if (state.queued) return say(queueText);
+  const reply = await askForPaper(exam, mode);
+  const around = {
+    heading: `${exam.title} - ${exam.subject}`,
+    facts: [
+      ['Student', name],
+      ['Class', [account.cname, account.sname].filter(Boolean).join('-')],
+      ['Admission ID', stats.reply?.reg ?? ''],
+    ],
+    instructions: exam.instructions,
+    marksHidden: exam.marksHidden === 'Y',
+  } as const;
+  if (mode === 'V') {
+    if (!reply) return;
+    fillPaper({ ...around, mode: 'result', recheck: exam.rechecks === 'Y' ? askForRecheck : undefined }, reply);
+    return go(sheet);
+  }
+  if (reply) void keep(`paper ${exam.id}`, { reply, ahead: clock.now() - Date.now() } satisfies KeptPaper);
+  const paper = reply ? withAnswers(reply, await unsent()) : await keptPaper(exam);
+  if (!paper) return;
+  Object.assign(state, { exam });
+  finished = after;
+  fillPaper({ ...around, ...answering }, paper);
+  const left = new Set(withPhotosLeft());
+  for (const { question } of answerable()) if (left.has(question.id)) photosFor(question);
+  startClock();
+  go(sheet);
+}
+async function askForRecheck(question: SatQuestion) {
+  if (!(await showConfirm())) return;
+  const call = service.rchkQues({ sheet: question.key, question: question.id });
+  if (await ask(call, { cover: true, done: texts.updated })) question.recheck = 'Y';
+}
+
+/* While it runs */
+
+const photosFor = (question: SatQuestion) =>
+  photosOf(question.id, givenTo(question).files, files => change(question, { files }));
+const saveGiven: NonNullable<Surroundings['changed']> = (question, given, typing) =>
+  save({ ...given, question: question.id, sheet: question.key, given: clock.now() }, typing);
+
+const answering: Pick<
+  Surroundings,
+  'mode' | 'time' | 'state' | 'changed' | 'photos' | 'mayMove' | 'exit' | 'leave' | 'left'
+> = {
+  mode: 'answer',
+  time: () => state.left,
+  state: () => (outbox.waiting ? (state.online ? 'Saving...' : 'Kept on this phone') : 'Saved'),
+  changed: saveGiven,
+  photos: question => photosFor(question).view(),
+  mayMove(question) {
+    if (question.type === 'O') return true;
+    const photos = photosFor(question);
+    // Without a network they go on by themselves, later.
+    const problem =
+      photos.busy && connection.online
+        ? 'Please wait. Upload in progress'
+        : photos.files.length > limits.files && `Maximum ${limits.files} files allowed`;
+    if (problem) say(problem);
+    return !problem;
+  },
+  exit,
+  leave: () => showConfirm(),
+  left: stopClock,
+};
+
+let timer: ReturnType<typeof setInterval> | undefined;
+function startClock() {
+  stopClock();
+  tick();
+  timer = setInterval(tick, 250);
+}
+function stopClock() {
+  clearInterval(timer);
+  timer = undefined;
+  void flush();
+}
+let resync = 0;
+function tick() {
+  const left = endOf(state.exam) - clock.now();
+  const text = timeLeft(left);
+  if (text !== state.left) state.left = text;
+  if (connection.online !== state.online) {
+    state.online = connection.online;
+    if (state.online) retryPhotos();
+  }
+  if (left <= 0) return timeOver();
+  // Every saved answer brings the server's time; so does one that is saved again.
+  const row = currentRow();
+  if (!clock.strayed || !state.online || !row || Date.now() - resync < 10_000) return;
+  resync = Date.now();
+  saveGiven(row.question, givenTo(row.question), false);
+}
+
+/* The ways out */
+
+async function close() {
+  while (!isOnTop(sheet)) if (!(await goBack(true))) return;
+  await goBack(true);
+  finished();
+}
+function timeOver() {
+  stopClock();
+  const closeOverlay = showOverlay(
+    'Exam time over',
+    () => html`<p class="ask">Exam time over. Thank you for Appearing.</p>
+      <div class="answers"><button class="main" data-first @click=${submit}>Submit</button></div>`,
+    { firm: true, closed: close },
+  );
+  function submit() {
+    closeOverlay();
+    return close();
+  }
+}
+async function exit() {
+  const isComplete = answerable().every(({ question }) => isAnswered(question));
+  if (!answering.mayMove!(currentRow()!.question)) return;
+  if (!(await showConfirm(isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?')))
+    return;
+  await Promise.race([flush(), wait(3000)]);
+  if (outbox.waiting)
+    say('Your answers are kept on this phone. They are sent as soon as there is a connection.', 'note');
+  await close();
+}

@@ -1,0 +1,87 @@
+import { sittingService } from '../contract/services/exams.ts';
+import { expect, freshServer, Person, test as shared } from './fixture.ts';
+
+/** These stories set the server's clock and end the server: nobody else has it. */
+const test = shared.extend<object, { own: undefined }>({ server: [freshServer, { scope: 'worker' }] });
+
+async function openExams(person: Person) {
+  const learning = await person.go('Learn');
+  await learning.getByRole('button', { name: /^Assessment/ }).click();
+  return learning;
+}
+const start = 'Start, Plants, practice - Science';
+
+test('network and page die in the middle of an exam, and no answer is lost', async ({ person, server }) => {
+  test.slow();
+  const nina = await person();
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const exam = await openExams(nina);
+  await exam.getByRole('button', { name: start }).click();
+  await exam.getByRole('button', { name: 'Continue' }).click();
+  await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
+  await exam.getByRole('radio', { name: 'The green parts' }).click();
+  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
+
+  await server.stop();
+  await exam.getByRole('button', { name: 'Next' }).click();
+  await exam.getByRole('radio', { name: 'Mango tree' }).click();
+  await exam.getByRole('radio', { name: 'Pitcher plant' }).click();
+  await exam.getByRole('button', { name: 'Next' }).click();
+  await exam.getByLabel('Answer', { exact: true }).fill('It lacks nitrogen');
+  const context = nina.page.context();
+  await nina.page.close();
+
+  const again = new Person(await context.newPage(), server);
+  await again.page.goto(server.url);
+  await again.open('Nina Paul');
+  const rest = await openExams(again);
+  await rest.getByRole('button', { name: start }).click();
+  await rest.getByRole('button', { name: 'Continue' }).click();
+  await expect(rest.getByText('3/3')).toBeVisible();
+  await rest.getByRole('button', { name: 'Edit Answer, Q3' }).click();
+  await expect(rest.getByLabel('Answer', { exact: true })).toHaveValue('It lacks nitrogen');
+  await expect(rest.getByText('Kept on this phone').last()).toBeVisible();
+  await server.start();
+  await expect(rest.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
+
+  const device = (await again.page.evaluate(() => localStorage.getItem('device')))!;
+  const calls = again.service(sittingService);
+  const { schRes } = await calls.getAsstS({ kind: 'A', month: '-1' });
+  const open = { exam: schRes.find(({ title }) => title === 'Plants, practice')!.key, mode: 'S' };
+  const { subLst } = await calls.getAsstQuesS({ ...open, device });
+  expect(subLst.map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
+  await expect(calls.getAsstQuesS({ ...open, device: 'another' })).rejects.toMatchObject({ code: 98 });
+});
+
+test('the time ends by the clock of the server, and what was typed last counts', async ({ person, server }) => {
+  const meera = await person();
+  await meera.signIn('9000000003');
+  await meera.open('Meera Das');
+  const calls = meera.service(sittingService);
+  const { schRes } = await calls.getAsstS({ kind: 'A', month: '-1' });
+  const { endDay, endTime, key } = schRes.find(({ title }) => title === 'Unit Test 2')!;
+  const end = Date.parse(`${endDay}T${endTime}:00+05:30`);
+  const setClock = (time?: number) =>
+    fetch(`${server.url}/clock${time ? `?now=${new Date(time).toISOString()}` : ''}`, { method: 'POST' });
+
+  const exam = await openExams(meera);
+  await setClock(end - 15_000);
+  await exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' }).click();
+  for (let step = 0; step < 2; step++) await exam.getByRole('button', { name: 'Continue' }).click();
+  await exam.getByRole('button', { name: 'Add Answer, Q4' }).click();
+  await expect(exam.getByRole('timer').last()).toHaveText(/^00:00:(0\d|1[0-5])$/);
+  const answer = exam.getByLabel('Answer', { exact: true });
+  const over = exam.getByText('Exam time over. Thank you for Appearing.');
+  for (let letters = ''; !(await over.isVisible()); letters += 'a')
+    await answer.fill(letters, { timeout: 300 }).catch(() => {});
+  const typed = await answer.inputValue();
+  await exam.getByRole('button', { name: 'Submit' }).click();
+  await expect(exam.getByRole('tab', { name: 'Inactive' })).toBeVisible();
+
+  await setClock(end - 5000);
+  const device = (await meera.page.evaluate(() => localStorage.getItem('device')))!;
+  const saved = async () => (await calls.getAsstQuesS({ exam: key, mode: 'S', device })).subLst.at(-2)?.answer;
+  await expect.poll(saved).toBe(typed);
+  await setClock();
+});
