@@ -1,3 +1,4 @@
+import { readList } from '../contract/attachments.ts';
 import { sittingService } from '../contract/services/exams.ts';
 import { expect, freshServer, Person, test as shared } from './fixture.ts';
 
@@ -29,6 +30,10 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await exam.getByRole('radio', { name: 'Pitcher plant' }).click();
   await exam.getByRole('button', { name: 'Next' }).click();
   await exam.getByLabel('Answer', { exact: true }).fill('It lacks nitrogen');
+  const chooser = nina.page.waitForEvent('filechooser');
+  await exam.getByRole('button', { name: 'Photos' }).click();
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await exam.getByRole('button', { name: /^Retry/ }).waitFor();
   const context = nina.page.context();
   await nina.page.close();
 
@@ -42,6 +47,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await rest.getByRole('button', { name: 'Edit Answer, Q3' }).click();
   await expect(rest.getByLabel('Answer', { exact: true })).toHaveValue('It lacks nitrogen');
   await expect(rest.getByText('Kept on this phone').last()).toBeVisible();
+  await rest.getByRole('button', { name: /^Retry/ }).waitFor();
   await server.start();
   await expect(rest.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
 
@@ -49,9 +55,14 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   const calls = again.service(sittingService);
   const { schRes } = await calls.getAsstS({ kind: 'A', month: '-1' });
   const open = { exam: schRes.find(({ title }) => title === 'Plants, practice')!.key, mode: 'S' };
-  const { subLst } = await calls.getAsstQuesS({ ...open, device });
-  expect(subLst.map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
+  const saved = async () => (await calls.getAsstQuesS({ ...open, device })).subLst;
+  expect((await saved()).map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
+  await expect.poll(async () => readList((await saved())[2]?.answerFiles).length).toBe(1);
   await expect(calls.getAsstQuesS({ ...open, device: 'another' })).rejects.toMatchObject({ code: 98 });
+
+  await rest.getByRole('button', { name: 'Exit' }).click();
+  await rest.getByRole('dialog', { name: 'Are You Sure?' }).getByRole('button', { name: 'Yes' }).click();
+  await expect(rest.getByRole('button', { name: start })).toBeVisible();
 });
 
 test('the time ends by the clock of the server, and what was typed last counts', async ({ person, server }) => {

@@ -109,6 +109,8 @@ export const sittingService = service('dwrElearningService', {
     schRes: 'id name remark',
     subLst: satQuestions,
     xl: as<string>(),
+    /** Who asks. */
+    snm: as<string>(),
   }),
   /**
    * `given`: the server's time in milliseconds when the answer was given, as the device counted it. An answer that was

@@ -57,11 +57,14 @@ function isCrowded() {
   return ++door.opened > settings.examOpenings;
 }
 
+/** Whoever has seen the right answers answers no more; a practice is there for that. */
+const isShown = ({ results, practice }: Exam) => results === 1 && practice === 0;
+
 /** Gives the exam to a device, or says by a code why not. */
 export function sit({ account }: Caller, exam: Exam, { device, model }: { device: string; model: string }) {
   const time = now();
   if (time < exam.starts) return examCodes.notYet;
-  if (time >= exam.ends) return examCodes.over;
+  if (time >= exam.ends || isShown(exam)) return examCodes.over;
   if (isHeld(account, balanceOf(account))) return examCodes.blocked;
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return examCodes.otherDevice;
@@ -109,7 +112,7 @@ export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, a
   );
   // What was given in time counts until somebody has looked at it.
   const isClosed = now() > exam.ends + grace && (exam.results || before?.checked != null);
-  if (time > exam.ends + grace || isClosed) return examCodes.over;
+  if (time > exam.ends + grace || isClosed || isShown(exam)) return examCodes.over;
   // A call that was given up for lost may arrive after the next one.
   if (time < (before?.time ?? 0)) return undefined;
   const { answer, files, review } = given;

@@ -50,7 +50,7 @@ test('a paper opens from the first to the last second, without its right answers
 });
 
 test('answers are saved as they change, and every version is kept', async () => {
-  const { key, ends } = begin('Unit Test 2');
+  const { key, starts, ends } = begin('Unit Test 2');
   const questions = (await paper(key)).subLst;
   const save = (at: number, answer: string, more = {}) =>
     nina().saveAsstAns({
@@ -68,6 +68,20 @@ test('answers are saved as they change, and every version is kept', async () => 
     ['0', '1'],
   );
 
+  // Typed text is one version, and what was overtaken on its way changes nothing.
+  for (const [answer, seconds] of [
+    ['Ligh', 10],
+    ['Light', 12],
+    ['Lig', 9],
+  ] as const)
+    await save(5, answer, { given: starts + seconds * 1000 });
+  assert.equal((await paper(key)).subLst[5]?.answer, 'Light');
+  const typed = await ravi().getAnsRev({ sheet: (await row(key)).key, question: questions[5]!.id });
+  assert.deepEqual(
+    typed.schRes.map(({ answer }) => answer),
+    ['Light'],
+  );
+
   await assert.rejects(save(0, '4'), refused(1002), 'no such option');
   await assert.rejects(save(2, 'x'), refused(1002), 'a stem');
   await assert.rejects(save(5, 'x'.repeat(10_001)), refused(1002));
@@ -78,7 +92,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   await assert.rejects(save(1, '2'), refused(examCodes.over), 'given after the end');
   await save(1, '2', { given: ends - 1000 });
   const { score, attempted } = await row(key);
-  assert.deepEqual([score, attempted], ['2/10', '2/6']);
+  assert.deepEqual([score, attempted], ['2/10', '3/6']);
   await asha().updAsstRes({ exam: key, flag: 'Y' });
   await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(examCodes.over), 'after the results');
   assert.equal((await paper(key, '', nina(), 'V')).subLst[1]?.correct, '2');

@@ -66,7 +66,7 @@ serve(sittingService, {
   },
   getAsstQuesS(caller, { exam, mode, device, model }) {
     if (!/^[SV]$/.test(mode)) return invalid;
-    const reply = { schRes: sectionsOf(exam), xl: clock() };
+    const reply = { schRes: sectionsOf(exam), xl: clock(), snm: caller.name };
     if (!caller.student) return { ...reply, subLst: paperFor(exam, undefined, undefined, false) };
     if (mode === 'V') {
       if (!exam.results) return notAllowed;

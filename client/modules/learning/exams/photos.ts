@@ -2,8 +2,10 @@
 
 import { readList, toList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
+import { connection } from '../../../frame/server.ts';
 import { type Composer, createComposer } from '../../../kit/composer.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
+import { wait } from '../../../kit/draw.ts';
 import { type Entry, photoDraft, readKept, save } from './answers.ts';
 
 interface Photos {
@@ -45,7 +47,15 @@ export async function sendLeftPhotos() {
         save({ ...entry, ...now, files });
       });
   }
+  for (let pause = 3000; [...open.values()].some(({ composer }) => composer.busy); pause *= 2) {
+    await wait(pause);
+    if (connection.online) retryPhotos();
+  }
 }
 export function retryPhotos() {
   for (const { composer } of open.values()) composer.retry();
+}
+/** What is at the server comes from there when the paper is opened again. */
+export function closePhotos() {
+  for (const [question, { composer }] of open) if (!composer.busy) open.delete(question);
 }

@@ -18,7 +18,7 @@ import { stats } from '../home/stats.ts';
 import { flush, heard, keep, outbox, readKept, save, service, unsent } from './answers.ts';
 import { answerable, change, currentRow, fillPaper, givenTo, isAnswered, type Surroundings } from './paper.ts';
 import { endOf } from './parts.ts';
-import { photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
+import { closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
 import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof service.getAsstQuesS>>;
@@ -109,6 +109,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
   if (!paper) return;
   Object.assign(state, { exam });
   finished = after;
+  closePhotos();
   fillPaper({ ...around, ...answering }, paper);
   const left = new Set(withPhotosLeft());
   for (const { question } of answerable()) if (left.has(question.id)) photosFor(question);

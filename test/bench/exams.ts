@@ -1,0 +1,132 @@
+/**
+ * 300 students sit an exam: all start within one minute and answer every 5 seconds, as their phones do it. In the middle
+ * the server is killed and comes back. Then each student's last answers must be there.
+ */
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { connect, Refused } from '../../client/remote/client.ts';
+import type { Remote } from '../../client/remote/remote.ts';
+import { examCodes, sittingService } from '../../contract/services/exams.ts';
+import { callKey, decodeReply, encodeRequest } from '../../contract/wire.ts';
+import { accountsOf, openAccount } from '../../server/domain/accounts.ts';
+import { opaque } from '../../server/domain/secrets.ts';
+import { sessionOf, startSession } from '../../server/domain/signin.ts';
+import { store } from '../../server/store/store.ts';
+import { startServer } from '../fixture.ts';
+
+const students = 300;
+const startsWithin = 60_000;
+const every = 5000;
+const length = 90_000;
+
+/** Students of 7 B who are signed in and sit the demo's practice. Answers its key and their cookies. */
+function enrolAll(data: string) {
+  store.open(data);
+  const { id: exam, part } = store.one<{ id: number; part: number }>(
+    "select e.id, p.id part from exam e join exam_part p on p.exam = e.id where e.title = 'Plants, practice'",
+  )!;
+  const like = store.one<{ id: number }>(
+    "select a.id from account a join person p on p.id = a.person where p.phone = '9000000008'",
+  )!.id;
+  const cookies = store.transaction(() =>
+    Array.from({ length: students }, (_, index) => {
+      const phone = String(8_000_000_000 + index);
+      store.run('insert into phone(number) values (?)', phone);
+      const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Student ${index}`);
+      const account = store.insert(
+        "insert into account(person, branch, role, since) select ?, branch, 'S', 0 from account where id = ?",
+        ...[person, like],
+      );
+      store.run(
+        `insert into enrolment(account, academic_session, class, section)
+         select ?, academic_session, class, section from enrolment where account = ?`,
+        ...[account, like],
+      );
+      store.run('insert into exam_student(part, account) values (?, ?)', part, account);
+      const session = startSession(phone, true);
+      const { otype: type, role, eid: id, cookie: key } = accountsOf(phone)[0]!;
+      return { session, login: openAccount(sessionOf(session)!, { type, role, id, key })! };
+    }),
+  );
+  const key = opaque('exam', exam);
+  store.close();
+  return { key, cookies };
+}
+
+export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  const server = await startServer({ ORVELLIUM_DATA: data });
+  const { key: exam, cookies } = enrolAll(data);
+  const saves: number[] = [];
+  let repeated = 0;
+  let lost = 0;
+
+  async function sit({ session, login }: (typeof cookies)[number], index: number) {
+    /** What a phone does: the same call with the same key until there is an answer. */
+    async function call(path: string, service: string, method: string, args: unknown[]) {
+      const headers = {
+        'Content-Type': 'text/plain',
+        Cookie: `ovSession=${session}; ovUserLoginKey=${login}`,
+        [callKey]: randomUUID(),
+      };
+      const body = encodeRequest([{ service, method, args }], { batchId: 0 });
+      for (let tries = 0; ; tries++)
+        try {
+          const began = performance.now();
+          const reply = await fetch(`${server.url}${path}/call/plaincall/${service}.${method}.dwr`, {
+            ...{ method: 'POST', headers, body, signal: AbortSignal.timeout(20_000) },
+          });
+          const [answer] = decodeReply(await reply.text(), 0).answers;
+          if (!answer || !('result' in answer)) throw new Error(answer?.error.message);
+          if (method === 'saveAsstAns') {
+            if (tries) repeated++;
+            else saves.push(performance.now() - began);
+          }
+          return answer.result;
+        } catch (error) {
+          if (tries > 60) throw error;
+          await wait(500);
+        }
+    }
+    const phone = connect(sittingService, { call } as unknown as Remote);
+    const open = async (): Promise<Awaited<ReturnType<typeof phone.getAsstQuesS>>> => {
+      try {
+        return await phone.getAsstQuesS({ exam, mode: 'S', device: `phone ${index}`, model: 'Bench' });
+      } catch (error) {
+        if (!(error instanceof Refused && error.code === examCodes.queue)) throw error;
+        await wait(1000);
+        return open();
+      }
+    };
+    const end = Date.now() + length;
+    await wait((index / students) * startsWithin);
+    const questions = (await open()).subLst;
+    const given = new Map<string, string>();
+    for (let turn = 0; Date.now() < end; turn++) {
+      const { id, key: sheet, type } = questions[turn % questions.length]!;
+      const answer = type === 'O' ? String(turn % 2) : `Answer ${turn} of student ${index}`;
+      const began = Date.now();
+      await phone.saveAsstAns({ answer, files: '', review: 'N', sheet, question: id, given: began });
+      given.set(id, answer);
+      await wait(Math.max(every - (Date.now() - began), 0));
+    }
+    for (const { id, answer } of (await open()).subLst) if (given.has(id) && given.get(id) !== answer) lost++;
+  }
+  const killed = wait(length / 2).then(async () => {
+    await server.stop();
+    await server.start();
+  });
+  await Promise.all([killed, ...cookies.map(sit)]);
+  await server.end();
+  rmSync(data, { recursive: true, force: true });
+  saves.sort((a, b) => a - b);
+  return [
+    ['exam of 300 students: slowest saves (99 of 100)', saves[Math.floor(saves.length * 0.99)]!, 'ms'],
+    ['exam of 300 students: answers saved at once', saves.length, 'answers'],
+    ['exam of 300 students: answers sent again after the server was killed', repeated, 'answers'],
+    ['exam of 300 students: answers lost', lost, 'answers'],
+  ];
+}
