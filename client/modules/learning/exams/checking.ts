@@ -10,8 +10,9 @@ import { recordTable } from '../../../kit/record-table.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { openSheet } from './marking.ts';
+import { here } from './parts.ts';
 import { statistics } from './reckoning.ts';
-import { here, sittings, titleOf } from './staff.ts';
+import { sittings, titleOf } from './staff.ts';
 
 const all = '-1';
 const state = store({

@@ -1,11 +1,12 @@
 /** The exams of a student: those to come or open, and those that are over, with their results. */
+import './exams.css';
 import { html } from 'lit-html';
 import type { GivenExam } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { say } from '../../../kit/messages.ts';
 import { filter } from '../../../kit/filter.ts';
+import { say } from '../../../kit/messages.ts';
 import { lastMonths, monthOf, periodText } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
@@ -13,7 +14,7 @@ import { tabBar } from '../../../kit/tabs.ts';
 
 import { loadStats } from '../home/stats.ts';
 import { keep, readKept, service } from './answers.ts';
-import { dayOver, whenOf } from './parts.ts';
+import { dayOver, whenText } from './parts.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
@@ -37,7 +38,7 @@ const row = (exam: GivenExam) => {
   const { title, subject, remark, results, attempted, score, marksHidden, kind } = exam;
   const name = `${title} - ${subject}`;
   return html`${dayOver(exam, records.state.rows)}<li class="exam" ?hidden=${!!state.subject && state.subject !== exam.subjectId}>
-    <p class="when"><small>${whenOf(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
+    <p class="when"><small>${whenText(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
     <h3>${name}</h3>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}
     ${

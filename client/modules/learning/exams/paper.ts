@@ -3,10 +3,8 @@
  * beforehand. `fillPaper` says which, then `go(sheet)` of `sheet.ts` shows it.
  */
 import { html } from 'lit-html';
-import { readList } from '../../../../contract/attachments.ts';
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
-import { showAttachments } from '../../../kit/attachments.ts';
 import { store } from '../../../kit/draw.ts';
 
 export interface Given {
@@ -31,7 +29,7 @@ export interface Surroundings {
   instructions: string;
   marksHidden: boolean;
   /** Beside the count of answers: the time that is left, or how long the exam takes. */
-  time?: (() => unknown) | undefined;
+  time?: { label: string; text(): string } | undefined;
   /** Whether the answers are at the server. */
   state?: (() => string) | undefined;
   /** Hears of every change, and whether it is still being typed. */
@@ -87,15 +85,10 @@ export function change(question: SatQuestion, part: Partial<Given>, typing = fal
   paper.around.changed?.(question, given, typing);
 }
 
-export const marksOf = (question: SatQuestion) =>
-  isStem(question) || paper.around.marksHidden ? '' : html`<span class="marks">[${question.marks}]</span>`;
-export const filesOf = (list: string) => {
-  const files = readList(list);
-  return files.length ? showAttachments(files, { auto: true }) : '';
+export const progress = () => {
+  const { time, state } = paper.around;
+  return html`<div class="progress">
+    ${time ? html`<span><small>${time.label}</small><b role="timer">${time.text()}</b></span>` : ''}
+    <span><small>Attempted</small><b>${attempted()}</b></span>
+    ${state ? html`<small role="status">${state()}</small>` : ''}</div>`;
 };
-export const words = ({ text, files }: SatQuestion) => html`<p class="words">${text}</p>${filesOf(files)}`;
-
-export const progress = () => html`<div class="progress">
-  ${paper.around.time ? html`<span><small>Time</small><b role="timer">${paper.around.time()}</b></span>` : ''}
-  <span><small>Attempted</small><b>${attempted()}</b></span>
-  ${paper.around.state ? html`<small role="status">${paper.around.state()}</small>` : ''}</div>`;

@@ -1,22 +1,12 @@
 /** One question at a time, and the navigator that leads to each. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { letter, readOptions } from '../../../../contract/paper.ts';
+import { letter, marksText, readOptions } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { drawn } from '../../../kit/draw.ts';
-import { go, type HeadingAction, type Screen } from '../../../kit/screens.ts';
-import {
-  answerable,
-  change,
-  currentRow,
-  givenTo,
-  isAnswered,
-  marksOf,
-  paper,
-  progress,
-  type Row,
-  words,
-} from './paper.ts';
+import { go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
+import { answerable, change, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
+import { wordsOf } from './sections.ts';
 
 const stateOf = ({ question }: Row) => {
   if (givenTo(question).review === 'Y') return 'review';
@@ -27,7 +17,7 @@ export const navigatorAction = (): HeadingAction => ({ label: 'Navigator', run: 
 const navigator: Screen = {
   title: 'Navigator',
   look: 'exam-navigator',
-  actions: () => [],
+  actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progress()}
     <ul class="cells">${answerable().map(
       (row, index) => html`<li><button class=${stateOf(row)} aria-label="${row.label}, ${stateText[stateOf(row)]}"
@@ -83,8 +73,8 @@ export const oneQuestion: Screen = {
     const { question, label, stem } = currentRow()!;
     return html`${progress()}
       <article class="card" aria-label=${label}>
-        <h2>${label} ${marksOf(question)}</h2>
-        ${stem ? html`<div class="stem">${words(stem)}</div>` : ''}${words(question)}
+        <h2>${label} ${paper.around.marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}</h2>
+        ${stem ? html`<div class="stem">${wordsOf(stem)}</div>` : ''}${wordsOf(question)}
         ${answerField(question)}
         <label class="field check"><span>Mark for review</span><input type="checkbox"
           .checked=${live(givenTo(question).review === 'Y')}

@@ -26,6 +26,7 @@ interface Look<Question, Section> {
   options?(question: Question): unknown;
   below?(one: Numbered<Question>): unknown;
   isShown?(one: Numbered<Question>): boolean;
+  marksHidden?: boolean;
   /** Sections without questions are shown too. */
   empty?: unknown;
 }
@@ -52,6 +53,7 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     options = one => optionList(one.options),
     below,
     isShown = () => true,
+    marksHidden,
     empty,
   }: Look<Question, Section>,
 ) {
@@ -60,7 +62,7 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     const under = questions.filter(({ stem }) => stem === question);
     if (!isShown(one) && !under.some(isShown)) return '';
     return html`<article class="question" aria-label=${label}>
-      <header><b>${label}</b>${isStem(question) ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}
+      <header><b>${label}</b>${isStem(question) || marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}
         ${tools?.(one)}</header>
       ${wordsOf(question)}${question.type === 'O' && !isStem(question) ? options(question) : ''}
       ${under.map(draw)}${below?.(one)}</article>`;

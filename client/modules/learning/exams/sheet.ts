@@ -1,26 +1,26 @@
 /** A paper as a whole: its cover, the instructions, then all questions by section. */
 import './exams.css';
 import { html } from 'lit-html';
-import { isStem, letter, readOptions } from '../../../../contract/paper.ts';
+import { isStem, letter } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { account } from '../../../frame/session.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import type { Screen } from '../../../kit/screens.ts';
-import { filesOf, givenTo, isAnswered, marksOf, maximum, paper, progress, type Row, words } from './paper.ts';
+import { givenTo, isAnswered, maximum, paper, progress, type Row } from './paper.ts';
 import { navigatorAction, openQuestion } from './question.ts';
+import { filesOf, optionList, paperView } from './sections.ts';
 
-function optionsOf(question: SatQuestion) {
-  const { answer } = givenTo(question);
-  const isResult = paper.around.mode === 'result';
-  return html`<ol class="given-options">${readOptions(question.options).map((text, index) => {
-    const isOwn = answer === String(index);
-    const isRight = isResult && question.correct === String(index);
-    const look = isRight ? 'right' : isOwn ? (isResult ? 'wrong' : 'own') : '';
-    return html`<li class=${look}><b>${letter(index)}.</b><span>${text}</span>
-      ${isOwn && isResult ? html`<small class="tag">Your Answer</small>` : ''}
-      ${isRight ? html`<small class="tag good">Correct</small>` : ''}</li>`;
-  })}</ol>`;
-}
+const isResult = () => paper.around.mode === 'result';
+const optionsOf = (question: SatQuestion) =>
+  optionList(question.options, index => {
+    const isOwn = givenTo(question).answer === String(index);
+    if (!isResult()) return isOwn ? { look: 'own' } : {};
+    const isRight = question.correct === String(index);
+    return {
+      look: isRight ? 'right' : isOwn ? 'wrong' : '',
+      ...(isOwn ? { note: 'Your Answer' } : isRight ? { note: 'Correct' } : {}),
+    };
+  });
 function answerOf(question: SatQuestion) {
   const { answer, files } = givenTo(question);
   const { mode, recheck } = paper.around;
@@ -33,38 +33,20 @@ function answerOf(question: SatQuestion) {
         : ''
     }</div>`;
 }
-function resultOf({ marking, score, marks, remark }: SatQuestion) {
-  if (paper.around.mode !== 'result') return '';
-  return html`${
+const resultOf = ({ marking, score, marks, remark }: SatQuestion) =>
+  html`${
     marking.split('@')[0] === 'Y' && !paper.around.marksHidden
       ? html`<p class="score">Scored : ${score}/${marks}</p>`
       : ''
   }${remark ? html`<p class="words"><b>Remark :</b> ${remark}</p>` : ''}`;
-}
-const questionBody = ({ question, label }: Row) => html`
-  <h3>${label} ${marksOf(question)}</h3>${words(question)}
-  ${question.type === 'O' && !isStem(question) ? optionsOf(question) : ''}
-  ${isStem(question) ? '' : html`${answerOf(question)}${resultOf(question)}`}
-  ${
-    isStem(question) || paper.around.mode === 'result'
-      ? ''
-      : html`<button class="main soft" aria-label="${isAnswered(question) ? 'Edit Answer' : 'Add Answer'}, ${label}"
-          @click=${() => openQuestion(question)}>${isAnswered(question) ? 'Edit Answer' : 'Add Answer'}</button>`
+function below({ question, label }: Row) {
+  if (isStem(question)) return '';
+  const action = isAnswered(question) ? 'Edit Answer' : 'Add Answer';
+  return html`${answerOf(question)}${
+    isResult()
+      ? resultOf(question)
+      : html`<button class="main soft" aria-label="${action}, ${label}" @click=${() => openQuestion(question)}>${action}</button>`
   }`;
-/** A section is named above its first question; what stands under a stem lies in its card. */
-function questionsView() {
-  const named = new Set<string>();
-  return html`<div class="questions">${paper.rows.map(row => {
-    if (row.stem) return '';
-    const { section } = row.question;
-    const first = !named.has(section) && paper.sections.find(({ id }) => id === section);
-    named.add(section);
-    const below = paper.rows.filter(({ stem }) => stem === row.question);
-    return html`
-      ${first ? html`<header><h2>${first.name}</h2>${first.remark ? html`<small>${first.remark}</small>` : ''}</header>` : ''}
-      <article class="card" aria-label=${row.label}>${questionBody(row)}
-        ${below.map(one => html`<section aria-label=${one.label}>${questionBody(one)}</section>`)}</article>`;
-  })}</div>`;
 }
 
 /** The institute and its branch, whose name often begins with the institute's. */
@@ -82,14 +64,14 @@ const steps = {
     ${proceed(paper.around.instructions ? 'instructions' : 'questions')}</article>`,
   instructions: () => html`<article class="card cover"><h2>Instructions</h2>
     <p class="words">${paper.around.instructions}</p>${proceed('questions')}</article>`,
-  questions: () => html`${paper.around.mode === 'result' ? '' : progress()}${questionsView()}`,
+  questions: () => html`${isResult() ? '' : progress()}
+    ${paperView(paper.sections, paper.rows, { options: optionsOf, below, marksHidden: paper.around.marksHidden })}`,
 };
 export const sheet: Screen = {
   title: () => paper.around.heading,
   look: 'exam-sheet',
   full: true,
-  actions: () =>
-    paper.step === 'questions' && paper.around.mode !== 'result' ? [{ ...navigatorAction(), icon: 'menu' }] : [],
+  actions: () => (paper.step === 'questions' && !isResult() ? [{ ...navigatorAction(), icon: 'menu' }] : []),
   leave: () => paper.around.leave?.() ?? true,
   left: () => paper.around.left?.(),
   view: () => steps[paper.step](),

@@ -134,7 +134,7 @@ const answering: Pick<
   'mode' | 'time' | 'state' | 'changed' | 'photos' | 'mayMove' | 'exit' | 'leave' | 'left'
 > = {
   mode: 'answer',
-  time: () => state.left,
+  time: { label: 'Time', text: () => state.left },
   state: () => (outbox.waiting ? (state.online ? 'Saving...' : 'Kept on this phone') : 'Saved'),
   changed: saveGiven,
   photos: question => photosFor(question).view(),

@@ -15,8 +15,9 @@ import { openOptions } from './actions.ts';
 import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
 import { addExam } from './form.ts';
+import { whenText } from './parts.ts';
 import { classLine } from './reckoning.ts';
-import { exams, titleOf, whenText } from './staff.ts';
+import { exams, titleOf } from './staff.ts';
 
 const tabs = ['Draft', 'Published'] as const;
 type Tab = (typeof tabs)[number];
