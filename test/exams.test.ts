@@ -66,7 +66,9 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
 });
 
 test('the time ends by the clock of the server, and what was typed last counts', async ({ person, server }) => {
-  const meera = await person();
+  const [meera, ravi] = [await person(), await person()];
+  await ravi.signIn('9000000002');
+  await ravi.open(/Greenfield/);
   await meera.signIn('9000000003');
   await meera.open('Meera Das');
   const calls = meera.service(sittingService);
@@ -90,9 +92,10 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await exam.getByRole('button', { name: 'Submit' }).click();
   await expect(exam.getByRole('tab', { name: 'Inactive' })).toBeVisible();
 
-  await setClock(end - 5000);
-  const device = (await meera.page.evaluate(() => localStorage.getItem('device')))!;
-  const saved = async () => (await calls.getAsstQuesS({ exam: key, mode: 'S', device })).subLst.at(-2)?.answer;
+  const checking = ravi.service(sittingService);
+  const { schRes: rows } = await checking.getAsstCheck({ exam: key, section: '-1' });
+  const { student } = rows.find(({ name }) => name === 'Meera Das')!;
+  const saved = async () => (await checking.getStuExamAns({ exam: key, student })).subLst.at(-2)?.answer;
   await expect.poll(saved).toBe(typed);
   await setClock();
 });
