@@ -205,8 +205,9 @@ async function work() {
 /** What an earlier run of the page left. */
 export async function sendLeft() {
   await storeAll();
-  const [{ latest = 0 } = {}] = await rows<{ latest: number | null }>(
-    'SELECT max(given) latest FROM Exm_Out WHERE accountid=?',
+  // The clock starts anew with the page, and may be a second behind the one before.
+  const [{ latest } = { latest: null }] = await rows<{ latest: number | null }>(
+    "SELECT max(json_extract(value, '$.given')) latest FROM Exm_Kept WHERE accountid=? AND name LIKE 'answer %'",
     own,
   );
   last = Math.max(last, latest ?? 0);

@@ -1,5 +1,4 @@
 /** Photos of answers. They upload while the student goes on, and after the page was closed, from the phone's copy. */
-
 import { readList, toList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { connection } from '../../../frame/server.ts';
