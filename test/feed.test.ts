@@ -1,10 +1,8 @@
 import { noticeService } from '../contract/services/notices.ts';
 import { expect, test } from './fixture.ts';
 
-test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ person }) => {
-  const meera = await person();
-  await meera.signIn('9000000003');
-  await meera.open('Meera Das');
+test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
+  const meera = await phone('9000000003', 'Meera Das');
   const home = await meera.go('Erp');
   const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
   const older = home.getByRole('button', { name: 'Older' });
@@ -46,17 +44,13 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await expect(home.getByRole('button', { name: 'Practice papers, class 7' })).toBeHidden();
 });
 
-test('notices arrive on top by themselves, newest first, for those to whom they were written', async ({ person }) => {
+test('notices arrive on top by themselves, newest first, for those to whom they were written', async ({ phone }) => {
   test.slow();
-  const [asha, nina] = [await person(), await person()];
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+  const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
   const home = await nina.go('Erp');
   const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
   await expect(cards.first()).toContainText('Sports day photos');
 
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
   const office = await asha.go('Erp');
   await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
   await office.getByRole('radio', { name: 'Student' }).click();
@@ -80,19 +74,15 @@ test('notices arrive on top by themselves, newest first, for those to whom they 
   await expect(home.getByText('Cake in the staff room')).toBeHidden();
 });
 
-test('who was away for long misses nothing', async ({ person }) => {
+test('who was away for long misses nothing', async ({ phone }) => {
   test.slow();
-  const [asha, nina] = [await person(), await person()];
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+  const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
   const home = await nina.go('Erp');
   const range = home.getByText(/^Showing 1-10 of/);
   await expect(range).toBeVisible();
   const before = Number((await range.innerText()).split(' ').at(-1));
   await nina.page.goto('about:blank');
 
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
   const notices = asha.service(noticeService);
   for (let day = 1; day <= 120; day++)
     await notices.addNotice({

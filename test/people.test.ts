@@ -3,10 +3,8 @@ import { expect, freshServer, test as shared } from './fixture.ts';
 // These stories change who is who.
 const test = shared.extend({ server: [freshServer, { scope: 'worker' }] });
 
-test('a student is admitted, found by two letters, and known to everybody who may ask', async ({ person }) => {
-  const asha = await person();
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
+test('a student is admitted, found by two letters, and known to everybody who may ask', async ({ phone }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
   const home = await asha.go('Erp');
 
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Student' }).click();

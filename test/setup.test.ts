@@ -2,11 +2,9 @@ import { expect, test } from './fixture.ts';
 
 const year = new Date().getFullYear();
 
-test('the administrator of an empty school sets it up as far as its first student', async ({ person }) => {
+test('the administrator of an empty school sets it up as far as its first student', async ({ phone }) => {
   test.slow();
-  const ella = await person();
-  await ella.signIn('9000000020');
-  await ella.open('Ella Brook');
+  const ella = await phone('9000000020', 'Ella Brook');
   const home = await ella.go('Erp');
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
   const guide = home.getByRole('region', { name: 'Set up your school' });
