@@ -50,6 +50,7 @@ test('a message may come late, for another account of the same person only', asy
 /** A record of Greenfield for each kind: a new kind brings its own. */
 const records: Record<keyof Kinds, () => string> = {
   assignment: () => opaque('assignment', 1),
+  batch: () => records.section(),
   // Schools have no batches; this one is given a link of their kind.
   batchChapter: () =>
     opaque(
@@ -82,6 +83,7 @@ const records: Record<keyof Kinds, () => string> = {
     );
     return file;
   },
+  enrolment: () => idOf('select e.id from enrolment e join account a on a.id = e.account where branch = 1'),
   entry: () => idOf('select id from calendar_entry where organisation = 12'),
   folder: () => idOf('select id from drive_folder where branch = 1 and parent is null'),
   contribution: () => opaque('answer', 1),
@@ -115,11 +117,17 @@ const records: Record<keyof Kinds, () => string> = {
   section: () => idOf('select id from section where branch = 1'),
   submission: () => opaque('submission', 1),
   session: () => idOf('select id from academic_session where branch = 1'),
+  slot: () =>
+    idOf(
+      `insert into slot(section, weekday, subject, teacher, starts)
+       select ${records.section()}, 1, ${records.subject()}, ${records.member()}, '09:00' returning id`,
+    ),
   subject: () => idOf('select id from subject where branch = 1'),
   subjectAuthor: () => opaque('subject author', 1),
   subjectClass: () => opaque('subject class', 1),
   summary: () => opaque('summary', idOf("select min(id) id from material where kind = 'S'")),
   termExam: () => idOf('select min(id) id from term_exam'),
+  teacher: () => records.member(),
   topic: () => opaque('topic', 1),
   video: () => idOf("select min(id) id from material where kind = 'V'"),
   worksheet: () => idOf('select id from worksheet where branch = 1'),
@@ -158,10 +166,11 @@ test('no method gives the administrator of another institute a record of this on
 
 test('a colleague without the token is refused, and a call that names another branch', async () => {
   const isha = actAs('9000000011');
+  const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
   const open = ['public', 'anyone', 'student', 'staff', 'mShare', 'mChat'];
   for (const served of servedMethods())
     if (![served.method.right].flat().some(right => open.includes(right)))
-      await assert.rejects(tryMethod(served, { S: isha, C: isha }), refused(1001), served.address);
+      await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(1001), served.address);
   const elsewhere = actAs('9000000001', undefined, { bid: '2' });
   await assert.rejects(elsewhere.service(noticeService).getNoticeCount(), refused(1001));
 });

@@ -130,7 +130,7 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   const [home, hers] = await Promise.all([
     enter(omar, {
       figures: coachingFigures,
-      adds: ['Enquiry', 'Fee', 'Finance', 'Notice'],
+      adds: ['Enquiry', 'Student', 'Fee', 'Finance', 'Notice', 'SMS', 'Batch'],
       tabs: ['Activity', 'Slots', 'More'],
     }),
     enter(lena, { tabs: ['Activity', 'Slots', 'More'] }),

@@ -95,8 +95,9 @@ export function timeAgo(time: Date) {
   const [unit, length] = steps.find(([, length]) => passed >= length) ?? [];
   return unit && length ? inWords.format(-Math.floor(passed / length), unit) : 'just now';
 }
-/** How far a day lies from today: "Today", "in 3 days", "2 days ago". */
+/** How far a day lies from today: "Today", "in 3 days", "2 months ago". */
 export function daysAway(date: string) {
-  const days = Math.round((Date.parse(date.slice(0, 10)) - Date.parse(today())) / day);
-  return days ? inWords.format(days, 'day') : 'Today';
+  const away = Date.parse(date.slice(0, 10)) - Date.parse(today());
+  const [unit, length] = steps.find(([, length]) => Math.abs(away) >= length) ?? [];
+  return unit && length ? inWords.format(Math.trunc(away / length), unit) : 'Today';
 }

@@ -69,3 +69,21 @@ export const duesService = service('dwrCoachingOVService', {
   /** `sms`: "Y" also by SMS, "N" in the app alone. */
   feeNotify: method('mnMnu_4', 'students:student[] balances[] names[] $bid sms $otype $eovid'),
 });
+
+/** The counter of a coaching institute books against the balance, without receipts that list every fee. */
+export const accountService = service(
+  'dwrCoachingOVService',
+  {
+    /** `type`: "P" paid, "D" charged, "C" a discount. */
+    addFees: method(
+      'mnMnu_16',
+      'type mode day amount# note student:student place:batch classId phone first $bid $otype $eovid',
+    ),
+    /** Newest first; a charge has no mode. */
+    getUnbldTrans: method('mnMnu_16', 'student:student $bid $otype', { schRes: 'day type amount note? mode?' }),
+    /** What came for a batch: in all, and between two days. */
+    getBtchTrans: method('mnMnu_23', 'place:batch $bid from to $otype', { xl: as<string>(), schRes: 'day amount' }),
+  },
+  'Orvell',
+  'C',
+);

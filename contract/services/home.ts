@@ -37,6 +37,8 @@ export const coachingHome = service(
       xl: as<string>(),
       maxList: figures,
       schRes: 'teacher course subject time teacherId batch',
+      /** For the administrator: the courses with the number of their batches, whenever they run. */
+      subMrk: 'id name batches',
     }),
   },
   'Orvell',

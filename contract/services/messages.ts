@@ -4,6 +4,6 @@ import { as, method, service } from '../service.ts';
 export const messageService = service('dwrCoachingOVService', {
   getSmsTrackCount: method('mnMnu_8', '$bid $otype', { result: as<number>() }),
   getSmsTrack: method('mnMnu_8', '$bid direction anchor $otype', { schRes: 'date text used balance? id' }),
-  /** To numbers joined by ",", which the audience "X" stands for. */
+  /** `audience`: "A" all, "S" students, "T" staff, "E" the batch `to`, "X" the numbers `to`, joined by ",". */
   sendSms: method(['mnMnu_5', 'mnMnu_15'], 'audience text to class $bid $hbid $otype $eovid $session'),
 });

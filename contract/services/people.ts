@@ -20,10 +20,6 @@ const details =
 const newcomer = 'admissionId first last gender phones $session classId place:place birth fee';
 
 export const peopleService = service('dwrCoachingOVService', {
-  /** `promoted`: "Y" when all students of a place have gone on to a later session. */
-  getStuLstBtch: method(['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_34'], 'list $bid $otype $session', {
-    schRes: 'className name id students classId promoted?',
-  }),
   /** `ended`: "1" for students who are no longer there. */
   getStuList: method('mnMnu_2', 'place:place $bid $otype', {
     schRes: 'id name phone mail? ended? photo? mother? father? address? other?',
@@ -49,9 +45,10 @@ export const peopleService = service('dwrCoachingOVService', {
   /** `before`: the rights on which the new ones were based; what somebody else has changed meanwhile stays. */
   updEmpAccess: method('mnMnu_3', 'id:member access $bid $otype before?'),
 
-  /** Documents and, of staff, the rights. */
+  /** Documents, of staff the rights, of a coaching student the batches: `ended` "1" for those that were left. */
   getEmpDtls: method(keeps, 'role id:member $bid $otype', {
     schRes: 'file name _ type',
+    subLst: 'id course batch since? ended place',
     xl: as<string | null>(),
   }),
   saveDocument: method(keeps, 'file:upload name type id:member $otype'),
@@ -63,6 +60,19 @@ export const peopleService = service('dwrCoachingOVService', {
     schRes: 'name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place?',
   }),
 });
+
+/** Coaching institutes read their batches by the same name. */
+export const placeService = service(
+  'dwrCoachingOVService',
+  {
+    /** `promoted`: "Y" when all students of a place have gone on to a later session. */
+    getStuLstBtch: method(['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_34'], 'list $bid $otype $session', {
+      schRes: 'className name id students classId promoted?',
+    }),
+  },
+  'Orvell',
+  'S',
+);
 
 /** `key` is somebody's opaque id. */
 const known = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';

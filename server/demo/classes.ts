@@ -54,6 +54,8 @@ export function fillInstitutes() {
   // Nothing stands in it yet: its administrator begins with the first session.
   organisation(600, 'Riverside School', 'S');
   const riverside = branch(600, 'Riverside School');
-  return { main, lakeside, summit, mossbeck, sunrise, riverside };
+  organisation(601, 'Harbour Classes', 'C');
+  const harbour = branch(601, 'Harbour Classes');
+  return { main, lakeside, summit, mossbeck, sunrise, riverside, harbour };
 }
 export type Institutes = ReturnType<typeof fillInstitutes>;

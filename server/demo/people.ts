@@ -71,7 +71,7 @@ export const accountOf = (phone: string, first: string, branch: number, role: st
     ...[phone, first, branch, role],
   )!.id;
 
-export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riverside }: Institutes, pin: string) {
+export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riverside, harbour }: Institutes, pin: string) {
   const phone = (number: string) => addPhone(number, pin);
   addAccount(addPerson(phone('9000000001'), 'Asha Rao'), main, 'A');
   const ravi = addPerson(phone('9000000002'), 'Ravi Sen');
@@ -99,6 +99,7 @@ export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riversid
   const joseph = addPerson(phone('9000000013'), 'Joseph Varghese');
   for (const branch of [main, lakeside]) addAccount(joseph, branch, 'E', access.none);
   addAccount(addPerson(phone('9000000020'), 'Ella Brook'), riverside, 'A');
+  addAccount(addPerson(phone('9000000030'), 'Paul Dean'), harbour, 'A');
   addStudent(addPerson(phone('9000000061'), 'Maya Joshi'), main, '7 A');
 }
 

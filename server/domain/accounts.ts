@@ -45,6 +45,11 @@ const accountQuery = `
       order by id desc limit 1)
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
+/** Whoever has left can't sign in, nor a coaching student once the time of every batch is over. */
+const isOpen = `a.active = 1 and (a.role <> 'S' or coalesce((
+  select max(coalesce(t.until, '9999')) from enrolment n join batch t on t.section = n.section
+  where n.account = a.id and n.ended = 0), '9999') >= today())`;
+
 const loginKey = (account: number) => opaque('login', account);
 const moment = (time: number | null) => (time === null ? null : wireTime(time));
 const text = (value: number | null) => (value === null ? null : String(value));
@@ -77,7 +82,7 @@ export function peopleOf(phone: string): Person[] {
 
 export function accountsOf(phone: string): SentAccount[] {
   const rows = store.all<AccountRow>(
-    `${accountQuery} where p.phone = ? and a.active = 1 order by a.position, a.id`,
+    `${accountQuery} where p.phone = ? and ${isOpen} order by a.position, a.id`,
     phone,
   );
   return rows.map(row => ({
@@ -138,7 +143,7 @@ const unsaved = new Map<string, { hash: string; account: number }>();
 /** Opens an account for a session. Answers the key that its calls and uploads carry, or nothing when it may not. */
 export function openAccount(session: Session, address: { type: string; role: string; id: string; key: string }) {
   const id = reveal('account', address.id);
-  const row = id && store.one<AccountRow>(`${accountQuery} where a.id = ? and a.active = 1`, id);
+  const row = id && store.one<AccountRow>(`${accountQuery} where a.id = ? and ${isOpen}`, id);
   if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
   if (!same(address.key, loginKey(row.id))) return undefined;
   const key = randomKey();
@@ -167,12 +172,12 @@ export function callerOf(session: Session | undefined, key: string | undefined):
   const row =
     spare?.hash === hash
       ? store.one<AccountRow>(
-          `${accountQuery} where a.id = ? and p.phone = ? and a.active = 1`,
+          `${accountQuery} where a.id = ? and p.phone = ? and ${isOpen}`,
           spare.account,
           session.phone,
         )
       : store.one<AccountRow>(
-          `${accountQuery} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and a.active = 1`,
+          `${accountQuery} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and ${isOpen}`,
           hash,
           session.hash,
           session.phone,
@@ -182,7 +187,7 @@ export function callerOf(session: Session | undefined, key: string | undefined):
 /** Another account of the person who signed in. */
 export function callerWith(session: Session, account: number): Caller | undefined {
   const row = store.one<AccountRow>(
-    `${accountQuery} where a.id = ? and p.phone = ? and a.active = 1`,
+    `${accountQuery} where a.id = ? and p.phone = ? and ${isOpen}`,
     account,
     session.phone,
   );

@@ -26,11 +26,14 @@ const groupQuery = `
     left join class c on c.id = g.class left join section s on s.id = g.section`;
 
 const added = 'exists (select 1 from chat_member where chat_group = g.id and account = :account)';
+/** A coaching student talks in the groups of all batches. */
+const attends = `(g.class = :class and g.section is :section or exists (select 1 from enrolment
+  where account = :account and academic_session is null and ended = 0 and class = g.class and section is g.section))`;
 /** Which groups a caller belongs to, over the names that `valuesOf` gives. */
 function belongs({ member, admin, student, role }: Caller) {
   if (!member) return '0';
   if (admin) return 'g.branch = :branch';
-  const always = student ? 'g.class = :class and g.section is :section' : `g.kind = 'B' and '${role}' <> 'I'`;
+  const always = student ? attends : `g.kind = 'B' and '${role}' <> 'I'`;
   return `g.branch = :branch and (${added} or (${always}))`;
 }
 const valuesOf = ({ account, branch, class: own, section }: Caller) => ({ account, branch, class: own, section });

@@ -47,3 +47,5 @@ export const subjectOf = ({ head }: Caller, id: string) =>
     id,
     head,
   );
+export const subjectsOf = ({ id }: Class) =>
+  store.all<Row<'id name'>>('select id, name from subject where class = ? order by id', id);

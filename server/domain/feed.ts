@@ -6,6 +6,7 @@ import { type Group, topicOf, topicsOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
+import { batchGroupsOf } from './places.ts';
 import { notify } from './push.ts';
 
 export interface NewFeedItem {
@@ -41,8 +42,8 @@ export function addFeedItem({ type, title, text, files = [], audience, time = no
 }
 
 /** The topics that an account holds say what it may see. */
-const topicsOfCaller = (caller: Caller) =>
-  topicsOf(
+const topicsOfCaller = (caller: Caller) => [
+  ...topicsOf(
     {
       otype: caller.type,
       role: caller.role,
@@ -53,7 +54,9 @@ const topicsOfCaller = (caller: Caller) =>
       ovid: caller.member ? String(caller.account) : '-1',
     },
     '',
-  );
+  ),
+  ...(caller.member ? batchGroupsOf(caller.account) : []).map(group => topicOf(caller.type, group)),
+];
 
 const most = 100;
 interface ItemRow {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { peopleService, profileService } from '../../contract/services/people.ts';
+import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
@@ -10,7 +10,7 @@ const refused = (code: number) => ({ name: 'Refused', code });
 const asha = () => actAs('9000000001');
 const people = (acting: Acting) => acting.service(peopleService);
 const place = async (acting: Acting, title: string) => {
-  const { schRes } = await people(acting).getStuLstBtch({ list: '1' });
+  const { schRes } = await acting.service(placeService).getStuLstBtch({ list: '1' });
   return schRes.find(({ className, name }) => `${className} ${name}`.trim() === title)!;
 };
 const studentsOf = async (acting: Acting, title: string) =>
@@ -28,7 +28,7 @@ const newcomer = {
 };
 
 test('students are listed by section, also those whose class has none', async () => {
-  const { schRes } = await people(asha()).getStuLstBtch({ list: '1' });
+  const { schRes } = await asha().service(placeService).getStuLstBtch({ list: '1' });
   const listed = await Promise.all(schRes.map(({ id }) => people(asha()).getStuList({ place: id })));
   assert.deepEqual(
     schRes.map(({ students }) => Number(students)),
@@ -122,7 +122,7 @@ test('who is terminated keeps the records and is shut out until taken back', asy
     'Moved away',
   );
   assert.deepEqual(accountsOf('9000000061'), []);
-  await assert.rejects(people(maya).getStuLstBtch({ list: '1' }), /open your account/);
+  await assert.rejects(maya.service(placeService).getStuLstBtch({ list: '1' }), /open your account/);
   await people(asha()).revertTer({ id });
   assert.equal(accountsOf('9000000061').length, 1);
 });
@@ -133,9 +133,9 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   const { id } = await staff('Isha Nair');
   const isha = actAs('9000000011');
   const give = (acting: Acting, access: string) => people(acting).updEmpAccess({ id, access });
-  await assert.rejects(people(isha).getStuLstBtch({ list: '1' }), refused(1001));
+  await assert.rejects(isha.service(placeService).getStuLstBtch({ list: '1' }), refused(1001));
   await give(asha(), 'mnMnu_2,mnMnu_3@@@');
-  assert.ok((await people(isha).getStuLstBtch({ list: '1' })).schRes.length);
+  assert.ok((await isha.service(placeService).getStuLstBtch({ list: '1' })).schRes.length);
   // She looks after staff now, but can't give herself or others more than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(1001));
   await assert.rejects(people(isha).updStat({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
@@ -146,7 +146,7 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
     await assert.rejects(give(asha(), access), refused(1002));
   await give(asha(), '@@@');
-  await assert.rejects(people(isha).getStuLstBtch({ list: '1' }), refused(1001));
+  await assert.rejects(isha.service(placeService).getStuLstBtch({ list: '1' }), refused(1001));
 });
 
 test('a number, with which somebody signs in, is changed by who holds the same rights', async () => {

@@ -60,6 +60,13 @@ export interface Details {
 const isPhone = (text: string) => /^\d{10}$/.test(text);
 /** What was written about somebody. */
 export type Entered = Names & Partial<Details>;
+/** "9000000001,9000000002": the main number and the other one. */
+export function withPhones<T extends { phones: string }>({ phones, ...rest }: T) {
+  const [phone = '', other = ''] = phones.split(',').map(one => one.trim());
+  return { ...rest, phone, other };
+}
+export const trimmed = (entered: Entered) =>
+  Object.fromEntries(Object.entries(entered).map(([field, value]) => [field, value.trim()])) as unknown as Entered;
 /** Whether a branch can keep it. */
 export const isRight = ({ first, last, phone, other, mail, ...texts }: Entered) =>
   /^\p{L}/u.test(first) &&

@@ -2,9 +2,19 @@
  * Where students are listed: a section, or a class that has none; in a coaching institute a batch of a course. A class
  * without sections has the id "c" and its own.
  */
+import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
+
+/** The batches of a coaching student, as groups that can be told something: accounts know only the newest one. */
+export const batchGroupsOf = (account: number): Group[] =>
+  store
+    .all<{ class: number; section: number }>(
+      'select class, section from enrolment where account = ? and academic_session is null and ended = 0',
+      account,
+    )
+    .flatMap(({ class: of, section }) => [{ class: of }, { section }]);
 
 export interface Place {
   id: string;

@@ -27,6 +27,10 @@ export interface Taken {
   reference?: string;
   bank?: string;
   chequeDay?: string;
+  /** What the counter wrote about it. */
+  note?: string;
+  /** The batch that a coaching student pays for; without one the newest. */
+  batch?: number;
   /** Whoever took the money. */
   author?: number;
 }
@@ -34,17 +38,31 @@ export interface Taken {
 /** Answers the id of the receipt. */
 export const receive = (account: number, taken: Taken) =>
   store.transaction(() => {
-    const { mode, amount, day = today(), charges = [], optional, reference, bank, chequeDay, author } = taken;
+    const {
+      mode,
+      amount,
+      day = today(),
+      charges = [],
+      optional,
+      reference,
+      bank,
+      chequeDay,
+      note,
+      batch,
+      author,
+    } = taken;
     const { name, branch } = store.one<{ name: string; branch: number }>(
       `select trim(coalesce(first_name, '') || ' ' || coalesce(last_name, '')) name, a.branch
        from account a join person p on p.id = a.person where a.id = ?`,
       account,
     )!;
     const receipt = store.insert(
-      `insert into receipt(account, charge, day, mode, amount, previous, reference, bank, cheque_day, author)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `insert into receipt(account, charge, day, mode, amount, previous, reference, bank, cheque_day, author, note, section)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, coalesce(?, (
+         select section from enrolment where account = ? and academic_session is null order by ended, id desc limit 1)))`,
       ...[account, optional?.id, day, mode, amount, optional ? 0 : carriedBy(account)],
       ...[reference || null, bank || null, chequeDay || null, author],
+      ...[note || null, batch, account],
     );
     for (const { id } of charges)
       if (
@@ -88,3 +106,30 @@ export const cancelReceipt = ({ id }: Receipt) =>
     store.run('update ledger set cancelled = 1 where receipt = ?', id);
     return true;
   });
+
+export interface Transaction {
+  day: string;
+  /** Below zero for what lowers the balance. */
+  amount: number;
+  note: string | null;
+  mode: string | null;
+}
+/** Everything that makes up a balance, newest first. */
+export const transactionsOf = (account: number) =>
+  store.all<Transaction>(
+    `select day, amount, name || coalesce(', ' || nullif(about, ''), '') note, null mode, id from charge where account = :account and optional = 0
+     union all
+     select day, -amount, note, mode, id from receipt where account = :account and charge is null and cancelled = 0 and amount
+     order by day desc, id desc`,
+    { account },
+  );
+
+/** The money that came for a batch, day by day, or in all. */
+const forBatch = 'from receipt where section = ? and cancelled = 0';
+export const collectedFor = ({ id }: { id: number }, from: string, to: string) =>
+  store.all<{ day: string; amount: number }>(
+    `select day, sum(amount) amount ${forBatch} and amount and day between ? and ? group by day order by day desc`,
+    ...[id, from, to],
+  );
+export const totalFor = ({ id }: { id: number }) =>
+  store.one<{ total: number }>(`select coalesce(sum(amount), 0) total ${forBatch}`, id)!.total;

@@ -6,6 +6,7 @@ import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { assignmentByKey, submissionByKey } from './assignments.ts';
+import { batchOf, slotOf, teacherOf } from './batches.ts';
 import { entryOf } from './calendar.ts';
 import { classGroupOf, groupByKey } from './chat.ts';
 import { classOf, sectionOf, sessionOf, subjectOf } from './classes.ts';
@@ -14,6 +15,7 @@ import { batchChapterOf, chapterOf, colleagueOf, learningSubjectOf, lessonOf, li
 import { documentOf, uploadOf } from './documents.ts';
 import { folderOf } from './drive.ts';
 import { enquiryOf } from './enquiries.ts';
+import { enrolmentOf } from './enrolments.ts';
 import { draftByKey, examByKey } from './exams.ts';
 import { chargeOf } from './fees.ts';
 import { headSubjectOf } from './imports.ts';
@@ -39,6 +41,7 @@ interface Branch {
 
 const finders = {
   assignment: assignmentByKey,
+  batch: batchOf,
   batchChapter: batchChapterOf,
   booking: bookingOf,
   branch: ({ organisation }: Caller, id: string) =>
@@ -54,6 +57,7 @@ const finders = {
   cycle: cycleOf,
   document: documentOf,
   enquiry: enquiryOf,
+  enrolment: enrolmentOf,
   entry: entryOf,
   exam: examByKey,
   examAnswers: answersByKey,
@@ -82,12 +86,14 @@ const finders = {
   receipt: receiptOf,
   session: sessionOf,
   student: studentOf,
+  slot: slotOf,
   subject: subjectOf,
   submission: submissionByKey,
   subjectAuthor: linkOf('subject author'),
   subjectClass: linkOf('subject class'),
   summary: materialOf('S', 'summary'),
   termExam: termExamOf,
+  teacher: teacherOf,
   topic: topicOf,
   video: materialOf('V'),
   upload: uploadOf,

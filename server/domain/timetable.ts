@@ -11,12 +11,12 @@ type Slot = Row<'teacher course subject time teacherId batch'>;
 export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay();
 
 /**
- * The lessons of a day in the batches that run then: a student's own batch, a teacher's own lessons, and all of them
+ * The lessons of a day in the batches that run then: a student's own batches, a teacher's own lessons, and all of them
  * for the administrator and for staff with the module right "mERP".
  */
 export function slotsOf(caller: Caller, date: string) {
-  const { branch, student, section, account } = caller;
-  const own = student ? section : account;
+  const { branch, student, account } = caller;
+  const own = student ? 's.id in (select section from enrolment where account = ? and ended = 0)' : 'l.teacher = ?';
   const all = holds(caller, 'mERP');
   const rows = store.all<Omit<Slot, 'time'> & { starts: string; ends: string | null }>(
     `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) teacher,
@@ -25,9 +25,9 @@ export function slotsOf(caller: Caller, date: string) {
      from class c join section s on s.class = c.id join batch b on b.section = s.id
        join slot l on l.section = s.id and l.weekday = ? join subject u on u.id = l.subject
        join account a on a.id = l.teacher join person p on p.id = a.person
-     where c.branch = ? and ${running} ${all ? '' : `and ${student ? 's.id' : 'l.teacher'} = ?`}
+     where s.branch = ? and ${running} ${all ? '' : `and ${own}`}
      order by l.starts, l.id`,
-    ...[weekdayOf(date), branch, date, ...(all ? [] : [own])],
+    ...[weekdayOf(date), branch, date, ...(all ? [] : [account])],
   );
   return rows.map(({ starts, ends, ...row }): Slot => ({ ...row, time: ends ? `${starts} - ${ends}` : starts }));
 }

@@ -1,12 +1,17 @@
-/** Classes, sections and subjects: three lists of names. */
-import type { Row } from '../../contract/service.ts';
+/** Classes, sections and subjects: three lists of names. Those of a coaching institute's courses are the same. */
+import type { Handlers, Row } from '../../contract/service.ts';
+import { courseService } from '../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { coursesOf } from '../domain/batches.ts';
 import { dropEmptyGroup } from '../domain/chat.ts';
+import { subjectsOf } from '../domain/classes.ts';
 import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
+import type { Kinds } from '../domain/records.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-serve(classService, {
+const classes: Handlers<typeof classService, Caller, Kinds> = {
   getCourseLstS: ({ branch, head }, { list, session }) => ({
     schRes: store.all<Row<'id name session? enquiries?'>>(
       `select id, name, academic_session session, iif(?, (
@@ -56,9 +61,7 @@ serve(classService, {
   },
   deleteSection: (_, { id: { id } }) => removeUnused('section', id),
 
-  getSubLst: (_, { id: { id } }) => ({
-    subLst: store.all<Row<'id name'>>('select id, name from subject where class = ? order by id', id),
-  }),
+  getSubLst: (_, { id: of }) => ({ subLst: subjectsOf(of) }),
   createSubject({ head }, { name: typed, id: { id } }) {
     const name = readName(typed);
     if (!name) return invalid;
@@ -73,6 +76,29 @@ serve(classService, {
     return {};
   },
   deleteSubject: (_, { id: { id } }) => removeUnused('subject', id),
+};
+serve(classService, classes);
+
+serve(courseService, {
+  getCourseLst: caller => ({ xl: String(caller.head), schRes: coursesOf(caller) }),
+  addCls({ head }, { name: typed }) {
+    const name = readName(typed);
+    if (!name) return invalid;
+    if (isTaken('class', name, { branch: head, academic_session: null })) return duplicate;
+    return {
+      lastInsertId: store.insert(
+        `insert into class(branch, name, position)
+         select ?, ?, coalesce(max(position), 0) + 1 from class where branch = ?`,
+        ...[head, name, head],
+      ),
+    };
+  },
+  updCls: classes.updateClass,
+  delCourse: classes.deleteClass,
+  getSub: (_, { id: of }) => ({ schRes: subjectsOf(of) }),
+  insSub: classes.createSubject,
+  updSub: classes.updateSubject,
+  delSub: classes.deleteSubject,
 });
 
 serve(sectionService, {

@@ -3,7 +3,13 @@ import { banks } from '../../contract/banks.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
 import { paise, rupees, signedPaise } from '../../contract/money.ts';
-import { counterService, duesService, type LineType, receiptService } from '../../contract/services/fees.ts';
+import {
+  accountService,
+  counterService,
+  duesService,
+  type LineType,
+  receiptService,
+} from '../../contract/services/fees.ts';
 import { balancesIn, duesOf, remind, tellOfFees } from '../domain/dues.ts';
 import {
   balanceOf,
@@ -15,7 +21,16 @@ import {
   removeCharge,
   sumOf,
 } from '../domain/fees.ts';
-import { cancelReceipt, chargesOn, type Receipt, receiptsOf, receive } from '../domain/receipts.ts';
+import {
+  cancelReceipt,
+  chargesOn,
+  collectedFor,
+  type Receipt,
+  receiptsOf,
+  receive,
+  totalFor,
+  transactionsOf,
+} from '../domain/receipts.ts';
 import { opaque } from '../domain/secrets.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 
@@ -157,4 +172,33 @@ serve(duesService, {
     };
   },
   feeNotify: (caller, { students, sms }) => remind(caller, students, sms === 'Y') ?? {},
+});
+
+serve(accountService, {
+  addFees(caller, { type, mode, day, amount: sent, note: written, student, place: batch }) {
+    const [amount, note] = [paise(String(sent)), written.trim()];
+    if (!amount || !isPayMode(mode) || !isDay(day) || note.length > 50) return invalid;
+    if (type === 'P') {
+      const charges = openCharges(student.id);
+      receive(student.id, { mode, amount, day, charges, note, batch: batch.id, author: caller.account });
+      tellOfFees(student.id, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received. Thank you.`);
+    } else if (type === 'D') charge(student.id, { name: 'Fee', about: note, day, amount });
+    else if (type === 'C') charge(student.id, { name: 'Discount', about: note, day, amount: -amount });
+    else return invalid;
+    return {};
+  },
+  getUnbldTrans: (_, { student }) => ({
+    schRes: transactionsOf(student.id).map(({ amount, ...rest }) => ({
+      ...rest,
+      type: typeOf(amount),
+      amount: size(amount),
+    })),
+  }),
+  getBtchTrans(_, { place: batch, from, to }) {
+    if (!isDay(from) || !isDay(to)) return invalid;
+    return {
+      xl: rupees(totalFor(batch)),
+      schRes: collectedFor(batch, from, to).map(({ day, amount }) => ({ day, amount: rupees(amount) })),
+    };
+  },
 });

@@ -3,6 +3,7 @@ import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { coachingHome, schoolHome } from '../../contract/services/home.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { coursesOf } from '../domain/batches.ts';
 import { classesOf, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf, isHeld, optionalCharges } from '../domain/fees.ts';
@@ -62,6 +63,7 @@ serve(coachingHome, {
       xl: String(weekdayOf(date)),
       maxList: shownFigures(caller, null, date),
       schRes: slotsOf(caller, date),
+      subMrk: caller.admin ? coursesOf(caller).map(({ id, name, all }) => ({ id, name, batches: all })) : [],
     };
   },
 });

@@ -33,3 +33,5 @@ import './polls.ts';
 import './worksheets.ts';
 import './attendance.ts';
 import './leave.ts';
+import './batches.ts';
+import './enrolments.ts';

@@ -1,7 +1,10 @@
-/** SMS to numbers, and the track of those that a branch has sent. */
+/** SMS to numbers, groups and batches, and the track of those that a branch has sent. */
+import { holds } from '../../contract/rights.ts';
 import { messageService } from '../../contract/services/messages.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { batchOf } from '../domain/batches.ts';
 import { wireTime } from '../domain/clock.ts';
-import { sendSms } from '../domain/messages.ts';
+import { reach, sendSms } from '../domain/messages.ts';
 import { pageOf } from '../domain/pages.ts';
 import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -28,9 +31,24 @@ serve(messageService, {
       }),
     ),
   }),
-  sendSms({ branch }, { audience, text, to }) {
-    const numbers = to.split(',').filter(Boolean);
-    const fits = text.trim() && text.length <= 1000 && numbers.every(number => /^\d{10}$/.test(number));
-    return audience === 'X' && fits ? (sendSms(branch, numbers, text.trim()) ?? {}) : invalid;
+  sendSms(caller, { audience, text, to }) {
+    const numbers = numbersOf(caller, audience, to);
+    if (!numbers || !text.trim() || text.length > 1000) return invalid;
+    return sendSms(caller.branch, numbers, text.trim()) ?? {};
   },
 });
+
+const groups = { A: 'everybody', S: 'students', T: 'staff' } as const;
+/** Whom an SMS goes to; nothing when no page asks for that. */
+function numbersOf(caller: Caller, audience: string, to: string) {
+  if (audience === 'X') {
+    const numbers = to.split(',').filter(Boolean);
+    return numbers.every(number => /^\d{10}$/.test(number)) ? numbers : undefined;
+  }
+  // Whoever may only write to people who ask has their numbers.
+  if (!holds(caller, 'mnMnu_15')) return undefined;
+  const batch = audience === 'E' ? batchOf(caller, to) : undefined;
+  const who = groups[audience as keyof typeof groups];
+  if (!batch && !who) return undefined;
+  return reach(batch ? { section: batch.id } : { branch: caller.branch, who }).map(({ phone }) => phone);
+}

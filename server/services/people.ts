@@ -1,16 +1,16 @@
 /** The people of a branch: what forms send becomes names, numbers and details here. */
 import { isDay } from '../../contract/dates.ts';
 import { isAccess } from '../../contract/rights.ts';
-import { isDocumentType, peopleService } from '../../contract/services/people.ts';
+import { isDocumentType, peopleService, placeService } from '../../contract/services/people.ts';
 import { admit, nextAdmissionId } from '../domain/admission.ts';
 import { today } from '../domain/clock.ts';
 import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } from '../domain/documents.ts';
+import { enrolmentsOf } from '../domain/enrolments.ts';
 import { duplicate } from '../domain/names.ts';
 import {
   accessOf,
   addAccount,
   change,
-  type Entered,
   grant,
   isKnown,
   isRight,
@@ -18,6 +18,8 @@ import {
   studentsIn,
   takeBack,
   terminate,
+  trimmed,
+  withPhones,
 } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
@@ -27,15 +29,7 @@ import { invalid, notAllowed, serve } from '../remoting.ts';
 
 const genders = ['M', 'F', 'T'];
 
-/** "9000000001,9000000002": the main number and the other one. */
-function withPhones<T extends { phones: string }>({ phones, ...rest }: T) {
-  const [phone = '', other = ''] = phones.split(',').map(one => one.trim());
-  return { ...rest, phone, other };
-}
-const trimmed = (entered: Entered) =>
-  Object.fromEntries(Object.entries(entered).map(([field, value]) => [field, value.trim()])) as unknown as Entered;
-
-serve(peopleService, {
+serve(placeService, {
   getStuLstBtch: (caller, { list, session }) => ({
     schRes: placesOf(caller, session).map(place => ({
       className: place.className,
@@ -46,7 +40,9 @@ serve(peopleService, {
       promoted: list === '1' && isPromoted(caller, place) ? 'Y' : null,
     })),
   }),
+});
 
+serve(peopleService, {
   getStuList: (caller, { place }) => ({
     schRes: studentsIn(caller, place).map(({ active, ...student }) => ({
       ...student,
@@ -116,7 +112,11 @@ serve(peopleService, {
     return grant(caller, member, access, before) ? {} : notAllowed;
   },
 
-  getEmpDtls: (_, { id: member }) => ({ schRes: documentsOf(member), xl: accessOf(member) }),
+  getEmpDtls: (_, { id: member }) => ({
+    schRes: documentsOf(member),
+    subLst: enrolmentsOf(member),
+    xl: accessOf(member),
+  }),
 
   saveDocument(_, { file, name, type, id: member }) {
     if (!isDocumentType(type)) return invalid;

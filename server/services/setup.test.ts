@@ -7,7 +7,7 @@ import { dwrFCMService } from '../../contract/services/feed.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { loginService } from '../../contract/services/logins.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
-import { peopleService } from '../../contract/services/people.ts';
+import { placeService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { store } from '../store/store.ts';
@@ -172,7 +172,7 @@ test('a section is promoted once, however often it is tapped, and charged once',
   const now = sessions.findIndex(({ starts }) => starts <= new Date().toISOString().slice(0, 10));
   const [target, source] = [sessions[now - 1]!, sessions[now]!];
   const places = async (session: string) =>
-    (await actAs('9000000001', undefined, { session }).service(peopleService).getStuLstBtch({ list: '1' })).schRes;
+    (await actAs('9000000001', undefined, { session }).service(placeService).getStuLstBtch({ list: '1' })).schRes;
   const from = (await places(source.id)).find(({ id }) => id === meera().account.sid)!;
   const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));

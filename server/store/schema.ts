@@ -5,6 +5,7 @@
  */
 import { assignments } from './assignments.ts';
 import { attendance } from './attendance.ts';
+import { batches } from './batches.ts';
 import { chat, homework } from './chat.ts';
 import { classes, runningSession } from './classes.ts';
 import { community } from './community.ts';
@@ -68,6 +69,7 @@ export const steps = {
   attendance,
   leave,
   runningSession,
+  batches,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

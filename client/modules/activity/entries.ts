@@ -56,7 +56,14 @@ const entries: Entry[] = [
     open: async () => (await import('./people/search.ts')).searchPeople(),
   },
 
-  { place: 'counter', label: 'Batch', right: 'mnMnu_1', figure: 'sections', only: 'C' },
+  {
+    place: 'counter',
+    label: 'Batch',
+    right: 'mnMnu_1',
+    figure: 'sections',
+    only: 'C',
+    open: async () => (await import('./batches/batches.ts')).showBatches(),
+  },
   {
     place: 'counter',
     label: 'Student',
@@ -114,7 +121,6 @@ const entries: Entry[] = [
     place: 'add',
     label: 'Student',
     right: 'mnMnu_10',
-    only: 'S',
     open: async () => (await import('./people/admission.ts')).admitStudent(),
   },
   {
@@ -135,6 +141,20 @@ const entries: Entry[] = [
     right: 'mnMnu_17',
     open: async () => (await import('./notices/notices.ts')).writeNotice(),
   },
+  {
+    place: 'add',
+    label: 'SMS',
+    right: 'mnMnu_15',
+    only: 'C',
+    open: async () => (await import('./messages/compose.ts')).composeSms(),
+  },
+  {
+    place: 'add',
+    label: 'Batch',
+    right: 'mnMnu_12',
+    only: 'C',
+    open: async () => (await import('./batches/batches.ts')).chooseCourse(),
+  },
 
   { place: 'tab', label: 'Activity', right: 'anyone', view: feedView },
   { place: 'tab', label: 'Homework', right: 'student', only: 'S', view: homeworkView },
@@ -153,6 +173,13 @@ const entries: Entry[] = [
     right: 'mnMnu_19',
     only: 'C',
     open: async () => (await import('./branches/branches.ts')).showBranches(),
+  },
+  {
+    place: 'more',
+    label: 'Course',
+    right: 'mnMnu_20',
+    only: 'C',
+    open: async () => (await import('./classes/classes.ts')).showClasses(),
   },
   {
     place: 'more',

@@ -27,8 +27,8 @@ export const institute = store({
   sessions: [] as SchoolReply['subLst'],
   /** The academic session that the administration works in, and whose figures these are. */
   session: undefined as SchoolReply['subLst'][number] | undefined,
-  /** The classes of the session that runs. */
-  classes: [] as SchoolReply['subMrk'],
+  /** The classes of the session that runs, or the courses with the number of their batches. */
+  classes: [] as (SchoolReply['subMrk'][number] & { batches?: string })[],
   /** What a student can pay for beside the fee. */
   payable: [] as SchoolReply['schRes'],
   /** The day of the timetable on view and its lessons; the week of its day buttons begins on `from`. */
@@ -66,6 +66,7 @@ function takeCoaching(reply: CoachingReply, day: string) {
   Object.assign(institute, {
     access: reply.access,
     figures: reply.maxList[0],
+    classes: reply.subMrk ?? [],
     week: { from: day, weekday: Number(reply.xl) },
   });
 }

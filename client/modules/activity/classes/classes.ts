@@ -1,14 +1,37 @@
-/** The set-up of a school: the classes of the session on view, and the sections and subjects of each. */
+/** The set-up of a school: the classes of the session on view, the sections and subjects of each. Courses are the same. */
+import { courseService } from '../../../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
-import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, showMenu } from '../../../kit/screens.ts';
+import { chooseClass, readClasses, words } from './choosing.ts';
 
-const server = { ...serviceOf(classService), ...serviceOf(sectionService) };
+const school = serviceOf(classService);
+const coaching = serviceOf(courseService);
+const sections = serviceOf(sectionService);
+/** What both can do, by the names that each has for it. */
+const server = isSchool
+  ? {
+      add: (name: string, level: string) => school.createClass({ name, level: Number(level) }),
+      rename: school.updateClass,
+      remove: school.deleteClass,
+      subjects: async (id: string) => (await school.getSubLst({ id })).subLst,
+      addSubject: school.createSubject,
+      renameSubject: school.updateSubject,
+      removeSubject: school.deleteSubject,
+    }
+  : {
+      add: (name: string) => coaching.addCls({ key: '', name }),
+      rename: coaching.updCls,
+      remove: coaching.delCourse,
+      subjects: async (id: string) => (await coaching.getSub({ id })).schRes,
+      addSubject: coaching.insSub,
+      renameSubject: coaching.updSub,
+      removeSubject: coaching.delSub,
+    };
 
 interface Named {
   id: string;
@@ -21,61 +44,53 @@ async function added(name: string, call: Promise<{ lastInsertId: number }>): Pro
 const renamed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
 const removed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.deleted });
 
-const loadClasses = async () => (await ask(server.getCourseLstS({ list: '2' }), { cover: true }))?.schRes;
 const classes = createNames<Named>({
-  what: 'Class',
-  extra: [
-    {
-      name: 'level',
-      label: 'Master Class',
-      kind: 'select',
-      start: '1',
-      options: masterClasses.map(([value, label]) => ({ value: String(value), label })),
-    },
-  ],
-  add: (name, { level }) => added(name, server.createClass({ name, level: Number(level) })),
-  rename: ({ id }, name) => renamed(server.updateClass({ name, id })),
-  remove: ({ id }) => removed(server.deleteClass({ id })),
+  what: words.one,
+  extra: isSchool
+    ? [
+        {
+          name: 'level',
+          label: 'Master Class',
+          kind: 'select',
+          start: '1',
+          options: masterClasses.map(([value, label]) => ({ value: String(value), label })),
+        },
+      ]
+    : [],
+  add: (name, { level = '' }) => added(name, server.add(name, level)),
+  rename: ({ id }, name) => renamed(server.rename({ name, id })),
+  remove: ({ id }) => removed(server.remove({ id })),
+  ...(!isSchool && { open: openSubjects }),
 });
 export async function showClasses() {
-  if (await classes.list.load(loadClasses)) go({ title: 'Class', full: true, view: classes.view });
+  if (await classes.list.load(readClasses)) go({ title: words.one, full: true, view: classes.view });
 }
 
 const sectionsOf = (of: Named) =>
   createNames<Named>({
     what: 'Section',
-    add: name => added(name, server.createSection({ name, id: of.id })),
-    rename: ({ id }, name) => renamed(server.updateSection({ name, id })),
-    remove: ({ id }) => removed(server.deleteSection({ id })),
+    add: name => added(name, school.createSection({ name, id: of.id })),
+    rename: ({ id }, name) => renamed(school.updateSection({ name, id })),
+    remove: ({ id }) => removed(school.deleteSection({ id })),
   });
 const subjectsOf = (of: Named) =>
   createNames<Named>({
     what: 'Subject',
-    add: name => added(name, server.createSubject({ name, id: of.id })),
-    rename: ({ id }, name) => renamed(server.updateSubject({ name, id })),
-    remove: ({ id }) => removed(server.deleteSubject({ id })),
+    add: name => added(name, server.addSubject({ name, id: of.id })),
+    rename: ({ id }, name) => renamed(server.renameSubject({ name, id })),
+    remove: ({ id }) => removed(server.removeSubject({ id })),
   });
 async function open(of: Named, names: ReturnType<typeof sectionsOf>, read: () => Promise<Named[] | undefined>) {
   if (await names.list.load(read)) go({ title: of.name, full: true, view: names.view });
 }
 const openSections = (of: Named) =>
-  open(of, sectionsOf(of), async () => (await ask(server.getBatchLst({ id: of.id }), { cover: true }))?.schRes);
-const openSubjects = (of: Named) =>
-  open(of, subjectsOf(of), async () => (await ask(server.getSubLst({ id: of.id }), { cover: true }))?.subLst);
-
-const chosen = createRecords<Named>();
-/** First the class, then what it has. */
-async function choose(next: (of: Named) => unknown) {
-  if (!(await chosen.load(loadClasses))) return;
-  go({
-    title: 'Class',
-    view: () =>
-      chosen.view(one => recordRow({ title: one.name, open: () => next(one), end: icon('next') }), {
-        label: 'Classes',
-        none: { text: 'No class yet', action: { label: 'Add classes', run: showClasses } },
-      }),
-  });
+  open(of, sectionsOf(of), async () => (await ask(sections.getBatchLst({ id: of.id }), { cover: true }))?.schRes);
+function openSubjects(of: Named) {
+  return open(of, subjectsOf(of), () => ask(server.subjects(of.id), { cover: true }));
 }
+
+/** First the class, then what it has. */
+const choose = (next: (of: Named) => unknown) => chooseClass({ title: words.one }, next);
 export const showSections = () => choose(openSections);
 
 export const chooseSetUp = () =>

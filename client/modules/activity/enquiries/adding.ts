@@ -1,12 +1,13 @@
 /** Takes down who asks about a place. */
 import { enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
+import { type Class, chooseClass } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
-import { type Asked, chooseClass } from './classes.ts';
 
 const server = serviceOf(enquiryService);
 
@@ -14,7 +15,7 @@ const server = serviceOf(enquiryService);
 export const who = [
   { name: 'name', label: 'Name', rule: 'O_A_X_1_50' },
   { name: 'phone', label: 'Number', kind: 'phone', rule: 'M_X_X_10_10' },
-  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: 'M_X_X_0_10' },
+  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: 'M_X_X_0_10', when: () => isSchool },
   { name: 'address', label: 'Address', rule: 'O_X_X_0_50', placeholder: 'Optional' },
 ] as const;
 export const reminder = { name: 'reminder', label: 'Remind on', kind: 'date', rule: 'O_X_X_10_10' } as const;
@@ -27,7 +28,7 @@ const form = createForm([
   reminder,
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_100' },
 ]);
-let chosen: Asked;
+let chosen: Class;
 const adding = formScreen({
   title: 'Enquiry Details',
   form,
@@ -42,7 +43,7 @@ const adding = formScreen({
   },
 });
 export const addEnquiry = () =>
-  chooseClass('Add Enquiry', '2', one => {
+  chooseClass({ title: 'Add Enquiry' }, one => {
     chosen = one;
     go(adding);
   });

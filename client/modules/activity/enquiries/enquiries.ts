@@ -4,6 +4,7 @@ import { html } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
 import { enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, daysAway } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -13,10 +14,10 @@ import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { type Class, chooseClass } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
 import { reminder, who } from './adding.ts';
-import { type Asked, chooseClass } from './classes.ts';
 
 const server = serviceOf(enquiryService);
 
@@ -47,8 +48,8 @@ const list: Screen = {
       { label: 'Enquiries', icon: 'question', tabs },
     ),
 };
-export const showEnquiries = () => chooseClass('Classs', '3', showThose);
-async function showThose({ id }: Asked) {
+export const showEnquiries = () => chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: '3' }, showThose);
+async function showThose({ id }: Class) {
   if (await enquiries.load(async () => (await ask(server.getEnq({ class: id }), { cover: true }))?.schRes)) go(list);
 }
 

@@ -1,14 +1,16 @@
-/** From a class to its students with what each owes, and on to the profile where the fee is received. */
+/** From a class or batch to its students with what each owes, and on to where the fee is received. */
 import { html } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
 import { duesService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
 import { openProfile } from '../people/profile.ts';
+import { bookFee } from './booking.ts';
 
 const server = serviceOf(duesService);
 type Student = Reply<(typeof duesService)['methods']['getStuBtchBal']['reply']>['schRes'][number];
@@ -20,6 +22,7 @@ async function showBalances(place: Place) {
   if (!(await students.load(read))) return;
   const open = (student: Student) => {
     students.open(student);
+    if (!isSchool) return bookFee(student, place, balance => students.change(student, { balance }));
     return openProfile({ name: student.name, key: student.student, place: place.id, classId: place.classId });
   };
   go({

@@ -1,4 +1,4 @@
-/** What to do first in a school where nobody learns yet: from the first session to the first student. */
+/** What to do first in an institute where nobody learns yet, as far as the first student. */
 import { html } from 'lit-html';
 import { isAdmin, isSchool } from '../../../frame/session.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -17,32 +17,57 @@ const entry = (place: 'add' | 'more' | 'counter', label: string) => () =>
     ?.open?.();
 const classes = () => import('../classes/classes.ts');
 
-function steps(): Step[] {
-  const { sessions, figures } = institute;
-  const count = (figure: 'sections' | 'staff') => Number(figures?.[figure] ?? 0);
-  return [
-    { label: 'Session', hint: 'The school year', done: sessions.length > 0, open: entry('more', 'Session') },
-    {
-      label: 'Classes',
-      hint: 'Those of this year',
-      done: institute.classes.length > 0,
-      open: async () => (await classes()).showClasses(),
-    },
-    {
-      label: 'Sections',
-      hint: 'The groups of each class, as A and B',
-      done: count('sections') > 0,
-      open: async () => (await classes()).showSections(),
-    },
-    { label: 'Staff', hint: 'Colleagues and their rights', done: count('staff') > 1, open: entry('counter', 'Staff') },
-    {
-      label: 'First student',
-      hint: 'Signs in with the number that you enter',
-      done: false,
-      open: entry('add', 'Student'),
-    },
-  ];
-}
+const staff = (): Step => ({
+  label: 'Staff',
+  hint: 'Colleagues and their rights',
+  done: Number(institute.figures?.staff ?? 0) > 1,
+  open: entry('counter', 'Staff'),
+});
+const firstStudent: Step = {
+  label: 'First student',
+  hint: 'Signs in with the number that you enter',
+  done: false,
+  open: entry('add', 'Student'),
+};
+
+const schoolSteps = (): Step[] => [
+  {
+    label: 'Session',
+    hint: 'The school year',
+    done: institute.sessions.length > 0,
+    open: entry('more', 'Session'),
+  },
+  {
+    label: 'Classes',
+    hint: 'Those of this year',
+    done: institute.classes.length > 0,
+    open: async () => (await classes()).showClasses(),
+  },
+  {
+    label: 'Sections',
+    hint: 'The groups of each class, as A and B',
+    done: Number(institute.figures?.sections ?? 0) > 0,
+    open: async () => (await classes()).showSections(),
+  },
+  staff(),
+  firstStudent,
+];
+const coachingSteps = (): Step[] => [
+  {
+    label: 'Courses',
+    hint: 'What you teach, each with its subjects',
+    done: institute.classes.length > 0,
+    open: entry('more', 'Course'),
+  },
+  {
+    label: 'Batches',
+    hint: 'With their days, fees and lessons',
+    done: institute.classes.some(({ batches }) => Number(batches) > 0),
+    open: entry('add', 'Batch'),
+  },
+  staff(),
+  firstStudent,
+];
 
 /** Where others learnt before, they can be taken along. */
 const promotion = (): Step[] =>
@@ -53,11 +78,12 @@ const promotion = (): Step[] =>
 export function guide() {
   const { figures, session } = institute;
   // Before the first answer nobody knows, and a year that is over or still to come needs nothing.
-  if (!isAdmin || !isSchool || figures?.students !== '0' || session?.current === null) return '';
-  const all = [...steps(), ...promotion()];
+  if (!isAdmin || figures?.students !== '0' || session?.current === null) return '';
+  const all = isSchool ? [...schoolSteps(), ...promotion()] : coachingSteps();
   const next = all.findIndex(({ done }) => !done);
-  return html`<section class="guide" aria-label="Set up your school">
-    <h2>Set up your school</h2>
+  const title = `Set up your ${isSchool ? 'school' : 'institute'}`;
+  return html`<section class="guide" aria-label=${title}>
+    <h2>${title}</h2>
     <ol>${all.map(
       (
         { label, hint, done, open },

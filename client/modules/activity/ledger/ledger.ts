@@ -127,6 +127,10 @@ export const chooseFinance = () =>
   showMenu(
     [
       { label: 'Monthly', run: () => open({ type: 'Earning', ...monthOf(today()) }) },
+      !isSchool && {
+        label: 'Batch Wise',
+        run: async () => (await import('../fees/collections.ts')).chooseCollections(),
+      },
       { label: 'Delete', danger: true, run: async () => (await import('./deletion.ts')).deleteRecords() },
     ],
     'Finance',

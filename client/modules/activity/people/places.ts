@@ -1,7 +1,8 @@
 /** Sections with their students, or a coaching institute's batches: the way to whatever is done for one of them. */
 import { html } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
-import { peopleService } from '../../../../contract/services/people.ts';
+import { enrolmentService } from '../../../../contract/services/enrolments.ts';
+import { placeService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
@@ -9,18 +10,26 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go } from '../../../kit/screens.ts';
-import { noClasses } from '../classes/none.ts';
+import { noBatches, noClasses } from '../classes/none.ts';
 
-const server = serviceOf(peopleService);
+const school = serviceOf(placeService);
+const coaching = serviceOf(enrolmentService);
 
-export type Place = Reply<(typeof peopleService)['methods']['getStuLstBtch']['reply']>['schRes'][number];
+type SchoolPlace = Reply<(typeof placeService)['methods']['getStuLstBtch']['reply']>['schRes'][number];
+type Batch = Reply<(typeof enrolmentService)['methods']['getStuLstBtch']['reply']>['schRes'][number];
+/** A batch also knows what joining it costs. */
+export type Place = Omit<SchoolPlace, 'promoted'> & Partial<SchoolPlace & Batch>;
+type List = '1' | '2';
+const read = (list: List): Promise<{ schRes: Place[] }> =>
+  isSchool ? school.getStuLstBtch({ list }) : coaching.getStuLstBtch({ list });
+
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 
 /** Those of the academic session on view. */
 export const places = store({ all: [] as Place[] });
 /** Counts anew: somebody may have come, gone or moved. */
-async function refreshPlaces() {
-  const reply = await quietly(() => server.getStuLstBtch({ list: '1' }));
+async function refreshPlaces(list: List) {
+  const reply = await quietly(() => read(list));
   if (reply) places.all = reply.schRes;
 }
 
@@ -28,19 +37,18 @@ const numberOf = ({ students }: Place) => `${students} ${students === '1' ? 'stu
 const placeRow = (place: Place, open: (place: Place) => unknown) => html`
   <li><button class="row" @click=${() => open(place)}>
     <span class="text"><b>${placeName(place)}</b><small>${numberOf(place)}</small></span>${icon('next')}</button></li>`;
-const noBatches = { text: 'No batches yet', hint: 'Students are listed by batch: add a course with a batch first.' };
 
 /** Lets the person choose a place; `list` "2" is that of the fees. */
-export async function choosePlace(open: (place: Place) => unknown, list: '1' | '2' = '1') {
-  const reply = await ask(server.getStuLstBtch({ list }), { cover: true });
+export async function choosePlace(open: (place: Place) => unknown, list: List = '1') {
+  const reply = await ask(read(list), { cover: true });
   if (!reply) return;
   places.all = reply.schRes;
   go({
     title: isSchool ? 'Classes' : 'Courses',
-    again: refreshPlaces,
+    again: () => refreshPlaces(list),
     view: () =>
       places.all.length
-        ? html`<ul class="list" aria-label="Classes">${places.all.map(place => placeRow(place, open))}</ul>`
-        : noRows('people', true, isSchool ? noClasses() : noBatches),
+        ? html`<ul class="list" aria-label=${isSchool ? 'Classes' : 'Batches'}>${places.all.map(place => placeRow(place, open))}</ul>`
+        : noRows('people', true, isSchool ? noClasses() : noBatches()),
   });
 }

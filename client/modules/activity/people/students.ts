@@ -10,6 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, showConfirm } from '../../../kit/screens.ts';
+import { enrolmentsOf, setEnrolments } from '../batches/enrolments.ts';
 import { detailFields, entriesOf, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
@@ -81,15 +82,24 @@ const details = formScreen({
 const studentScreen = memberScreen({
   title: 'Student Details',
   top: () => portrait(opened(), 'STUDP', photo => students.change(opened(), { photo })),
-  parts: { Details: details, Documents: documentsOf(opened, 'STUDOCS') },
+  parts: {
+    Details: details,
+    ...(!isSchool && { Batch: enrolmentsOf(opened) }),
+    Documents: documentsOf(opened, 'STUDOCS'),
+  },
 });
 async function openStudent(student: Student) {
   const reply = await ask(server.getEmpDtls({ role: 'S', id: student.id }), { cover: true });
   if (!reply) return;
   students.open(student);
   form.fill({ ...entriesOf(student), place: student.place });
-  await setDocuments(reply.schRes);
+  await Promise.all([setDocuments(reply.schRes), setEnrolments(reply.subLst)]);
   go(studentScreen);
+}
+/** Somebody who has just been admitted, and stands in no list yet. */
+export async function openNew(known: Pick<Student, 'id' | 'name' | 'phone' | 'other' | 'mail' | 'place'>) {
+  const student = { photo: null, ended: null, mother: null, father: null, address: null, ...known };
+  if (await students.load(async () => [student])) await openStudent(student);
 }
 
 const termination = formScreen({

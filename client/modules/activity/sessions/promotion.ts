@@ -2,7 +2,7 @@
 import './promotion.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { peopleService } from '../../../../contract/services/people.ts';
+import { placeService } from '../../../../contract/services/people.ts';
 import { sessionService } from '../../../../contract/services/sessions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -16,7 +16,7 @@ import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
 const loadPlaces = async (session: string) =>
-  (await ask(serviceOf(peopleService, { session }).getStuLstBtch({ list: '1' }), { cover: true }))?.schRes;
+  (await ask(serviceOf(placeService, { session }).getStuLstBtch({ list: '1' }), { cover: true }))?.schRes;
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
 const nameOf = ({ className, name }: Place) => [className, name].filter(Boolean).join(' - ');
 

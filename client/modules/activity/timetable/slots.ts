@@ -12,7 +12,7 @@ import { institute, loadDay, may } from '../institute.ts';
 
 const names = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 /** The teacher chosen for the lessons of one answer. */
-const state = store({ teacher: '', of: institute.slots });
+const state = store({ teacher: '', of: undefined as typeof institute.slots | undefined });
 
 /** The buttons stand from Sunday to Saturday; each has its date within the seven days from the week's first. */
 const dayButton = (name: string, weekday: number) => {

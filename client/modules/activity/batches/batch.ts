@@ -1,0 +1,131 @@
+/** A batch: its name, days and fees, and its lessons on each day of the week. */
+import '../timetable/slots.css';
+import './batch.css';
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { batchService } from '../../../../contract/services/batches.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm, type Field } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import type { Class } from '../classes/choosing.ts';
+import { refreshInstitute } from '../institute.ts';
+import type { Listing } from './batches.ts';
+
+const server = serviceOf(batchService);
+
+const fields = [
+  { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
+  { name: 'starts', label: 'From', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'ends', label: 'To', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'until', label: 'Login till', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'admissionFee', label: 'Admission Fee', kind: 'amount', rule: 'O_1._X_0_12', placeholder: 'One Time Fee' },
+  { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: 'O_1._X_0_12', placeholder: 'Monthly Fee' },
+] as const satisfies Field[];
+type Entered = Record<(typeof fields)[number]['name'], string>;
+
+/** `change`: "1" saves a batch, "2" adds one to a course. */
+async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, ...entered }: Entered) {
+  if (entered.ends < entered.starts) return say('To date must be greater');
+  const fees = { admissionFee: Number(admissionFee), monthlyFee: Number(monthlyFee) };
+  const call = server.updBatchDtls({ ...entered, ...fees, id: Number(id), change });
+  const saved = await ask(call, { cover: true, done: change === '1' ? texts.updated : 'Added Successfully' });
+  if (saved) void refreshInstitute();
+  return saved;
+}
+
+const state = store({ course: undefined as Class | undefined, batch: '', day: 0, choices: {} as Partial<Listing> });
+const adding = formScreen({
+  title: () => `Add Batch - ${state.course!.name}`,
+  form: createForm(fields),
+  save: entered => save(state.course!.id, '2', entered),
+});
+export function addBatch(course: Class) {
+  state.course = course;
+  go(adding);
+}
+
+type Slot = Reply<(typeof batchService)['methods']['getBatchDtls']['reply']>['subLst'][number];
+const slots = createRecords<Slot>();
+const nameIn = (list: 'maxList' | 'subLst', id: string) => state.choices[list]?.find(one => one.id === id)?.name ?? '';
+const optionsOf = (list: 'maxList' | 'subLst') => () =>
+  state.choices[list]?.map(({ id, name }) => ({ value: id, label: name }));
+const lesson = createForm([
+  { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf('maxList') },
+  { name: 'subject', label: 'Subject', kind: 'select', options: optionsOf('subLst') },
+  { name: 'starts', label: 'Starts at', kind: 'time', rule: 'O_X_X_5_5' },
+  { name: 'ends', label: 'Ends at', kind: 'time', rule: 'O_X_X_5_5' },
+]);
+async function addLesson() {
+  if (!lesson.isValid()) return;
+  const slot = { ...lesson.read(), weekday: String(state.day) };
+  if (!slot.teacher || !slot.subject) return say('Please select all options');
+  const saved = await ask(server.addSlot({ ...slot, batch: state.batch }), { cover: true, done: 'Added Successfully' });
+  if (!saved) return;
+  slots.add({ ...slot, id: String(saved.lastInsertId) });
+  lesson.reset();
+}
+async function removeLesson(slot: Slot) {
+  if ((await showConfirm('Are you sure ?', true)) && (await ask(server.dltSlot({ id: slot.id }), { cover: true })))
+    slots.remove(slot);
+}
+
+const days = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
+function lessonRow(slot: Slot) {
+  const subject = nameIn('subLst', slot.subject);
+  return recordRow({
+    title: subject,
+    note: nameIn('maxList', slot.teacher),
+    end: html`<time>${[slot.starts, slot.ends].filter(Boolean).join(' - ')}</time>
+      <button class="tool" aria-label="Delete ${subject} at ${slot.starts}" @click=${() => removeLesson(slot)}>${icon('bin')}</button>`,
+  });
+}
+const lessons = () => {
+  const shown = (slots.state.rows ?? []).filter(({ weekday }) => weekday === String(state.day));
+  return html`<section class="lessons">
+    <h2 class="section">Batch Slot</h2>
+    <div class="week" role="group" aria-label="Day">${days.map(
+      (name, day) =>
+        html`<button aria-pressed=${day === state.day} @click=${() => {
+          state.day = day;
+        }}>${name}</button>`,
+    )}</div>
+    ${
+      shown.length
+        ? html`<ul class="list" aria-label="Lessons">${shown.map(lessonRow)}</ul>`
+        : html`<p class="none">No lessons on this day</p>`
+    }
+    <form class="form" @submit=${(event: Event) => {
+      event.preventDefault();
+      void addLesson();
+    }}>${lesson.fields()}<button class="main soft">${icon('plus')}Add lesson</button></form>
+  </section>`;
+};
+
+const form = createForm(fields);
+const editing = formScreen({
+  title: () => form.values.name,
+  look: 'slots batch',
+  form,
+  edits: true,
+  save: entered => save(state.batch, '1', entered),
+});
+const details: Screen = { ...editing, view: () => html`${editing.view()}${lessons()}` };
+
+/** `choices`: who can teach in it, and what. */
+export async function openBatch({ id }: { id: string }, choices: Listing) {
+  const reply = await ask(server.getBatchDtls({ id }), { cover: true });
+  const [batch] = reply?.schRes ?? [];
+  if (!reply || !batch) return;
+  const { ends, until, ...rest } = batch;
+  form.fill({ ...rest, ends: ends ?? '', until: until ?? '' });
+  lesson.reset();
+  Object.assign(state, { batch: id, choices, day: Number(reply.freason) });
+  await slots.load(async () => reply.subLst);
+  go(details);
+}

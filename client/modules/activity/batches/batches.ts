@@ -1,0 +1,62 @@
+/** The batches of a course: those that run, have ended or are still to begin. */
+import type { Reply } from '../../../../contract/service.ts';
+import { batchService } from '../../../../contract/services/batches.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { daysAway, today } from '../../../kit/dates.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go } from '../../../kit/screens.ts';
+import { type Class, chooseClass } from '../classes/choosing.ts';
+import { may } from '../institute.ts';
+import { addBatch, openBatch } from './batch.ts';
+
+const server = serviceOf(batchService);
+
+export type Listing = Reply<(typeof batchService)['methods']['getBatchLst']['reply']>;
+type Batch = Listing['schRes'][number];
+const batches = createRecords<Batch>();
+
+const isOver = ({ ends }: Batch) => !!ends && ends < today();
+const isComing = (batch: Batch) => !isOver(batch) && batch.starts > today();
+const tabs = { Active: (batch: Batch) => !isOver(batch) && !isComing(batch), Ended: isOver, Upcoming: isComing };
+function when(batch: Batch) {
+  if (isComing(batch)) return `Starting ${daysAway(batch.starts)}`;
+  return batch.ends ? `${isOver(batch) ? 'Ended' : 'Ending'} ${daysAway(batch.ends)}` : '';
+}
+const studentsOf = ({ students }: Batch) => `${students} ${students === '1' ? 'student' : 'students'}`;
+
+async function openCourse(course: Class) {
+  let choices: Listing | undefined;
+  const read = async () => {
+    choices = await ask(server.getBatchLst({ id: course.id }), { cover: true });
+    return choices?.schRes;
+  };
+  if (!(await batches.load(read))) return;
+  const add = may('mnMnu_12') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
+  go({
+    title: course.name,
+    view: () =>
+      batches.view(
+        batch =>
+          recordRow({
+            title: batch.name,
+            note: [when(batch), studentsOf(batch)].filter(Boolean).join(', '),
+            current: batch.id === batches.current()?.id,
+            open: () => {
+              batches.open(batch);
+              return openBatch(batch, choices!);
+            },
+          }),
+        { label: 'Batches', icon: 'people', tabs, none: { text: 'No batches here', ...add } },
+      ),
+    // What was saved there shows here.
+    again: async () => {
+      const { tab, current } = batches.state;
+      await batches.load(read);
+      Object.assign(batches.state, { tab, current });
+    },
+  });
+}
+
+export const showBatches = () => chooseClass({ title: 'Courses', list: '1' }, openCourse);
+export const chooseCourse = () => chooseClass({ title: 'Courses' }, addBatch);

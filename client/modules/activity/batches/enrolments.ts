@@ -1,0 +1,95 @@
+/** The batches of a student: joining another one with its first payment, leaving one and coming back. */
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { enrolmentService } from '../../../../contract/services/enrolments.ts';
+import type { peopleService } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText, today } from '../../../kit/dates.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { splitName } from '../../../kit/people.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, goBack, showConfirm } from '../../../kit/screens.ts';
+import { refreshInstitute } from '../institute.ts';
+import type { Part } from '../people/member.ts';
+import { choosePlace, type Place, placeName } from '../people/places.ts';
+import { feesOf, firstFees, toFees } from './first-fees.ts';
+
+const server = serviceOf(enrolmentService);
+
+type Enrolment = Reply<(typeof peopleService)['methods']['getEmpDtls']['reply']>['subLst'][number];
+const enrolments = createRecords<Enrolment>();
+export const setEnrolments = (found: readonly Enrolment[]) => enrolments.load(async () => found);
+
+interface Student {
+  id: string;
+  name: string;
+  phone: string;
+}
+let joins: Student;
+let chosen: Place;
+let joined = false;
+const form = createForm(firstFees);
+const joining = formScreen({
+  title: () => placeName(chosen),
+  form,
+  closes: true,
+  async save(entered) {
+    const { id: student, name, phone } = joins;
+    const { id: place, classId, className: course, name: batch } = chosen;
+    const { first } = splitName(name);
+    const call = server.addToBatch({ ...toFees(entered), first, phone, place, classId, student });
+    const saved = await ask(call, { cover: true, done: 'Added Successfully' });
+    if (!saved) return false;
+    const id = String(saved.lastInsertId);
+    // Who comes back to a batch is listed once.
+    enrolments.remove({ id });
+    enrolments.add({ id, course, batch, since: today(), ended: '0', place });
+    void refreshInstitute();
+    joined = true;
+    return true;
+  },
+  left() {
+    // Back to the student, past the choice of the batch.
+    if (joined) void goBack(true);
+    joined = false;
+  },
+});
+const join = (student: Student) =>
+  choosePlace(place => {
+    [joins, chosen] = [student, place];
+    form.reset();
+    form.fill(feesOf(place));
+    go(joining);
+  });
+
+async function change(enrolment: Enrolment, student: Student) {
+  if (!(await showConfirm())) return;
+  const { id, place, ended } = enrolment;
+  const leaves = ended === '0';
+  const call = server.removeFrmBatch({ id, change: leaves ? '1' : '2', student: student.id, place });
+  if (await ask(call, { cover: true })) enrolments.change(enrolment, { ended: leaves ? '1' : '0' });
+}
+
+/** The tab; `owner` is whose they are. */
+export const enrolmentsOf = (owner: () => Student): Part => ({
+  view: () =>
+    enrolments.view(
+      enrolment => {
+        const { course, batch, since, ended } = enrolment;
+        const name = `${course} - ${batch}`;
+        const isIn = ended === '0';
+        return recordRow({
+          title: name,
+          note: since ? `Enrolled on ${dateText(since)}` : undefined,
+          struck: !isIn,
+          end: html`<button class="tool" aria-label="${isIn ? 'Take out of' : 'Put back into'} ${name}"
+            @click=${() => change(enrolment, owner())}>${icon(isIn ? 'bin' : 'plus')}</button>`,
+        });
+      },
+      { label: 'Batches', icon: 'learn', none: { text: 'In no batch yet' } },
+    ),
+  actions: () => [{ label: 'Add to batch', run: () => join(owner()) }],
+});

@@ -1,0 +1,41 @@
+/** What joining a batch costs, and what is paid of it at once. */
+import { payModes } from '../../../../contract/modes.ts';
+import { paise, rupees } from '../../../../contract/money.ts';
+import { isSchool } from '../../../frame/session.ts';
+import type { Field } from '../../../kit/form.ts';
+import type { Place } from '../people/places.ts';
+
+type Entered = Readonly<Record<string, string>>;
+const total = ({ registration = '', fee = '' }: Entered) => rupees((paise(registration) ?? 0) + (paise(fee) ?? 0));
+const when = () => !isSchool;
+const rule = 'O_1._X_1_12';
+
+/** How a coaching institute is paid. */
+export const wayOfPaying = {
+  name: 'mode',
+  label: 'Mode',
+  kind: 'choice',
+  start: 'B',
+  stays: true,
+  options: (['B', 'O', 'C', 'D'] as const).map(value => ({ value, label: payModes[value] })),
+} as const satisfies Field;
+
+export const firstFees = [
+  { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, when },
+  { name: 'fee', label: 'Fee', kind: 'amount', rule, when },
+  { name: 'total', label: 'Total', kind: 'fixed', of: total, when },
+  { name: 'paid', label: 'Paid', kind: 'amount', rule, when },
+  { ...wayOfPaying, when },
+  { name: 'note', label: 'Remark', rule: 'O_X_X_0_50', when },
+] as const satisfies Field[];
+
+/** As the batch proposes them. */
+export function feesOf({ admissionFee = '0', monthlyFee = '0' }: Place) {
+  const fees = { registration: admissionFee, fee: monthlyFee };
+  return { ...fees, paid: total(fees) };
+}
+type Fees = Record<'registration' | 'fee' | 'paid' | 'mode' | 'note', string>;
+export const toFees = ({ registration, fee, paid, mode, note }: Fees) => ({
+  ...{ registration: Number(registration), fee: Number(fee), paid: Number(paid) },
+  ...{ mode, note },
+});

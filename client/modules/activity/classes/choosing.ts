@@ -1,0 +1,72 @@
+/** The classes of the session on view, or a coaching institute's courses: the way to whatever is done for one of them. */
+import { courseService } from '../../../../contract/services/batches.ts';
+import { classService } from '../../../../contract/services/classes.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go } from '../../../kit/screens.ts';
+import { noClasses } from './none.ts';
+
+const school = serviceOf(classService);
+const coaching = serviceOf(courseService);
+
+export interface Class {
+  id: string;
+  name: string;
+  enquiries?: string | null;
+  /** Those that run. */
+  batches?: string | null;
+}
+/** "1" with the number of their batches, "2" the classes alone, "3" with their open enquiries. */
+type List = '1' | '2' | '3';
+export const words = isSchool ? { one: 'Class', all: 'Classes' } : { one: 'Course', all: 'Courses' };
+
+export const readClasses = async (list: List = '2'): Promise<Class[] | undefined> =>
+  (
+    await ask<{ schRes: Class[] }>(isSchool ? school.getCourseLstS({ list }) : coaching.getCourseLst({ list }), {
+      cover: true,
+    })
+  )?.schRes;
+
+const notes: Record<List, (one: Class) => string | undefined> = {
+  1: ({ batches }) => `${batches} active`,
+  2: () => undefined,
+  3: ({ enquiries }) => `${enquiries} open`,
+};
+const classes = createRecords<Class>();
+/** Enquiries can be looked through for all of them at once. */
+async function read(list: List) {
+  const found = await readClasses(list);
+  if (!found || list !== '3') return found;
+  const total = found.reduce((sum, { enquiries }) => sum + Number(enquiries), 0);
+  return [{ id: '0', name: `All ${words.one}s`, enquiries: String(total) }, ...found];
+}
+
+interface Choice {
+  title: string;
+  list?: List;
+}
+export async function chooseClass({ title, list = '2' }: Choice, open: (chosen: Class) => unknown) {
+  if (!(await classes.load(() => read(list)))) return;
+  const choose = (one: Class) => {
+    classes.open(one);
+    return open(one);
+  };
+  go({
+    title,
+    // Some may have been added.
+    again: () => classes.state.rows?.length || classes.load(() => read(list)),
+    view: () =>
+      classes.view(
+        one =>
+          recordRow({
+            title: one.name,
+            note: notes[list](one),
+            current: one.id === classes.current()?.id,
+            open: () => choose(one),
+          }),
+        { label: words.all, none: noClasses() },
+      ),
+  });
+}

@@ -1,0 +1,53 @@
+/** What came for one batch, month by month. */
+import './fees.css';
+import { html } from 'lit-html';
+import { rupees, signedPaise } from '../../../../contract/money.ts';
+import type { Reply } from '../../../../contract/service.ts';
+import { accountService } from '../../../../contract/services/fees.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { amount } from '../../../kit/amounts.ts';
+import { ask } from '../../../kit/ask.ts';
+import { dateText, today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
+import { recordRow } from '../../../kit/records.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { choosePlace, type Place, placeName } from '../people/places.ts';
+
+const server = serviceOf(accountService);
+
+type Collected = Reply<(typeof accountService)['methods']['getBtchTrans']['reply']>;
+const state = store({
+  place: undefined as Place | undefined,
+  month: monthOf(today()),
+  collected: undefined as Collected | undefined,
+});
+async function show(place: Place, month: Period) {
+  const collected = await ask(server.getBtchTrans({ place: place.id, ...month }), { cover: true });
+  if (collected) Object.assign(state, { place, month, collected });
+  return collected;
+}
+const figure = (label: string, sum: string) => html`<li><span><b>${amount(sum)}</b>${label}</span></li>`;
+const collections: Screen = {
+  title: () => placeName(state.place!),
+  look: 'fees',
+  view() {
+    const { xl: total, schRes: days } = state.collected!;
+    const monthly = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
+    return html`
+      ${periodBar(state.month, month => show(state.place!, month))}
+      <ul class="figures" aria-label="Sums">${figure('Total : Rs', total)}${figure('Monthly Total : Rs', rupees(monthly))}</ul>
+      ${
+        days.length
+          ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>
+              recordRow({ title: dateText(day, 'dd Mmm yyyy'), end: html`<b class="figure">${amount(sum)}</b>` }),
+            )}</ul>`
+          : noRows('money', true, { text: 'Nothing came in this month' })
+      }`;
+  },
+};
+export const chooseCollections = () =>
+  choosePlace(async place => {
+    if (await show(place, monthOf(today()))) go(collections);
+  }, '2');

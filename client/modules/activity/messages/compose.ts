@@ -1,0 +1,76 @@
+/** An SMS to everybody, to students or staff, or to the students of one batch. */
+import { html } from 'lit-html';
+import { messageService } from '../../../../contract/services/messages.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
+import { go, goBack } from '../../../kit/screens.ts';
+import { refreshInstitute } from '../institute.ts';
+import { choosePlace, type Place, placeName } from '../people/places.ts';
+
+const server = serviceOf(messageService);
+
+const state = store({ batch: undefined as Place | undefined });
+const toBatch = 'E';
+const form = createForm([
+  {
+    name: 'audience',
+    label: 'To',
+    kind: 'select',
+    options: [
+      { value: 'A', label: 'All' },
+      { value: 'S', label: 'Student' },
+      { value: 'T', label: 'Staff' },
+      { value: toBatch, label: 'Batch' },
+    ],
+    changed(audience) {
+      state.batch = undefined;
+      if (audience === toBatch) void chooseBatch();
+    },
+  },
+  { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type your message here ...' },
+]);
+const forget = () => {
+  state.batch = undefined;
+  form.fill({ audience: '' });
+};
+const chooseBatch = () =>
+  choosePlace(batch => {
+    if (batch.students === '0') return say('No students in the batch');
+    state.batch = batch;
+    return goBack();
+  });
+
+const composer = formScreen({
+  title: 'Compose SMS',
+  form,
+  button: 'Send',
+  keeps: true,
+  more: () => html`
+    <p role="status">${form.values.text.length} Character(s)</p>
+    ${
+      state.batch
+        ? html`<button type="button" class="chip" aria-label="Forget ${placeName(state.batch)}" @click=${forget}>
+            ${placeName(state.batch)}${icon('close')}</button>`
+        : ''
+    }`,
+  async save({ audience, text }) {
+    const { batch } = state;
+    if (!audience) return say('Please select applicable to');
+    if (audience === toBatch && !batch) {
+      forget();
+      return say('Please select batch');
+    }
+    const call = server.sendSms({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' });
+    const sent = await ask(call, { cover: true, done: 'SMS Sent Successfully' });
+    if (!sent) return false;
+    state.batch = undefined;
+    void refreshInstitute();
+    return true;
+  },
+});
+export const composeSms = () => go(composer);

@@ -1,0 +1,104 @@
+/** The batches of a coaching institute's courses: sections with dates, fees and weekly lessons. */
+import type { Row } from '../../contract/service.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { dropEmptyGroup } from './chat.ts';
+import type { Class } from './classes.ts';
+import { today } from './clock.ts';
+import { duplicate, isTaken } from './names.ts';
+import { running } from './timetable.ts';
+
+export interface BatchDetails {
+  name: string;
+  starts: string;
+  ends: string | null;
+  /** The last day on which its students may sign in. */
+  until: string | null;
+  admissionFee: number;
+  monthlyFee: number;
+}
+export interface Batch extends BatchDetails {
+  id: number;
+  class: number;
+}
+export const batchOf = ({ branch }: Caller, id: string | number) =>
+  store.one<Batch>(
+    `select s.id, s.class, s.name, b.starts, b.ends, b.until, b.admission_fee admissionFee, b.monthly_fee monthlyFee
+     from section s join batch b on b.section = s.id where s.id = ? and s.branch = ?`,
+    id,
+    branch,
+  );
+
+/** The courses of the institute, with their running batches, all batches and open enquiries in the caller's branch. */
+export const coursesOf = ({ branch, head }: Caller) =>
+  store.all<Row<'id name batches all enquiries'>>(
+    `select c.id, c.name, (
+       select count(*) from section s join batch b on b.section = s.id
+       where s.class = c.id and s.branch = ? and ${running}) batches, (
+       select count(*) from section s join batch b on b.section = s.id where s.class = c.id and s.branch = ?) "all", (
+       select count(*) from enquiry where class = c.id and branch = ? and open = 1) enquiries
+     from class c where c.branch = ? and c.academic_session is null order by c.position, c.id`,
+    ...[branch, today(), branch, branch, head],
+  );
+
+export const batchesOf = ({ branch }: Caller, { id }: Class) =>
+  store.all<Row<'id name starts ends? students'>>(
+    `select s.id, s.name, b.starts, b.ends, (
+       select count(*) from enrolment e join account a on a.id = e.account
+       where e.section = s.id and e.ended = 0 and a.active = 1) students
+     from section s join batch b on b.section = s.id where s.class = ? and s.branch = ? order by b.starts, s.name`,
+    id,
+    branch,
+  );
+
+/** Adds a batch, or saves one. Answers why it could not be. */
+export const saveBatch = ({ branch }: Caller, to: { class: number; id?: number }, details: BatchDetails) =>
+  store.transaction(() => {
+    const { name, starts, ends, until, admissionFee, monthlyFee } = details;
+    if (isTaken('section', name, { branch, class: to.class }, to.id)) return duplicate;
+    if (to.id) store.run('update section set name = ? where id = ?', name, to.id);
+    else dropEmptyGroup(branch, to.class);
+    const section =
+      to.id ?? store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, to.class, name);
+    store.run(
+      `insert or replace into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, ?, ?)`,
+      ...[section, starts, ends, until, admissionFee, monthlyFee],
+    );
+    return undefined;
+  });
+
+/** Whoever works in the branch can teach. */
+const teaches = "a.branch = ? and a.active = 1 and a.role not in ('S', 'I')";
+export const teacherOf = ({ branch }: Caller, id: string) =>
+  store.one<{ id: number }>(`select a.id from account a where ${teaches} and a.id = ?`, branch, id);
+/** Those who have left stay with the lessons that still name them. */
+export const teachersOf = ({ branch }: Caller, { id }: Class) =>
+  store.all<Row<'id name'>>(
+    `select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
+     from account a join person p on p.id = a.person
+     where (${teaches}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)
+     order by name collate nocase, a.id`,
+    branch,
+    id,
+  );
+
+export const slotOf = ({ branch }: Caller, id: string) =>
+  store.one<{ id: number }>(
+    'select l.id from slot l join section s on s.id = l.section where l.id = ? and s.branch = ?',
+    id,
+    branch,
+  );
+export const slotsIn = ({ id }: Batch) =>
+  store.all<Row<'id weekday subject teacher starts ends?'>>(
+    'select id, weekday, subject, teacher, starts, ends from slot where section = ? order by weekday, starts, id',
+    id,
+  );
+export const addSlot = (
+  { id }: Batch,
+  slot: { weekday: number; subject: number; teacher: number; starts: string; ends: string },
+) =>
+  store.insert(
+    'insert into slot(section, weekday, subject, teacher, starts, ends) values (?, ?, ?, ?, ?, ?)',
+    ...[id, slot.weekday, slot.subject, slot.teacher, slot.starts, slot.ends || null],
+  );
+export const removeSlot = ({ id }: { id: number }) => store.run('delete from slot where id = ?', id);

@@ -1,0 +1,90 @@
+/** Coaching students and their batches: joining one with the first payment, leaving it and coming back. */
+import type { PayMode } from '../../contract/modes.ts';
+import type { Refusal, Row } from '../../contract/service.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { Batch } from './batches.ts';
+import { today } from './clock.ts';
+import { charge, openCharges } from './fees.ts';
+import { duplicate } from './names.ts';
+import { addAccount, type Entered, isKnown, type Member } from './people.ts';
+import { receive } from './receipts.ts';
+
+/** What is charged for joining a batch, and what is paid of it at once. */
+export interface FirstFees {
+  registration: number;
+  fee: number;
+  paid: number;
+  mode: PayMode;
+  note: string;
+}
+
+/** Answers the id of the enrolment. Who left a batch can join it again; nobody joins one twice. */
+export const join = (caller: Caller, student: number, batch: Batch, first: FirstFees): number | Refusal =>
+  store.transaction(() => {
+    const joined = store.one<{ id: number }>(
+      `insert into enrolment(account, class, section, since) values (?, ?, ?, ?)
+       on conflict(account, section) where academic_session is null
+       do update set ended = 0, since = excluded.since where ended = 1 returning id`,
+      ...[student, batch.class, batch.id, today()],
+    );
+    if (!joined) return duplicate;
+    const { registration, fee, paid, mode, note } = first;
+    if (registration) charge(student, { name: 'Registration Fee', about: batch.name, amount: registration });
+    if (fee) charge(student, { name: 'Fee', about: batch.name, amount: fee });
+    if (paid) {
+      const charges = openCharges(student);
+      receive(student, { mode, amount: paid, charges, note, batch: batch.id, author: caller.account });
+    }
+    return joined.id;
+  });
+
+/** The account of the new student, or why there is none. */
+export const admitTo = (caller: Caller, batch: Batch, entered: Entered, first: FirstFees): number | Refusal =>
+  store.transaction(() => {
+    if (isKnown(caller, 'students', entered)) return duplicate;
+    const student = addAccount(caller, 'S', entered);
+    join(caller, student, batch, first);
+    return student;
+  });
+
+export const enrolmentOf = ({ branch }: Caller, id: string) =>
+  store.one<{ id: number }>(
+    `select e.id from enrolment e join account a on a.id = e.account
+     where e.id = ? and a.branch = ? and e.academic_session is null`,
+    id,
+    branch,
+  );
+export const endEnrolment = ({ id }: { id: number }, ends: boolean) =>
+  store.run('update enrolment set ended = ? where id = ?', Number(ends), id);
+
+/** None in a school. */
+export const enrolmentsOf = ({ id }: Member) =>
+  store.all<Row<'id course batch since? ended place'>>(
+    `select e.id, c.name course, s.name batch, e.since, e.ended, s.id place
+     from enrolment e join section s on s.id = e.section join class c on c.id = e.class
+     where e.account = ? and e.academic_session is null order by e.id`,
+    id,
+  );
+
+export interface Joinable {
+  id: number;
+  className: string;
+  name: string;
+  students: number;
+  classId: number;
+  admissionFee: number;
+  monthlyFee: number;
+}
+/** Those that are over come last, and only while they have students, unless all are wanted. */
+export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
+  store.all<Joinable>(
+    `select * from (
+       select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
+         select count(*) from enrolment e join account a on a.id = e.account
+         where e.section = s.id and e.ended = 0 and a.active = 1) students,
+         coalesce(b.ends, '9999') < ? over, c.position
+       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = ?)
+     where ? or students or not over order by over, position, classId, name`,
+    ...[today(), branch, Number(all)],
+  );

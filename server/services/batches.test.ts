@@ -1,0 +1,189 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import { batchService, courseService } from '../../contract/services/batches.ts';
+import { dwrChatService } from '../../contract/services/chat.ts';
+import { enrolmentService } from '../../contract/services/enrolments.ts';
+import { dwrFCMService } from '../../contract/services/feed.ts';
+import { accountService, duesService } from '../../contract/services/fees.ts';
+import { coachingHome } from '../../contract/services/home.ts';
+import { messageService } from '../../contract/services/messages.ts';
+import { peopleService } from '../../contract/services/people.ts';
+import { accountsOf } from '../domain/accounts.ts';
+import { today } from '../domain/clock.ts';
+import { addFeedItem } from '../domain/feed.ts';
+import { readOutbox } from '../domain/outbox.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+beforeEach(openDemo);
+const refused = (code: number) => ({ name: 'Refused', code });
+const omar = () => actAs('9000000009');
+const lena = () => actAs('9000000010');
+const dayFrom = (days: number) => new Date(Date.parse(today()) + days * 86_400_000).toISOString().slice(0, 10);
+
+const dates = { starts: dayFrom(0), ends: dayFrom(90), until: dayFrom(100) };
+const fees = { admissionFee: 500, monthlyFee: 1200.5 };
+const paid = { registration: 500, fee: 1200.5, paid: 1000, mode: 'B', note: 'First half' };
+
+const courses = async (list = '1') => (await omar().service(courseService).getCourseLst({ list })).schRes;
+const batches = async (list = '1') => (await omar().service(enrolmentService).getStuLstBtch({ list })).schRes;
+const batch = async (name: string) => (await batches('2')).find(one => one.name === name)!;
+
+test('a new institute teaches its first course and admits its first student with a payment', async () => {
+  const paul = actAs('9000000030');
+  const own = paul.service(courseService);
+  const { lastInsertId: course } = await own.addCls({ key: '', name: 'Violin' });
+  await assert.rejects(own.addCls({ key: '', name: 'violin ' }), refused(6001));
+  const { lastInsertId: subject } = await own.insSub({ name: 'Scales', id: course });
+
+  const service = paul.service(batchService);
+  const adding = { ...dates, ...fees, name: 'Monday', id: course, change: '2' };
+  for (const wrong of [
+    { ends: dayFrom(-1) },
+    { name: ' ' },
+    { admissionFee: -1 },
+    { monthlyFee: 1.234 },
+    { starts: '' },
+  ])
+    await assert.rejects(service.updBatchDtls({ ...adding, ...wrong }), refused(1002), JSON.stringify(wrong));
+  await service.updBatchDtls(adding);
+  await assert.rejects(service.updBatchDtls(adding), refused(6001));
+  const { schRes, maxList, subLst } = await service.getBatchLst({ id: course });
+  const [{ id: place }] = schRes as [(typeof schRes)[number]];
+  assert.deepEqual([maxList.map(({ name }) => name), subLst.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
+  const slot = { subject, teacher: maxList[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
+  await service.addSlot({ ...slot, weekday: String(new Date(`${today()}T00:00Z`).getUTCDay()) });
+  await assert.rejects(service.addSlot({ ...slot, weekday: '7' }), refused(1002));
+  await assert.rejects(own.delSub({ id: subject }), refused(28));
+  await assert.rejects(own.delCourse({ id: course }), refused(28));
+
+  const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', place, classId: course };
+  const { lastInsertId: student } = await paul.service(enrolmentService).setStudentDetails({ ...ida, ...paid });
+  await assert.rejects(paul.service(enrolmentService).setStudentDetails({ ...ida, ...paid }), refused(6001));
+  const [owing] = (await paul.service(duesService).getDuesLst()).schRes;
+  assert.deepEqual([owing?.id, owing?.balance], [String(student), '700.50']);
+  const home = await actAs('9111111111').service(coachingHome).getSlots({ day: '', session: 'null' });
+  assert.deepEqual(
+    home.schRes.map(({ subject, time }) => [subject, time]),
+    [['Scales', '17:00 - 18:00']],
+  );
+});
+
+test('batches and courses of others are out of reach, and each change asks for its own right', async () => {
+  const { id } = await batch('Morning');
+  const paul = actAs('9000000030').service(batchService);
+  const change = { ...dates, ...fees, name: 'Mine' };
+  await assert.rejects(paul.updBatchDtls({ ...change, id: Number(id), change: '1' }), refused(1001));
+  const [course] = await courses();
+  await assert.rejects(paul.updBatchDtls({ ...change, id: Number(course!.id), change: '2' }), refused(1001));
+  store.run(
+    "update account set access = '@mnMnu_12@@' where id = ?",
+    actAs('9000000002', isCoaching).account.accountid,
+  );
+  const ravi = actAs('9000000002', isCoaching).service(batchService);
+  await assert.rejects(ravi.updBatchDtls({ ...change, id: Number(id), change: '1' }), refused(1001));
+  await ravi.updBatchDtls({ ...change, id: Number(course!.id), change: '2' });
+});
+const isCoaching = ({ otype }: { otype: string }) => otype === 'C';
+
+test('a student in two batches has the groups, lessons and notices of both, until one is left', async () => {
+  const noon = await batch('Noon');
+  const student = lena().account.accountid;
+  const service = omar().service(enrolmentService);
+  const joining = { ...paid, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
+  const { lastInsertId: enrolment } = await service.addToBatch(joining);
+  await assert.rejects(service.addToBatch(joining), refused(6001));
+  const seen = async () => {
+    const { grpList } = await lena().service(dwrChatService).getGroup();
+    const { fcmBeanList } = await lena().service(dwrFCMService).getFirstNotificationS({ mark: 0 });
+    return {
+      groups: grpList.length,
+      lessons: await lessons(),
+      told: fcmBeanList.filter(({ title }) => title === 'Test').length,
+    };
+  };
+  const monday = Array.from({ length: 7 }, (_, days) => dayFrom(days)).find(day => new Date(day).getUTCDay() === 1)!;
+  const lessons = async () =>
+    (await lena().service(coachingHome).getSlots({ day: monday, session: 'null' })).schRes.length;
+  for (const { id } of [noon, await batch('Morning')])
+    addFeedItem({ type: 'C', title: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
+  assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2 });
+
+  const leave = { id: enrolment, student, place: noon.id };
+  await service.removeFrmBatch({ ...leave, change: '1' });
+  assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1 });
+  const { subLst } = await omar().service(peopleService).getEmpDtls({ role: 'S', id: student });
+  assert.deepEqual(
+    subLst.map(({ batch, ended }) => [batch, ended]),
+    [
+      ['Morning', '0'],
+      ['Noon', '1'],
+    ],
+  );
+  await service.removeFrmBatch({ ...leave, change: '2' });
+  assert.equal((await seen()).told, 2);
+});
+
+test('payments, charges and discounts change the balance, and a batch knows what came for it', async () => {
+  const morning = await batch('Morning');
+  const service = omar().service(accountService);
+  const balance = async () => {
+    const { schRes } = await omar().service(duesService).getStuBtchBal({ place: morning.id });
+    return schRes.find(({ name }) => name === 'Lena Voss')!;
+  };
+  const { student } = await balance();
+  const collected = () => service.getBtchTrans({ place: morning.id, from: today(), to: today() });
+  const before = await collected();
+  const booking = { mode: 'B', day: today(), note: '', student, place: morning.id, classId: '', phone: '', first: '' };
+  for (const [type, amount, left] of [
+    ['P', 500, '1300'],
+    ['D', 300, '1600'],
+    ['C', 100.5, '1499.50'],
+  ] as const) {
+    await service.addFees({ ...booking, type, amount });
+    assert.equal((await balance()).balance, left);
+  }
+  for (const wrong of [{ amount: 0 }, { amount: -5 }, { type: 'X' }, { mode: 'Z' }, { day: '' }])
+    await assert.rejects(service.addFees({ ...booking, type: 'P', amount: 1, ...wrong }), refused(1002));
+  assert.equal(Number((await collected()).xl), Number(before.xl) + 500);
+  const { schRes } = await service.getUnbldTrans({ student });
+  const sum = schRes.reduce((total, { type, amount }) => total + (type === 'D' ? 1 : -1) * Number(amount), 0);
+  assert.equal(sum, 1499.5);
+});
+
+test('who may sign in until a day can be in another batch that goes on', async () => {
+  const open = () => accountsOf('9000000010').length;
+  const { id } = await batch('Morning');
+  store.run('update batch set until = ? where section = ?', today(), id);
+  assert.equal(open(), 1);
+  store.run('update batch set until = ? where section = ?', dayFrom(-1), id);
+  assert.equal(open(), 0);
+  const noon = await batch('Noon');
+  const student = String(
+    store.one<{ id: number }>(
+      "select a.id from account a join person p on p.id = a.person where p.phone = '9000000010'",
+    )!.id,
+  );
+  await omar()
+    .service(enrolmentService)
+    .addToBatch({ ...paid, first: '', phone: '', place: noon.id, classId: '', student });
+  assert.equal(open(), 1);
+});
+
+test('an SMS reaches the students of a batch, or a whole group, once each', async () => {
+  const { id } = await batch('Noon');
+  const { schRes: students } = await omar().service(peopleService).getStuList({ place: id });
+  const before = readOutbox().length;
+  const sms = omar().service(messageService);
+  await sms.sendSms({ audience: 'E', text: 'No lesson today', to: id, class: '' });
+  assert.deepEqual(
+    readOutbox()
+      .slice(0, readOutbox().length - before)
+      .map(({ to }) => to)
+      .sort(),
+    students.map(({ phone }) => phone).sort(),
+  );
+  await assert.rejects(sms.sendSms({ audience: 'E', text: 'x', to: '1', class: '' }), refused(1002));
+  await sms.sendSms({ audience: 'T', text: 'Meeting at four', to: '0', class: '0' });
+  assert.equal(readOutbox()[0]!.text, 'Meeting at four');
+});

@@ -1,0 +1,66 @@
+/** Batches: their days, fees and times are checked here. */
+import { isDay } from '../../contract/dates.ts';
+import { paise, rupees } from '../../contract/money.ts';
+import { holds } from '../../contract/rights.ts';
+import { batchService } from '../../contract/services/batches.ts';
+import {
+  addSlot,
+  type BatchDetails,
+  batchesOf,
+  batchOf,
+  removeSlot,
+  saveBatch,
+  slotsIn,
+  teachersOf,
+} from '../domain/batches.ts';
+import { classOf, subjectsOf } from '../domain/classes.ts';
+import { today } from '../domain/clock.ts';
+import { readName } from '../domain/names.ts';
+import { weekdayOf } from '../domain/timetable.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
+
+const isTime = (text: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
+
+type Sent = Record<'name' | 'starts' | 'ends' | 'until', string> & Record<'admissionFee' | 'monthlyFee', number>;
+/** Nothing when something can't be right. */
+function read({ name: typed, starts, ends, until, ...fees }: Sent): BatchDetails | undefined {
+  const name = readName(typed);
+  const [admissionFee, monthlyFee] = [paise(String(fees.admissionFee)), paise(String(fees.monthlyFee))];
+  if (!name || admissionFee === undefined || monthlyFee === undefined) return undefined;
+  if (!isDay(starts) || !isDay(ends) || ends < starts || (until && !isDay(until))) return undefined;
+  return { name, starts, ends, until: until || null, admissionFee, monthlyFee };
+}
+
+serve(batchService, {
+  getBatchLst: (caller, { id: course }) => ({
+    schRes: batchesOf(caller, course),
+    maxList: teachersOf(caller, course),
+    subLst: subjectsOf(course),
+  }),
+  getBatchDtls: (_, { id: batch }) => ({
+    schRes: [{ ...batch, admissionFee: rupees(batch.admissionFee), monthlyFee: rupees(batch.monthlyFee) }],
+    subLst: slotsIn(batch),
+    freason: String(weekdayOf(today())),
+  }),
+
+  updBatchDtls(caller, { id, change, ...sent }) {
+    const adds = change === '2';
+    if (!holds(caller, adds ? 'mnMnu_12' : 'mnMnu_1')) return notAllowed;
+    const batch = adds ? undefined : batchOf(caller, id);
+    const course = adds ? classOf(caller, String(id))?.id : batch?.class;
+    if (!course) return notAllowed;
+    const details = read(sent);
+    return details ? (saveBatch(caller, { class: course, id: batch?.id }, details) ?? {}) : invalid;
+  },
+
+  addSlot(_, { weekday, subject, teacher, batch, starts, ends }) {
+    if (!/^[0-6]$/.test(weekday) || !isTime(starts) || (ends && !isTime(ends))) return invalid;
+    if (subject.class !== batch.class) return invalid;
+    const slot = { weekday: Number(weekday), subject: subject.id, teacher: teacher.id, starts, ends };
+    return { lastInsertId: addSlot(batch, slot) };
+  },
+  dltSlot(_, { id: slot }) {
+    removeSlot(slot);
+    return {};
+  },
+});

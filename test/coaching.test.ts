@@ -1,0 +1,125 @@
+import { expect, test } from './fixture.ts';
+
+const dayFrom = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+
+test('the owner of an empty institute runs it alone, from the first course to the first payment', async ({
+  person,
+  server,
+}) => {
+  test.slow();
+  const paul = await person();
+  await paul.signIn('9000000030');
+  await paul.open('Paul Dean');
+  const home = await paul.go('Erp');
+  const back = () => home.getByRole('button', { name: 'Back', exact: true }).last().click();
+  const tap = (name: string | RegExp) => home.getByRole('button', { name, exact: typeof name === 'string' }).click();
+  const said = (text: string) => expect(paul.page.getByText(text)).toBeVisible();
+  const guide = home.getByRole('region', { name: 'Set up your institute' });
+  const step = (name: string) => guide.getByRole('button', { name });
+  const look = (name: string) =>
+    process.env.SHOTS ? paul.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined;
+  await expect(step('Courses')).toHaveAttribute('aria-current', 'step');
+
+  await step('Courses').click();
+  await home.getByLabel('Add Course').fill('Violin');
+  await home.getByLabel('Add Course').press('Enter');
+  await tap('Violin');
+  await home.getByLabel('Add Subject').fill('Scales');
+  await home.getByLabel('Add Subject').press('Enter');
+  await expect(home.getByRole('button', { name: 'Delete Scales' })).toBeVisible();
+  await look('subjects');
+  await back();
+  await look('courses');
+  await back();
+
+  await expect(step('Batches')).toHaveAttribute('aria-current', 'step');
+  await look('guide');
+  await step('Batches').click();
+  await tap('Violin');
+  await home.getByLabel('Name').fill('Monday');
+  await home.getByLabel('From').fill(dayFrom(0));
+  await home.getByLabel('To', { exact: true }).fill(dayFrom(-1));
+  await home.getByLabel('Login till').fill(dayFrom(100));
+  await home.getByLabel('Admission Fee').fill('500');
+  await home.getByLabel('Monthly Fee').fill('1200');
+  await look('add-batch');
+  await tap('Save');
+  await said('To date must be greater');
+  await home.getByLabel('To', { exact: true }).fill(dayFrom(90));
+  await tap('Save');
+  await said('Added Successfully');
+  await back();
+  await back();
+
+  // Its lessons: one today, which stands in the week at once.
+  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Batch/ }).click();
+  await tap(/Violin/);
+  await look('batches');
+  await tap(/Monday/);
+  await home.getByLabel('Staff').selectOption('Paul Dean');
+  await home.getByLabel('Starts at').fill('17:00');
+  await home.getByLabel('Ends at').fill('18:00');
+  await tap('Add lesson');
+  await said('Please select all options');
+  await home.getByLabel('Subject').selectOption('Scales');
+  await tap('Add lesson');
+  await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('Scales');
+  await look('batch');
+  for (const _ of [1, 2, 3]) await back();
+  await home.getByRole('tab', { name: 'Slots' }).click();
+  await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('17:00 - 18:00');
+  await look('slots');
+  await back();
+
+  // The first student pays a part, and is in the batch.
+  await step('First student').click();
+  await tap(/Violin - Monday/);
+  await home.getByLabel('Name', { exact: true }).fill('Ida Berg');
+  await home.getByLabel('Number', { exact: true }).fill('9000000031');
+  await expect(home.getByLabel('Paid')).toHaveValue('1700');
+  await home.getByLabel('Paid').fill('1000');
+  await look('admission');
+  await tap('Save');
+  await said('Added Successfully');
+  await home.getByRole('tab', { name: 'Batch' }).click();
+  await expect(home.getByRole('list', { name: 'Batches' })).toContainText('Violin - Monday');
+  await look('student');
+  await back();
+  await back();
+  await expect(guide).toBeHidden();
+  await look('home');
+
+  // The rest comes later; the home, the cash book and the batch know of it.
+  const figures = home.getByRole('list', { name: 'Figures' });
+  await expect(figures).toContainText(/700\s*Dues/);
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
+  await tap(/Violin - Monday/);
+  await tap(/Ida Berg/);
+  await expect(home.getByLabel('Amount')).toHaveValue('700');
+  await look('fee');
+  await tap('Save');
+  await said('Transaction Completed Successfully');
+  await tap('Show Transactions');
+  await expect(home.getByRole('list', { name: 'Transactions' }).getByRole('listitem')).toHaveCount(4);
+  await look('transactions');
+  for (const _ of [1, 2, 3]) await back();
+  await expect(figures).toContainText(/1700\s*Earning/);
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('tabpanel').getByRole('button', { name: 'Finance' }).click();
+  await tap('Batch Wise');
+  await tap(/Violin - Monday/);
+  await expect(home.getByRole('list', { name: 'Sums' })).toContainText('1,700');
+  await look('collections');
+  await back();
+  await back();
+
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'SMS' }).click();
+  await home.getByLabel('To').selectOption('Batch');
+  await tap(/Violin - Monday/);
+  await home.getByLabel('Message').fill('Welcome to the first lesson.');
+  await look('sms');
+  await tap('Send');
+  await said('SMS Sent Successfully');
+  const outbox = await (await paul.page.request.get(`${server.url}/outbox.json`)).json();
+  expect(outbox[0]).toMatchObject({ to: '9000000031', text: 'Welcome to the first lesson.' });
+});
