@@ -18,6 +18,7 @@ import { ask } from '../../client/kit/ask.ts';
 import { avatar, hueOf } from '../../client/kit/avatar.ts';
 import { blankRows } from '../../client/kit/blank.ts';
 import { store, wait } from '../../client/kit/draw.ts';
+import { filter } from '../../client/kit/filter.ts';
 import { foldedRow } from '../../client/kit/fold.ts';
 import { createForm } from '../../client/kit/form.ts';
 import { formScreen } from '../../client/kit/form-screen.ts';
@@ -282,6 +283,7 @@ const piecesScreen: Screen = {
       ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,
     )}</ul>
     ${tabBar(['Today', 'Month', 'Year'], 'Today', () => {})}
+    <div class="narrows">${['Class', 'Subject'].map(label => filter(label, new Map([['1', `${label} 1`]]), '', () => {}))}</div>
     <ul class="list">
       <li class="row">${avatar('7 B')}<span class="text"><b>7 B</b><small>A state is a tag</small></span><span class="tag good">Paid</span></li>
       <li class="row">${avatar('8 A')}<span class="text"><b>8 A</b><small>Soon or partly</small></span><span class="tag warn">Due</span></li>

@@ -43,13 +43,14 @@ const form = createForm([
     rule: 'O_1_X_0_5',
   },
 ]);
-const looks = { title: 'Add Section', form, keeps: true } as const;
+const looks = { title: 'Add Section', form } as const;
 function addSection() {
   const exam = paper.exam.key;
   form.begin(`exam ${paper.exam.id} section`);
   go(
     formScreen({
       ...looks,
+      keeps: true,
       async save({ total, ...values }) {
         const call = exams.addQuesSec({ exam, total: total || '0', ...values });
         return (await ask(call, { cover: true, done: texts.created })) && reload();

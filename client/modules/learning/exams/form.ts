@@ -46,7 +46,7 @@ function isInOrder({ startDay, startTime, endDay, endTime }: typeof form.values)
   if (!isGood) say('The end must be after the start');
   return isGood;
 }
-const looks = { title: 'Create Assessment', look: 'exam-form', form, keeps: true } as const;
+const looks = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
 export function addExam(reload: () => unknown) {
   form.begin('exam new');
@@ -54,6 +54,7 @@ export function addExam(reload: () => unknown) {
   go(
     formScreen({
       ...looks,
+      keeps: true,
       closes: true,
       async save(values) {
         const reply = isInOrder(values) && (await ask(exams.addAsstNew(values), { cover: true, done: texts.created }));

@@ -78,7 +78,8 @@ const scaleOf = ({ marks }: Answer) =>
   marksScale.includes(marks) ? marksScale.slice(0, marksScale.indexOf(marks) + 1) : marksScale;
 function marking(answer: Answer, label: string) {
   const { marks, remark } = entryOf(answer);
-  const isOpen = !!remark || !!readDraft(draftOf(answer));
+  const isUnsaved = !!readDraft(draftOf(answer));
+  const isOpen = !!remark || isUnsaved;
   return html`${
     answer.checked !== 'Y' && answer.recheck === 'Y'
       ? html`<p class="notice" role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`
@@ -92,7 +93,7 @@ function marking(answer: Answer, label: string) {
     isOpen
       ? html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}" placeholder="Remarks (optional)"
           .value=${live(remark)} @input=${(event: Event) => write(answer, { remark: (event.target as HTMLTextAreaElement).value })}></textarea>
-        ${state.mayMark ? html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => save(answer)}>Save Marks</button>` : ''}</div>`
+        ${state.mayMark ? html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => save(answer)}>Save Marks</button>${isUnsaved ? html`<small>Not saved yet</small>` : ''}` : ''}</div>`
       : ''
   }`;
 }

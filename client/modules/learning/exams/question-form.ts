@@ -133,7 +133,7 @@ function entry() {
 }
 
 const row = (names: Parameters<typeof form.fields>[0], more?: unknown) => html`${form.fields(names)}${more}`;
-const looks = { look: 'question-form', form, keeps: true } as const;
+const looks = { look: 'question-form', form } as const;
 
 /** Each paper has its own files on their way. */
 const composers = new Map<string, Composer>();
@@ -161,6 +161,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   go(
     formScreen({
       ...looks,
+      keeps: true,
       title: stem ? 'Add Sub Question' : 'Add Question',
       async save() {
         const question = entry();

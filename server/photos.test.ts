@@ -1,0 +1,33 @@
+import assert from 'node:assert/strict';
+import { afterEach, before, test } from 'node:test';
+import { callerOf } from './domain/accounts.ts';
+import { setClock } from './domain/clock.ts';
+import { sessionOf } from './domain/signin.ts';
+import { sittingKey } from './domain/sittings.ts';
+import { takeDrawing } from './photos.ts';
+import { store } from './store/store.ts';
+import { actAs, openDemo } from './testing.ts';
+
+before(openDemo);
+afterEach(() => setClock(Date.now()));
+
+function callerFor(phone: string) {
+  const { session, login } = actAs(phone, ({ otype }) => otype === 'S').sender;
+  return callerOf(sessionOf(session), login)!;
+}
+
+test('a drawing is taken of staff, as a picture, once the exam is over', async () => {
+  const { exam, account, starts, ends } = store.one<Record<'exam' | 'account' | 'starts' | 'ends', number>>(
+    "select s.exam, s.account, e.starts, e.ends from exam_sheet s join exam e on e.id = s.exam where e.title = 'Unit Test 1'",
+  )!;
+  const picture = `data:image/jpeg;base64,${Buffer.from('ffd8ff00', 'hex').toString('base64')}`;
+  const good = { dturl: picture, oldId: 'none', pid: sittingKey({ id: exam }, account), qid: '1', flg: 'LMSASMTA' };
+  const [ravi, nina] = [callerFor('9000000002'), callerFor('9000000008')];
+  const page = `data:image/jpeg;base64,${Buffer.from('<script>').toString('base64')}`;
+  setClock(ends);
+  assert.equal(await takeDrawing(nina, good), undefined, 'a student');
+  assert.equal(await takeDrawing(ravi, { ...good, dturl: page }), undefined, 'no picture');
+  assert.equal(await takeDrawing(ravi, { ...good, pid: 'x' }), undefined, 'no sheet');
+  setClock(starts);
+  assert.equal(await takeDrawing(ravi, good), undefined, 'before the end');
+});
