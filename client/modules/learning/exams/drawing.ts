@@ -108,6 +108,8 @@ function showCanvas() {
   });
   own.addFilter('isContentZoomable', () => true);
   own.init();
+  // It is a part of this screen, no dialog over it.
+  own.element?.removeAttribute('role');
   own.setScrollOffset(0, frame.getBoundingClientRect().top);
   gallery = own;
 }

@@ -29,7 +29,7 @@ const stems = () =>
 const marks = () =>
   marksScale
     .filter(one => state.mode !== 'part' || !isStem({ marks: one }))
-    .map(value => ({ value, label: value === '0' ? '0 (shared text)' : value }));
+    .map(value => ({ value, label: value === '0' && form.values.marks !== '0' ? '0 (shared text)' : value }));
 
 const blank = JSON.stringify(['', '', '', '']);
 const form = createForm([
