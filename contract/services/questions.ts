@@ -17,9 +17,15 @@ const answers = 'id text authorId author files? verified time likes liked key=xd
 const comments = 'text=cmnt author=byName time=dt likes=likes id=cmntId key=xc liked=dlk authorId=byOvId';
 
 export type QuestionRow = Row<typeof questionRows>;
-export const questionFields = columnsOf(questionRows).map(([name]) => name as keyof QuestionRow);
 export type AnswerRow = Row<typeof answers>;
 export type CommentRow = Row<typeof comments>;
+const namesOf = <Fields>(columns: string) => columnsOf(columns).map(([name]) => name as keyof Fields);
+/** What each of them consists of, for those who keep them. */
+export const fields = {
+  question: namesOf<QuestionRow>(questionRows),
+  answer: namesOf<AnswerRow>(answers),
+  comment: namesOf<CommentRow>(comments),
+};
 
 export interface Accepted {
   text: string;

@@ -154,6 +154,12 @@ test('a branch takes courses over and renews them without losing what it changed
     );
   }
 
+  // What is written in a chapter that was taken back is a draft.
+  await head.updChapPublish({ published: 'N', chapter: theirs.list[0]!.xc });
+  await head.addSum({ heading: 'Not ready', text: 'Yet', chapter: theirs.list[0]!.xc, topics: [] });
+  await imports.syncDta();
+  assert.equal((await lesson(own, mine.list[0]!.xc)).sumList.length, 3);
+
   // The file is shared: it goes when the last chapter that has it lets go.
   const [file] = source.noteList;
   const [copy] = (await lesson(own, mine.list[0]!.xc)).noteList;
@@ -162,6 +168,24 @@ test('a branch takes courses over and renews them without losing what it changed
   assert.ok(existsSync(pathOf(file!.surl)));
   await own.deleteNote({ file: copy!.xn });
   assert.ok(!existsSync(pathOf(file!.surl)));
+});
+
+test('only files of the sender come into a chapter, and none that devices refuse', async () => {
+  const teacher = courses(ravi);
+  const [subject] = (await teacher.getSub()).subList;
+  const [chapter] = (await teacher.getChap({ subject: subject!.xs })).chapList;
+  const add = (name: string) =>
+    teacher.addNote({ chapter: chapter!.xc, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
+  // Deleted from the chapter, it would be gone from the notice that has it.
+  store.run(
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+     values ('fabc', ?, 12, 'NOTICE', 'a.pdf', 'application/pdf', 1, 0, 0)`,
+    Number(actAs(asha).account.accountid),
+  );
+  await assert.rejects(add('a.pdf'), refused(1001));
+  store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.accountid));
+  await assert.rejects(add('a.exe'), refused(1002));
+  await add('a.pdf');
 });
 
 test('subjects of a new class are linked to the courses that a branch has', async () => {

@@ -112,29 +112,28 @@ const steps: Step[] = [
   { table: 'topic', parent: 'chapter', columns: 'name' },
   { table: 'material', parent: 'chapter', columns: 'kind, title, text, link, size, duration, tag' },
 ];
-/** Drafts of the head branch stay there. */
+/** Drafts of the head branch stay there, also what is written in a chapter that was taken back after it was copied. */
 const ready = { chapter: 'and h.published = 1', topic: '', material: '' };
 
 /** Copies or renews the records under one parent, and answers which is the copy of which. */
 function take({ table, parent, columns }: Step, source: number, target: number) {
   const time = table === 'material' ? ', time' : '';
   const values = { source, target, now: now() };
+  const offered = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 ${ready[table]}`;
   store.run(
     `insert into ${table}(${parent}, source, ${columns}${time})
-     select :target, h.id, ${columns}${time && ', :now'} from ${table} h
-     where h.${parent} = :source and h.removed = 0 ${ready[table]}
+     select :target, h.id, ${columns}${time && ', :now'} from ${table} h where h.id in (${offered})
        and not exists (select 1 from ${table} where source = h.id and ${parent} = :target) order by h.id`,
     values,
   );
   store.run(
     `update ${table} set (${columns}) = (select ${columns} from ${table} h where h.id = ${table}.source)
-     where ${parent} = :target and changed = 0 and removed = 0
-       and source in (select id from ${table} where ${parent} = :source and removed = 0)`,
+     where ${parent} = :target and changed = 0 and removed = 0 and source in (${offered})`,
     values,
   );
   return store.all<{ id: number; source: number; changed: number }>(
-    `select id, source, changed from ${table} where ${parent} = ? and source is not null and removed = 0`,
-    target,
+    `select id, source, changed from ${table} where ${parent} = :target and removed = 0 and source in (${offered})`,
+    values,
   );
 }
 function takeContent(subject: number, source: number) {

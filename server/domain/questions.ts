@@ -32,6 +32,7 @@ interface StoredQuestion extends Question {
   created: number;
   closed_by: string | null;
   views: number;
+  primary_id: number | null;
   primary_text: string | null;
   answer: string | null;
   answered_by: string | null;
@@ -47,14 +48,17 @@ const likes = (kind: string, row: string) => `
   (select count(*) from ${kind}_like l where l.${kind} = ${row}.id) likes,
   exists (select 1 from ${kind}_like l where l.${kind} = ${row}.id and l.account = :account) liked`;
 
-const questionQuery = `
-  select q.*, t.name topic_name, s.name subject, ${nameOf('p')} author_name, d.text primary_text,
+/** What a question repeats is told to those alone who may read it: it can stand in a draft or in another class. */
+const questionQuery = (caller: Caller) => `
+  select q.*, d.id primary_id, t.name topic_name, s.name subject, ${nameOf('p')} author_name, d.text primary_text,
     r.text answer, r.created answered, ${nameOf('rp')} answered_by,
     (select count(*) from answer where question = q.id) answers,
     (select count(*) from question_comment where question = q.id) comments, ${likes('question', 'q')}
   from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
     join account a on a.id = q.author join person p on p.id = a.person
-    left join topic t on t.id = q.topic and t.removed = 0 left join question d on d.id = q.duplicate_of
+    left join topic t on t.id = q.topic and t.removed = 0 left join question d on d.id = q.duplicate_of and exists (
+      select 1 from chapter c join learning_subject s on s.id = c.learning_subject
+      where c.id = d.chapter and ${chapterFor(caller)})
     left join answer r on r.id = (select id from answer where question = q.id order by staff desc, id limit 1)
     left join account ra on ra.id = r.author left join person rp on rp.id = ra.person`;
 
@@ -67,8 +71,8 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   closed: row.closed ? 'Y' : 'N',
   closedBy: row.closed_by,
   closedAt: row.closed ? wireTime(row.closed) : null,
-  primaryId: text(row.duplicate_of) ?? '0',
-  primaryKey: row.duplicate_of ? opaque('question', row.duplicate_of) : null,
+  primaryId: text(row.primary_id) ?? '0',
+  primaryKey: row.primary_id ? opaque('question', row.primary_id) : null,
   primary: row.primary_text,
   authorId: String(row.author),
   authorKey: opaque('member', row.author),
@@ -90,7 +94,10 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
 
 const rowsWhere = (caller: Caller, condition: string, more = {}) =>
   store
-    .all<StoredQuestion>(`${questionQuery} where ${condition} order by q.id desc`, { ...valuesOf(caller), ...more })
+    .all<StoredQuestion>(`${questionQuery(caller)} where ${condition} order by q.id desc`, {
+      ...valuesOf(caller),
+      ...more,
+    })
     .map(questionRow);
 
 /** The questions of a chapter, or those of one of its topics, newest first. */

@@ -1,4 +1,5 @@
 /** The service of the courses: names, texts and links are checked here. */
+import { isRefused } from '../../contract/files.ts';
 import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
 import { isVideo } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -54,9 +55,15 @@ const remove = (table: 'learning_subject' | 'chapter' | 'topic' | 'material', id
 };
 const isPicture = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
 
-const ownFile = ({ organisation }: Caller, id: string) => {
+/** Only the sender's own: deleting it later removes it from the file server. */
+const ownFile = ({ account }: Caller, id: string) => {
   const file = fileOf(id);
-  return file?.organisation === organisation ? file : undefined;
+  return file?.account === account ? file : undefined;
+};
+/** A name that downloads may have. */
+const fileName = (typed: string) => {
+  const name = clean(typed, 100);
+  return name && !isRefused(name) ? name : undefined;
 };
 
 serve(courseService, {
@@ -125,14 +132,14 @@ serve(courseService, {
   deleteSum: (_, { summary }) => remove('material', summary.id),
 
   addNote(caller, { chapter, name, file: id, duration, tag, topics }) {
-    const [title, file] = [clean(name, 100), ownFile(caller, id)];
+    const [title, file] = [fileName(name), ownFile(caller, id)];
     if (!title || !isTag(tag) || !areOf(topics, chapter.id)) return invalid;
     if (!file) return notAllowed;
     const fields = { title, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
     return madeOf('chapter file', addMaterial(caller, 'F', chapter.id, fields, topics));
   },
   updNotesName(_, { file, name, tag, topics }) {
-    const title = clean(name, 100);
+    const title = fileName(name);
     if (!title || !isTag(tag) || !areOf(topics, file.chapter)) return invalid;
     changeMaterial(file, { title, tag }, topics);
     return {};

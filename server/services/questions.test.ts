@@ -114,6 +114,20 @@ test('questions stay with those who read their chapter', async () => {
   assert.ok(asha.quesList.some(({ key }) => key === question));
 });
 
+test('a question of a draft is not told by the one that repeats it', async () => {
+  const teacher = ravi().service(courseService);
+  const [subject] = (await teacher.getSub()).subList;
+  const draft = (await teacher.getChap({ subject: subject!.xs })).chapList.find(({ pub }) => pub === 'N')!;
+  const test = { lesson: draft.xc, text: 'What comes up in the test?', files: '', topics: [] };
+  const { xl: primary } = await questions(ravi()).addQues(test);
+  const question = await ask(meera(), 'Will this come up?');
+  await questions(ravi()).addDupQues({ question, primary, text: '' });
+  assert.equal((await thread(ravi(), question)).row.primary, test.text);
+  const { row } = await thread(meera(), question);
+  assert.deepEqual([row.primary, row.primaryId], [null, '0']);
+  await answer(nina(), question, 'There is no other place to say it.');
+});
+
 test('what no page sends is refused: blanks, six files, files and topics of others', async () => {
   const files = (count: number) => 'fabc@a.jpg@10@,'.repeat(count);
   const add = (id: string, account: number) =>

@@ -1,5 +1,6 @@
 /** The service of questions and answers. Who writes and what is accepted, the server knows; calls only bring texts. */
 import { limits, questionService } from '../../contract/services/questions.ts';
+import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
 import { managesCourses } from '../domain/courses.ts';
 import { dropFiles, ownFiles } from '../domain/files.ts';
@@ -23,9 +24,11 @@ import { store } from '../store/store.ts';
 const because = (freason: string) => ({ errorCode: 2000, freason });
 
 /** Why nothing can be said to a question any more. */
-function ended({ closed, duplicate_of: primary }: Question) {
+function ended(caller: Caller, { closed, duplicate_of: primary }: Question) {
   if (closed) return because('This question is closed.');
-  return primary ? because('This question is a duplicate. Please go to the first one.') : undefined;
+  return primary && questionByKey(caller, opaque('question', primary))
+    ? because('This question is a duplicate. Please go to the first one.')
+    : undefined;
 }
 
 serve(questionService, {
@@ -57,7 +60,7 @@ serve(questionService, {
   addCmnt(caller, { question, text: typed }) {
     const text = typed.trim();
     if (text.length < limits.comment.least || text.length > limits.comment.most) return invalid;
-    const refusal = ended(question);
+    const refusal = ended(caller, question);
     if (refusal) return refusal;
     const id = store.insert(
       'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
@@ -69,7 +72,7 @@ serve(questionService, {
   async addAns(caller, { text: typed, files: list, question, answer }) {
     const [text, files, own] = [typed.trim(), ownFiles(caller, list, limits.files), ownAnswer(caller, question)];
     if (!text || files === undefined) return invalid;
-    const refusal = ended(question);
+    const refusal = ended(caller, question);
     if (refusal) return refusal;
     if (answer !== '-1') {
       if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;

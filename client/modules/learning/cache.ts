@@ -8,8 +8,8 @@ import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { ownRowsOf, rows, section, sql } from '../../kit/cache.ts';
 
-/** Subjects, chapters, topics, summaries, files, videos, questions */
-export type Kind = 'SUB' | 'CHAP' | 'TPC' | 'SUM' | 'NOT' | 'VDO' | 'QUES';
+/** Subjects, chapters, topics, summaries, files, videos, questions with their answers and comments */
+export type Kind = 'SUB' | 'CHAP' | 'TPC' | 'SUM' | 'NOT' | 'VDO' | 'QUES' | 'ANS' | 'CMNT';
 /** One row of a list: its ids, and the parts of its packed name. */
 export interface KeptRow {
   id: string;
@@ -19,6 +19,17 @@ export interface KeptRow {
   classes?: string;
   authors?: string;
 }
+
+/** How rows are kept that consist of texts alone: field by field. */
+export const inFields = <Row extends { id: string; key: string }>(fields: readonly (keyof Row)[]) => ({
+  pack: (row: Row): KeptRow => ({
+    id: row.id,
+    key: row.key,
+    parts: fields.map(field => row[field] as string | null),
+  }),
+  read: (_id: string, _key: string, parts: readonly string[]) =>
+    Object.fromEntries(fields.map((field, at) => [field, parts[at] || null])) as unknown as Row,
+});
 
 const own = ownRowsOf('urole');
 const tables = {

@@ -16,7 +16,7 @@ import { createReading } from '../reading.ts';
 import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
 import { openChapter } from './lesson.ts';
-import { refreshSubjects, type Subject } from './subjects.ts';
+import { refreshSubjects, type Subject, titleOf } from './subjects.ts';
 
 /** What the tabs of a subject get. */
 export interface OpenSubject {
@@ -61,7 +61,7 @@ async function fetchContent({ key }: Subject): Promise<Content> {
 }
 
 const screen: Screen = {
-  title: () => (isStudent ? state.subject!.name : 'Chapter'),
+  title: () => (isStudent ? titleOf(state.subject!) : 'Chapter'),
   full: !isStudent,
   view: () =>
     html`<div class="coloured" style=${colourOf(state.subject!.colour)}>${tabs.view({

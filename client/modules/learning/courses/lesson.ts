@@ -2,11 +2,11 @@
 import './lesson.css';
 import { html } from 'lit-html';
 import type { Chapter, ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
-import { type QuestionRow, questionFields } from '../../../../contract/services/questions.ts';
+import { fields, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
+import { inFields, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
 import { colourOf } from '../colours.ts';
 import { createReading } from '../reading.ts';
 import { server } from '../server.ts';
@@ -77,12 +77,7 @@ const lists = {
       topics,
     }),
   },
-  quesList: {
-    kind: 'QUES',
-    pack: (row: QuestionRow) => ({ id: row.id, key: row.key, parts: questionFields.map(field => row[field]) }),
-    read: (_id: string, _key: string, parts: string[]) =>
-      Object.fromEntries(questionFields.map((field, at) => [field, parts[at] || null])) as unknown as QuestionRow,
-  },
+  quesList: { kind: 'QUES', ...inFields<QuestionRow>(fields.question) },
 } satisfies Partial<Record<keyof Reply, List<never>>>;
 interface List<Row> {
   kind: Kind;

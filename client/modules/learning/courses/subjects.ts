@@ -70,6 +70,9 @@ async function fetchStudied(): Promise<Subject[]> {
   return [...found.values()];
 }
 
+/** As students read it, "Science (7-B)". */
+export const titleOf = ({ name, classes }: Subject) => (classes ? `${name} (${classes})` : name);
+
 const subjects = createReading<readonly Subject[]>('subjects');
 const state = store({ search: '', class: '' });
 /** Loads them anew; search and filter begin again, as they show. */

@@ -18,13 +18,13 @@ import { richText } from '../../../kit/richtext.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { writeAnswer } from './answer.ts';
+import { keep, kept, type Thread } from './kept.ts';
 import { askedLine, counted, service, tagsOf } from './rows.ts';
 import { age } from './words.ts';
 
 const empty = {
+  /** The first of them is the accepted one. */
   answers: [] as AnswerRow[],
-  /** The first of the answers is the accepted one. */
-  accepted: false,
   comments: [] as CommentRow[],
   /** Comments that were written since: the server's own rows take their place when the rest is loaded. */
   added: [] as CommentRow[],
@@ -35,26 +35,27 @@ const empty = {
 };
 const state = store({ ...empty, question: {} as QuestionRow });
 
+async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thread | undefined> {
+  const reply = await ask(service.getCmnt({ question: question.key, mode }));
+  const [found] = reply?.ques ?? [];
+  if (!reply || !found) return undefined;
+  const thread = { question: found, answers: reply.ans, comments: reply.cmntList };
+  void keep(thread);
+  return thread;
+}
 /** The list's own row is brought up to date, so that the list shows what happened here. */
 export async function loadThread(mode: '1' | '2' = '1') {
   const { question } = state;
-  const reply = await ask(service.getCmnt({ question: question.key, mode }));
+  // What is on view stays there when the server can't be had.
+  const thread = (await fetchThread(question, mode)) ?? (state.at === 'here' ? undefined : await kept(question));
   if (state.question !== question) return;
-  const [found] = reply?.ques ?? [];
-  if (!reply || !found) {
-    // What is on view stays there.
+  if (!thread) {
     if (state.at === 'loading') state.at = 'failed';
     return;
   }
-  Object.assign(question, found);
-  Object.assign(state, {
-    answers: reply.ans,
-    accepted: reply.fans.length > 0,
-    comments: reply.cmntList,
-    added: [],
-    rest: Number(found.comments) - firstComments,
-    at: 'here',
-  });
+  Object.assign(question, thread.question);
+  const { answers, comments } = thread;
+  Object.assign(state, { answers, comments, added: [], rest: Number(question.comments) - firstComments, at: 'here' });
 }
 export function openQuestion(question: QuestionRow) {
   Object.assign(state, empty, { question });
@@ -164,7 +165,7 @@ const commentForm = () => html`
   </form>`;
 
 function threadView() {
-  const { question, answers, accepted, comments, added, rest } = state;
+  const { question, answers, comments, added, rest } = state;
   const isOpen = question.closed !== 'Y' && question.primaryId === '0';
   return html`
     ${
@@ -172,7 +173,7 @@ function threadView() {
         ? html`<ul class="replies" aria-label="Answers">${repeat(
             answers,
             answer => answer.id,
-            (answer, at) => answerView(answer, accepted && !at),
+            (answer, at) => answerView(answer, !at),
           )}</ul>`
         : html`<p class="nobody">No answer yet</p>`
     }
@@ -196,7 +197,7 @@ const screen: Screen = {
   look: 'thread-of',
   full: true,
   view: () => html`
-    ${state.at === 'here' ? questionView(state.question) : html`<article class="card asked"><h2>${state.question.text}</h2></article>`}
+    ${state.question.time ? questionView(state.question) : html`<article class="card asked"><h2>${state.question.text}</h2></article>`}
     ${
       state.at === 'loading'
         ? blankRows('Loading answers', 2)

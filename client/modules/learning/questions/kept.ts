@@ -1,0 +1,31 @@
+/** What the device keeps of a question that was opened: its answers and first comments can be read without a connection. */
+import { type AnswerRow, type CommentRow, fields, type QuestionRow } from '../../../../contract/services/questions.ts';
+import { inFields, keepLists, readLists } from '../cache.ts';
+
+export interface Thread {
+  question: QuestionRow;
+  answers: AnswerRow[];
+  comments: CommentRow[];
+}
+const rows = {
+  question: inFields<QuestionRow>(fields.question),
+  answer: inFields<AnswerRow>(fields.answer),
+  comment: inFields<CommentRow>(fields.comment),
+};
+export const keep = ({ question, answers, comments }: Thread) =>
+  keepLists(`q${question.id}`, {
+    QUES: [rows.question.pack(question)],
+    ANS: answers.map(rows.answer.pack),
+    CMNT: comments.map(rows.comment.pack),
+  });
+export async function kept({ id }: QuestionRow): Promise<Thread | undefined> {
+  const { QUES, ANS = [], CMNT = [] } = (await readLists(`q${id}`, ['QUES', 'ANS', 'CMNT'])) ?? {};
+  const [question] = (QUES ?? []).map(({ id, key, parts }) => rows.question.read(id, key, parts));
+  return (
+    question && {
+      question,
+      answers: ANS.map(({ id, key, parts }) => rows.answer.read(id, key, parts)),
+      comments: CMNT.map(({ id, key, parts }) => rows.comment.read(id, key, parts)),
+    }
+  );
+}
