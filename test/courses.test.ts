@@ -48,7 +48,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Add Summary' }).click();
   await desk.getByLabel('Heading').fill('Eyes of a robot');
   await desk.getByRole('textbox', { name: 'Summary' }).fill('A sensor turns light into a number.');
-  await desk.getByLabel('Select Topic').selectOption('Light');
+  await desk.getByLabel('Topic', { exact: true }).selectOption('Light');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Light');
 

@@ -3,14 +3,20 @@ import { expect, test } from './fixture.ts';
 
 const photo = readFileSync(new URL('../server/demo/pictures/garden.jpg', import.meta.url));
 
-test('a student asks with a photo, the teacher answers and closes, and both see the same', async ({ phone }) => {
+test('a student asks with a photo, the teacher answers and closes, and both see the same', async ({
+  phone,
+  server,
+}) => {
   test.slow();
   const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
   const [student, teacher] = [await nina.go('Learn'), await ravi.go('Learn')];
 
-  await student.getByRole('button', { name: /Science/ }).click();
-  await student.getByRole('button', { name: /^Ch .*Acids, Bases and Salts/ }).click();
-  await student.getByRole('tab', { name: 'Q&A' }).click();
+  const openQuestions = async () => {
+    await student.getByRole('button', { name: /Science/ }).click();
+    await student.getByRole('button', { name: /^Ch .*Acids, Bases and Salts/ }).click();
+    await student.getByRole('tab', { name: 'Q&A' }).click();
+  };
+  await openQuestions();
   await student.getByRole('button', { name: 'Ask Question' }).click();
   const chooser = nina.page.waitForEvent('filechooser');
   await student.getByRole('button', { name: 'Photos' }).click();
@@ -66,4 +72,16 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
   await expect(student.getByText('Closed today by Ravi Sen')).toBeVisible();
   await expect(student.getByPlaceholder('Add comment')).toBeHidden();
+
+  // What was read once is there without a network.
+  await server.stop();
+  await nina.page.reload();
+  await nina.open('Nina Paul');
+  await nina.go('Learn');
+  await openQuestions();
+  await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
+  await expect(seen).toBeVisible();
+  await expect(student.getByRole('article').locator('.pictures img')).toBeVisible();
+  await expect(student.getByText('Lemon turned it yellow again!')).toBeVisible();
+  await server.start();
 });

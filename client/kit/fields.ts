@@ -75,10 +75,19 @@ const kinds = {
       @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
   },
   select: {
-    draw: ({ id, value, options, chosen, locked, problem, write }) => html`<span class="select"><select id=${id}
+    draw: ({
+      id,
+      value,
+      options,
+      chosen,
+      placeholder,
+      locked,
+      problem,
+      write,
+    }) => html`<span class="select"><select id=${id}
       ?disabled=${locked || !options} @change=${(event: Event) => write(text(event))}
       aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>
-      ${chosen ? '' : html`<option value="" .selected=${live(!value)}>${options ? 'Select' : 'Loading ...'}</option>`}
+      ${chosen ? '' : html`<option value="" .selected=${live(!value)}>${options ? placeholder || 'Select' : 'Loading ...'}</option>`}
       ${options?.map(one => html`<option value=${one.value} .selected=${live(one.value === value)}>${one.label}</option>`)}
     </select>${icon('down')}</span>`,
     check: chosenRule,

@@ -15,7 +15,8 @@ const topics = () => content.value?.topicList ?? [];
 /** Not there in a chapter without topics. */
 export const topicField = {
   name: 'topic',
-  label: 'Select Topic',
+  label: 'Topic',
+  placeholder: 'Select Topic',
   kind: 'select',
   options: () => topics().map(({ topicId, name }) => ({ value: String(topicId), label: name })),
   when: () => topics().length > 0,
