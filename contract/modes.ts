@@ -9,4 +9,4 @@ export const payModes = {
   V: 'Voucher',
 } as const;
 export type PayMode = keyof typeof payModes;
-export const isPayMode = (code: string): code is PayMode => code in payModes;
+export const isPayMode = (code: string): code is PayMode => Object.hasOwn(payModes, code);

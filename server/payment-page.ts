@@ -49,9 +49,10 @@ export async function servePayments(server: FastifyInstance) {
   for (const path of ['paymentA', 'activityPaytm'])
     server.get(`/Orvell/${path}/*`, (request, reply) => {
       // As it was sent: the values are escaped one by one.
-      const { etxnId = '', totAmt } = readHandOff(request.raw.url!.slice(`/Orvell/${path}/`.length));
+      const { etxnId = '', amount, totAmt } = readHandOff(request.raw.url!.slice(`/Orvell/${path}/`.length));
       const payment = paymentByKey(etxnId);
-      if (!payment || totAmt !== rupees(payment.amount)) return answer(reply.code(404), unknown);
+      if (!payment || [amount, totAmt].some(sum => sum !== rupees(payment.amount)))
+        return answer(reply.code(404), unknown);
       if (payment.receipt) return answer(reply, paid);
       return answer(reply, isWanted(payment) ? choice(payment) : unwanted);
     });

@@ -37,7 +37,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   // What was paid too much counts for the next time. The receipt can be cancelled, and everything is open again.
   await press('Fee Summary');
   const receipt = home.getByRole('list', { name: 'Receipts' }).getByRole('listitem').first();
-  await receipt.getByRole('button', { name: /Paid 3,000/ }).click();
+  await receipt.getByRole('button', { name: /Paid 3000/ }).click();
   await expect(receipt).toContainText('Prev Bal (0) + Unbilled Amt (2750) = 2750');
   await expect(receipt).toContainText('Balance (-250)');
   await press('Back');

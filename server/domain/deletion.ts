@@ -11,6 +11,7 @@ const most = 5;
 /** A new code doesn't come sooner, so that codes can't be asked for until one is guessed. */
 const pause = 30_000;
 
+/** Answers whether the person now has a code that can be tried. */
 export async function sendDeletionCode({ account, phone }: Caller) {
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const hash = await hashCode(code);
@@ -21,6 +22,7 @@ export async function sendDeletionCode({ account, phone }: Caller) {
   );
   if (isNew)
     sendOut(phone, 'sms', `${code} is the password to delete transaction records. It is valid for 10 minutes.`);
+  return isNew || !!store.one('select 1 from deletion_code where account = ? and tries < ?', account, most);
 }
 export async function matchesDeletionCode({ account }: Caller, code: string) {
   // The try counts before the slow comparison.

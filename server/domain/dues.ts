@@ -42,7 +42,7 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
       'select o.name place from branch b join organisation o on o.id = b.organisation where b.id = ?',
       branch,
     )!;
-    const letters = students.flatMap(({ id }) => {
+    const letters = [...new Set(students.map(({ id }) => id))].flatMap(id => {
       const balance = balanceOf(id);
       const [person] = reachAccounts([id]);
       const name = store.one<{ name: string }>(

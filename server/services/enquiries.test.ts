@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { classService } from '../../contract/services/classes.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
@@ -20,4 +21,17 @@ test('an enquiry needs a name, a number and a day to call', async () => {
   await enquiries.updEnq({ id: found.id, name: '', phones: '', address: '', reminder: '', change: '2' });
   // Who has it open still can't change what is closed.
   await assert.rejects(enquiries.updEnq({ ...asked, id: found.id, change: '1' }), refused(1002));
+});
+
+test('who asked before a new academic session is found under the class of the same name', async () => {
+  const session = store.one<{ id: number }>('select max(id) id from academic_session where branch = 1')!.id;
+  const asha = actAs('9000000001', undefined, { session: String(session) });
+  const enquiries = async (of: string) =>
+    (await asha.service(enquiryService).getEnq({ class: of })).schRes.filter(({ state }) => state === 'O').length;
+  const classes = (await asha.service(classService).getCourseLstS({ list: '3' })).schRes;
+  assert.equal(
+    classes.reduce((sum, one) => sum + Number(one.enquiries), 0),
+    await enquiries('0'),
+  );
+  for (const one of classes) assert.equal(Number(one.enquiries), await enquiries(one.id));
 });

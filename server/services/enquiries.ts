@@ -19,7 +19,8 @@ function read(sent: { name: string; phones: string; address: string; reminder: s
 serve(enquiryService, {
   addEnq(caller, { class: of, note, level, source, ...sent }) {
     const asking = read(sent);
-    if (!asking || !(level in levels) || !(source in sources) || note.length > 100) return invalid;
+    if (!asking || !Object.hasOwn(levels, level) || !Object.hasOwn(sources, source) || note.length > 100)
+      return invalid;
     addEnquiry(caller, of, { ...asking, level, source, note: note.trim() });
     return {};
   },

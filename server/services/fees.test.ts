@@ -56,7 +56,7 @@ test('reminders say what is owed and reach only those who owe something', async 
   assert.ok(coached.some(({ name }) => name === 'Lena Voss'));
   const before = readOutbox().length;
   // What the page believes of the balances is not told to anybody.
-  await dues.feeNotify({ students: [dev!, nina!], balances: ['1', '1'], names: ['', ''], sms: 'Y' });
+  await dues.feeNotify({ students: [dev!, nina!, dev!], balances: ['1', '1', '1'], names: ['', '', ''], sms: 'Y' });
   const sent = readOutbox();
   assert.equal(sent.length, before + 1);
   assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);

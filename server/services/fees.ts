@@ -59,7 +59,8 @@ const linesOf = (receipt: Receipt) => [
 serve(receiptService, {
   getStuReceipt({ account }) {
     const receipts = receiptsOf(account);
-    const paid = sumOf(receipts.filter(({ charge }) => !charge));
+    // Trips and the like are charged and paid at once: they stand in both sums, as in the list.
+    const paid = sumOf(receipts);
     return { tot: rupees(balanceOf(account) + paid), paid: rupees(paid), fcmBeanList: receipts.map(listed) };
   },
   getStuReceiptComp: (_, { id: receipt }) => ({ fcmBeanList: linesOf(receipt) }),
@@ -135,6 +136,7 @@ serve(counterService, {
   }),
 
   saveDraftS(caller, { student, components, days: [day = ''], amounts, types: [type], notes: [note = ''] }) {
+    if (amounts.length !== 1) return invalid;
     const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
     const amount = paise(amounts[0] ?? '');
     if (!component || !amount || !isDay(day) || !['C', 'D'].includes(type!) || note.length > 30) return invalid;

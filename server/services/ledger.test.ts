@@ -10,6 +10,21 @@ import { actAs, openDemo } from '../testing.ts';
 before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
 
+test('a booking is refused when its way of paying, amount or day is none', async () => {
+  const ledger = actAs('9000000001').service(ledgerService);
+  const booking = { mode: 'B', day: today(), amount: '10.50', note: 'Books', type: 'C' };
+  // An object knows more words than its own.
+  for (const wrong of [
+    { mode: 'constructor' },
+    { amount: '1e3' },
+    { amount: '0' },
+    { day: '2026-02-30' },
+    { type: 'X' },
+  ])
+    await assert.rejects(ledger.addLdgrTrans({ ...booking, ...wrong }), refused(1002), JSON.stringify(wrong));
+  await ledger.addLdgrTrans(booking);
+});
+
 test('bookings are deleted with the password that was sent, once, and only those of the days', async () => {
   const ledger = actAs('9000000001').service(ledgerService);
   const days = () =>
@@ -26,4 +41,10 @@ test('bookings are deleted with the password that was sent, once, and only those
   assert.ok(days().length && !days().includes(today()));
   assert.equal(balanceOf(student), owed);
   await assert.rejects(ledger.delBranchTrans({ from: '0', to: '0', code }), refused(29));
+
+  // Whoever has used up the tries is not told that another password was sent before one is.
+  await ledger.addOtp();
+  for (let tries = 0; tries < 5; tries++)
+    await assert.rejects(ledger.delBranchTrans({ ...range, code: `${tries}` }), refused(29));
+  await assert.rejects(ledger.addOtp(), refused(2000));
 });

@@ -8,6 +8,7 @@ import { book, deleteBookings, ledgerPage, ledgerSums } from '../domain/ledger.t
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
+const tooSoon = { errorCode: 2000, freason: 'Please wait half a minute, then ask for another password.' };
 const isType = (type: string) => type === 'C' || type === 'D';
 
 serve(ledgerService, {
@@ -46,8 +47,7 @@ serve(ledgerService, {
   },
 
   async addOtp(caller) {
-    await sendDeletionCode(caller);
-    return {};
+    return (await sendDeletionCode(caller)) ? {} : tooSoon;
   },
   async delBranchTrans(caller, { code, from, to }) {
     const everything = from === '0' && to === '0';

@@ -24,7 +24,14 @@ const optionsOf = (names: Record<string, string>) => Object.entries(names).map((
 const form = createForm([
   ...who,
   { name: 'level', label: 'Interest Level', kind: 'choice', start: 'M', stays: true, options: optionsOf(levels) },
-  { name: 'source', label: 'Source', kind: 'choice', start: '1', stays: true, options: optionsOf(sources) },
+  {
+    name: 'source',
+    label: 'Source',
+    kind: 'choice',
+    start: '1',
+    stays: true,
+    options: optionsOf({ ...sources, 3: 'Phamphlets' }),
+  },
   reminder,
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_100' },
 ]);

@@ -1,10 +1,10 @@
 /** From a class or batch to its students with what each owes, and on to where the fee is received. */
+import './fees.css';
 import { html } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
 import { duesService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
-import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
@@ -27,13 +27,14 @@ async function showBalances(place: Place) {
   };
   go({
     title: placeName(place),
+    look: 'fees',
     view: () =>
       students.view(
         student =>
           recordRow({
             title: student.name,
             current: student.id === students.current()?.id,
-            end: html`<b class="figure">${amount(student.balance)}</b>`,
+            end: html`<b class="figure">${student.balance}</b>`,
             open: () => open(student),
           }),
         { label: 'Students', icon: 'people', none: { text: 'No students yet' } },

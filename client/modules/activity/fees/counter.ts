@@ -8,7 +8,6 @@ import type { Reply } from '../../../../contract/service.ts';
 import { counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
-import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -139,7 +138,7 @@ function lineRow(line: Line) {
       state.lines = state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
       proposePaid();
     }}><b>${name}</b><small>${dateText(line.day)}, ${line.type === 'C' ? 'Credit' : 'Debit'}</small></label>
-    <b>${amount(line.due)}</b>
+    <b>${line.due}</b>
     ${
       isWhole(line)
         ? html`<button class="tool" aria-label="Delete ${name}" @click=${() => remove(line)}>${icon('bin')}</button>`
@@ -155,7 +154,7 @@ const sheet: Screen = {
       'Previous Balance': state.balance,
       Current: rupees(payable()),
       'Payable Amount': rupees(payable()),
-    }).map(([label, figure]) => html`<li><span><b>${amount(figure)}</b>${label}</span></li>`)}</ul>
+    }).map(([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`)}</ul>
     ${
       state.lines.length
         ? html`<ul class="list" aria-label="Fees">${state.lines.map(lineRow)}</ul>`

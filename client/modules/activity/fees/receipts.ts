@@ -4,7 +4,6 @@ import { html, type TemplateResult } from 'lit-html';
 import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
 import { counterService, type LineType, receiptService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -87,7 +86,7 @@ function details(receipt: Receipt): TemplateResult {
         ? recordTable(listed, {
             'Component Name': ({ name }) => name,
             Date: ({ day }) => dateText(day, 'dd-Mmm'),
-            Amount: line => amount(line.amount),
+            Amount: line => line.amount,
             Type: ({ type }) => types[type],
           })
         : ''
@@ -104,8 +103,8 @@ function receiptRow(receipt: Receipt) {
   const open = state.open === receipt.id;
   return html`<li class="receipt">
     <button class="row" aria-expanded=${open} @click=${() => toggle(receipt)}>
-      <span class="text"><b>Paid ${amount(receipt.paid)} on ${dateText(receipt.day, 'dd-Mmm')}</b>
-        <small>Balance : ${amount(rupees(balanceOf(receipt)))}</small></span>${icon('down')}</button>
+      <span class="text"><b>Paid ${receipt.paid} on ${dateText(receipt.day, 'dd-Mmm')}</b>
+        <small>Balance : ${rupees(balanceOf(receipt))}</small></span>${icon('down')}</button>
     ${open ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
 }
 
@@ -113,7 +112,7 @@ const totals = () => {
   const { total, paid } = state;
   const figures = { 'Total Fees': total, 'Total Paid': paid, Balance: rupees(signedPaise(total) - signedPaise(paid)) };
   return html`<ul class="figures" aria-label="Fees">${Object.entries(figures).map(
-    ([label, figure]) => html`<li><span><b>${amount(figure)}</b>${label}</span></li>`,
+    ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,
   )}</ul>`;
 };
 const receipts: Screen = {

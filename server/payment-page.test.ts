@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import fastify from 'fastify';
+import { receiptService } from '../contract/services/fees.ts';
+import { paymentService, toHandOff } from '../contract/services/payments.ts';
+import { balanceOf, optionalCharges } from './domain/fees.ts';
+import { receiptsOf } from './domain/receipts.ts';
+import { opaque } from './domain/secrets.ts';
+import { servePayments } from './payment-page.ts';
+import { actAs, openDemo } from './testing.ts';
+
+before(openDemo);
+
+test('an address that was changed by hand pays nothing, and two windows pay once', async () => {
+  const server = fastify({ routerOptions: { maxParamLength: 500 } });
+  await server.register(servePayments);
+  const meera = actAs('9000000003');
+  const student = Number(meera.account.accountid);
+  const open = (sum = opaque('fee', student)) => meera.service(paymentService).getPaymentDtlsA({ sum: `${sum}@@Y` });
+  const [first, second] = [await open(), await open()];
+  const visit = (change: object) =>
+    server.inject(`/Orvell/paymentA/${toHandOff({ ...first, errorCode: '', ...change } as Record<string, string>)}`);
+  const changes = [
+    { amount: '1' },
+    { totAmt: '1' },
+    { etxnId: '1' },
+    { etxnId: opaque('fee', 1) },
+    { amount: '2500.001' },
+  ];
+  for (const change of changes) assert.equal((await visit(change)).statusCode, 404, JSON.stringify(change));
+  assert.match((await visit({})).body, /Rs\. 2500/);
+
+  const receipts = receiptsOf(student).length;
+  const pay = ({ etxnId }: typeof first) => server.inject({ method: 'POST', url: `/Orvell/payment/${etxnId}/success` });
+  const pages = await Promise.all([pay(first), pay(second), pay(first)]);
+  assert.deepEqual(
+    pages.map(({ body }) => /<h1>(.*?)</.exec(body)![1]),
+    ['Payment successful', 'Nothing to pay here', 'Payment successful'],
+  );
+  assert.equal(balanceOf(student), 0);
+  assert.equal(receiptsOf(student).length, receipts + 1);
+
+  // A trip belongs to no balance, but what was paid for it counts in the summary.
+  const [trip] = optionalCharges(student);
+  await pay(await open(opaque('charge', trip!.id)));
+  const { tot, paid, fcmBeanList } = await meera.service(receiptService).getStuReceipt();
+  assert.deepEqual([tot, paid], Array(2).fill(String(fcmBeanList.reduce((sum, row) => sum + Number(row.paid), 0))));
+  await server.close();
+});
