@@ -6,7 +6,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { addFeedItem } from './feed.ts';
-import { balanceOf, owed } from './fees.ts';
+import { balanceOf, nameOrNumber, owed } from './fees.ts';
 import { reachAccounts, sendEach } from './messages.ts';
 import type { Member } from './people.ts';
 import type { Place } from './places.ts';
@@ -19,7 +19,7 @@ export interface Owing {
   place: string;
 }
 const owing = `
-  select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, ${owed('e')} balance,
+  select a.id, ${nameOrNumber} name, ${owed('e')} balance,
     p.phone || coalesce(',' || d.other, '') phones, c.name || coalesce(' - ' || s.name, '') place
   from enrolment e join account a on a.id = e.account join person p on p.id = a.person join class c on c.id = e.class
     left join section s on s.id = e.section left join details d on d.account = a.id
@@ -45,11 +45,11 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
     const letters = [...new Set(students.map(({ id }) => id))].flatMap(id => {
       const balance = balanceOf(id);
       const [person] = reachAccounts([id]);
-      const name = store.one<{ name: string }>(
+      const name = store.one<{ name: string | null }>(
         'select first_name name from person p join account a on a.person = p.id where a.id = ?',
         id,
       )!.name;
-      const text = `Fees of Rs. ${rupees(balance)} are due for ${name}. ${place}`;
+      const text = `Fees of Rs. ${rupees(balance)} are due${name ? ` for ${name}` : ''}. ${place}`;
       return balance > 0 ? [{ id, numbers: [person!.phone], text }] : [];
     });
     if (!letters.length) return { errorCode: 21 };

@@ -6,6 +6,10 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 
+/** How money lists call a person `p`: many have a number before they have given a name. */
+export const nameOrNumber =
+  "coalesce(nullif(trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')), ''), p.phone)";
+
 /** What an account owes, as a part of a query over a table with the column `account`. */
 export const owed = (table: string) => `
   coalesce((select sum(amount) from charge where account = ${table}.account and optional = 0), 0)
@@ -39,11 +43,11 @@ export const openCharges = (account: number) =>
     'select * from charge where account = ? and receipt is null and optional = 0 order by day, id',
     account,
   );
-/** A charge of the branch that can still be taken back. */
+/** A charge to a student's balance. */
 export const chargeOf = ({ branch }: Caller, id: string) =>
   store.one<Charge>(
     `select c.* from charge c join account a on a.id = c.account
-     where c.id = ? and a.branch = ? and c.receipt is null and c.optional = 0`,
+     where c.id = ? and a.branch = ? and c.optional = 0`,
     id,
     branch,
   );

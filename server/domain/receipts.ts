@@ -2,7 +2,7 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
-import { type Charge, carriedBy } from './fees.ts';
+import { type Charge, carriedBy, nameOrNumber } from './fees.ts';
 import { book } from './ledger.ts';
 
 export interface Receipt {
@@ -52,7 +52,7 @@ export const receive = (account: number, taken: Taken) =>
       author,
     } = taken;
     const { name, branch } = store.one<{ name: string; branch: number }>(
-      `select trim(coalesce(first_name, '') || ' ' || coalesce(last_name, '')) name, a.branch
+      `select ${nameOrNumber} name, a.branch
        from account a join person p on p.id = a.person where a.id = ?`,
       account,
     )!;

@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { counterService, duesService, receiptService } from '../../contract/services/fees.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { today } from '../domain/clock.ts';
-import { balanceOf } from '../domain/fees.ts';
+import { balanceOf, charge, openCharges } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { actAs, openDemo } from '../testing.ts';
@@ -32,9 +32,12 @@ test('a receipt is taken once, for what is really owed, and is cancelled while i
   await assert.rejects(counter.createReceiptS(await receiptFor(student, '7499')), refused(1002));
   await assert.rejects(counter.createReceiptS(await receiptFor(student, '1', { payable: 1 })), refused(2000));
   const receipt = await receiptFor(student, '7600');
+  const [line] = openCharges(idOf('9000000005'));
   await counter.createReceiptS(receipt);
   // The same fees again, from another window.
   await assert.rejects(counter.createReceiptS({ ...receipt, name: 'Dev' }), refused(2000));
+  const removal = { id: String(line!.id), student, amount: '', type: '', name: '' };
+  await assert.rejects(counter.deleteUbTransaction(removal), refused(2000));
   assert.equal(balanceOf(idOf('9000000005')), -10_000);
 
   const own = await actAs('9000000005', ({ role }) => role === 'S')
@@ -60,6 +63,12 @@ test('reminders say what is owed and reach only those who owe something', async 
   const sent = readOutbox();
   assert.equal(sent.length, before + 1);
   assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);
+  // A person who has given no name yet has a number.
+  const unnamed = idOf('9000000004');
+  charge(unnamed, { name: 'Fee', amount: 100 });
+  assert.ok((await dues.getDuesLst()).schRes.some(({ name }) => name === '9000000004'));
+  await dues.feeNotify({ students: [String(unnamed)], balances: [], names: [], sms: 'Y' });
+  assert.match(readOutbox()[0]!.text, /^Fees of Rs. 1 are due. /);
   await assert.rejects(dues.feeNotify({ students: [], balances: [], names: [], sms: 'N' }), refused(21));
 });
 

@@ -121,7 +121,8 @@ serve(counterService, {
   },
 
   deleteUbTransaction(_, { id: line, student }) {
-    if (line.account !== student.id || !removeCharge(line)) return notAllowed;
+    if (line.account !== student.id) return notAllowed;
+    if (!removeCharge(line)) return changed;
     tellOfFees(student.id, 'Unbilled Transaction', `${line.name} was taken back.`);
     return {};
   },
