@@ -1,6 +1,7 @@
 /** What a form can ask for: one entry for each kind of field, how it is drawn, read and checked. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { isDay } from '../../contract/dates.ts';
 import { icon } from './icons.ts';
 import { texts } from './messages.ts';
 import { checkRule } from './rules.ts';
@@ -66,7 +67,7 @@ const kinds = {
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
   date: {
     draw: input('date'),
-    check: (value, rule) => checkRule(asTyped(value), rule),
+    check: (value, rule) => (value && !isDay(value) ? texts.noDate : checkRule(asTyped(value), rule)),
     unread: () => texts.noDate,
   },
   area: {

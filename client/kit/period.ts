@@ -6,6 +6,7 @@
  */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { isDay } from '../../contract/dates.ts';
 import { dateText, plusDays, today } from './dates.ts';
 import { icon } from './icons.ts';
 
@@ -21,21 +22,21 @@ export function monthOf(day: string, months = 0): Period {
   const text = (time: number) => new Date(time).toISOString().slice(0, 10);
   return { from: text(Date.UTC(year, month - 1 + months, 1)), to: text(Date.UTC(year, month + months, 0)) };
 }
-const isDay = ({ from, to }: Period) => from === to;
+const isOneDay = ({ from, to }: Period) => from === to;
 /** Days follow on days, months on months. */
 export const next = (period: Period, by: 1 | -1) =>
-  isDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
+  isOneDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
 /** The running month and those before it. */
 export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back) => monthOf(today(), -back));
-export const periodText = (period: Period) => dateText(period.from, isDay(period) ? 'dd Mmm yyyy' : 'Mmm yyyy');
+export const periodText = (period: Period) => dateText(period.from, isOneDay(period) ? 'dd Mmm yyyy' : 'Mmm yyyy');
 
 /** The control lies unseen over the text that it changes. */
 function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {
   const read = (event: Event) => (event.target as HTMLInputElement).value;
-  if (isDay(period))
+  if (isOneDay(period))
     return html`<input type="date" aria-label="Day" .value=${live(period.from)}
       @click=${(event: Event) => (event.target as HTMLInputElement).showPicker()}
-      @change=${(event: Event) => read(event) && change(dayOf(read(event)))}>`;
+      @change=${(event: Event) => isDay(read(event)) && change(dayOf(read(event)))}>`;
   // The arrows lead further than the list.
   const all = months.some(({ from }) => from === period.from) ? months : [...months, period];
   return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(read(event)))}>${all.map(
@@ -46,7 +47,7 @@ function control(period: Period, change: (period: Period) => unknown, months: re
 
 /** `months` are those of the list, where others than the last ones are wanted. */
 export function periodBar(period: Period, change: (period: Period) => unknown, months?: readonly Period[]) {
-  const what = isDay(period) ? 'day' : 'month';
+  const what = isOneDay(period) ? 'day' : 'month';
   return html`<div class="period">
     <button class="tool" aria-label="Previous ${what}" @click=${() => change(next(period, -1))}>${icon('back')}</button>
     <span><b role="status">${periodText(period)}</b>${icon('down')}${control(period, change, months)}</span>

@@ -19,6 +19,7 @@ test('a booking is refused when its way of paying, amount or day is none', async
     { amount: '1e3' },
     { amount: '0' },
     { day: '2026-02-30' },
+    { day: '0026-12-25' },
     { type: 'X' },
   ])
     await assert.rejects(ledger.addLdgrTrans({ ...booking, ...wrong }), refused(1002), JSON.stringify(wrong));
