@@ -47,7 +47,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Back' }).click();
   await desk.getByRole('button', { name: 'Add Summary' }).click();
   await desk.getByLabel('Heading').fill('Eyes of a robot');
-  await desk.getByRole('textbox', { name: 'Summary' }).fill('A sensor turns light into a number.');
+  await desk.getByRole('textbox', { name: 'Summary' }).fill('A sensor turns light into a <b>number</b>.');
   await desk.getByLabel('Topic', { exact: true }).selectOption('Light');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Light');
@@ -76,7 +76,7 @@ test('a course is built from the phone and read in class, also without a network
     await home.getByRole('button', { name: /^रोबोटिक्स/ }).click();
     await expect(home.getByRole('list', { name: 'Chapters' }).getByRole('listitem')).toHaveCount(1);
     await home.getByRole('button', { name: /Sensors/ }).click();
-    await expect(home.getByText('A sensor turns light into a number.')).toBeVisible();
+    await expect(home.getByText('A sensor turns light into a <b>number</b>.')).toBeVisible();
     await home.getByRole('tab', { name: 'Files' }).click();
   };
   await open();

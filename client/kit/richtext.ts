@@ -62,14 +62,16 @@ function toHtml(text: string) {
 }
 
 const kept = new Map<string, TemplateResult>();
-export function richText(text: string): TemplateResult {
-  let found = kept.get(text);
+/** `typed`: the text has links, but no markup: what looks like a tag was meant to be read. */
+export function richText(text: string, { typed = false } = {}): TemplateResult {
+  const key = `${typed}${text}`;
+  let found = kept.get(key);
   if (!found) {
-    const drawn = () => unsafeHTML(toHtml(text));
+    const drawn = () => unsafeHTML(typed ? withLinks(text) : toHtml(text));
     const content = parser || !mayHaveLinks(text) ? drawn() : until(loadParser().then(drawn, drawn), drawn());
     found = html`<span class="rich" @click=${follow}>${content}</span>`;
     if (kept.size > 2000) kept.clear();
-    kept.set(text, found);
+    kept.set(key, found);
   }
   return found;
 }

@@ -50,7 +50,7 @@ const options = (summary: Summary) =>
 
 const block = (summary: Summary) => html`<li class="card">
   <div class="titled"><h2>${summary.heading}</h2>${isStudent ? '' : optionsButton(summary.heading, () => options(summary))}</div>
-  <p>${richText(summary.desc)}</p>${topicLabels(summary.tpc)}</li>`;
+  <p>${richText(summary.desc, { typed: true })}</p>${topicLabels(summary.tpc)}</li>`;
 export const addButton = (label: string, run: () => unknown) =>
   isStudent ? '' : html`<button class="quiet add" @click=${run}>${icon('plus')}${label}</button>`;
 
