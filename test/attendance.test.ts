@@ -1,3 +1,4 @@
+import { peopleService, placeService } from '../contract/services/people.ts';
 import { expect, freshServer, type Person, test as shared } from './fixture.ts';
 
 // What is marked today stays marked.
@@ -94,4 +95,36 @@ test('a colleague checks in where the school stands, and the office sees it', as
   await office.getByRole('tab', { name: 'Summary' }).click();
   await office.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
+});
+
+test('two teachers mark a class of forty at once: a tap for each who is away, and neither undoes the other', async ({
+  phone,
+}) => {
+  test.slow();
+  const [asha, ravi] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000002', /Greenfield/)]);
+  const office = asha.service(peopleService);
+  const { classId, id: place } = (await asha.service(placeService).getStuLstBtch({ list: '1' })).schRes.find(
+    ({ className, name }) => `${className} ${name}` === '7 B',
+  )!;
+  const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
+  for (const [at, letter] of [...letters, ...letters.slice(0, 12)].entries())
+    await office.setStudentDetailsS({
+      ...{ admissionId: `2026${700 + at}`, first: `Pupil ${letter}`, last: at < 26 ? 'Bose' : 'Sen', gender: 'F' },
+      ...{ phones: String(9_100_000_000 + at), classId, place, birth: '2014-05-05', fee: 'N', day: '2026-04-01' },
+      ...{ mother: '', father: '', address: '', mail: '' },
+    });
+
+  const sheets = [await asha.go('Chat'), await ravi.go('Chat')];
+  for (const sheet of sheets) {
+    await sheet.getByRole('button', { name: 'Attendance of 7 B' }).click();
+    await expect(sheet.getByRole('checkbox', { name: /^A\/P/ })).toHaveCount(40);
+  }
+  const away = ['A/P, Pupil A Bose', 'A/P, Pupil L Sen'];
+  for (const [at, sheet] of sheets.entries()) {
+    await sheet.getByRole('checkbox', { name: away[at]! }).click();
+    await sheet.getByRole('button', { name: 'Save' }).click();
+    await expect([asha, ravi][at]!.page.getByText('Saved Successfully')).toBeVisible();
+  }
+  for (const name of away) await expect(sheets[1]!.getByRole('checkbox', { name })).not.toBeChecked();
+  await expect(sheets[1]!.getByRole('checkbox', { name: /^A\/P/, checked: true })).toHaveCount(38);
 });

@@ -41,7 +41,11 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(bo
   /** The rows as they were filled in, or saved; what differs is kept on the device under a name. */
   let before: readonly Row[] = [];
   let draft = '';
-  const changed = () => (state.rows ?? []).filter((row, at) => row !== before[at]);
+  const isSame = (row: Row, other: Row | undefined) =>
+    row === other ||
+    (row.locked?.length === other?.locked?.length &&
+      Object.keys(boxes).every(box => !row.ticks[box as Box] === !other?.ticks[box as Box]));
+  const changed = () => (state.rows ?? []).filter((row, at) => !isSame(row, before[at]));
   function keep() {
     const rows = changed().map(({ id, ticks, locked }) => [id, { ticks, locked }]);
     if (draft) writeDraft(draft, rows.length ? JSON.stringify(Object.fromEntries(rows)) : '');

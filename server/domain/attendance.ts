@@ -78,14 +78,16 @@ export function take(
   letters: ReadonlyMap<string, string>,
 ) {
   const known = people.filter(({ id }) => letters.has(String(id)));
-  for (const { id, name } of known) {
-    const days = register.read(id) ?? '';
-    const [before, letter] = [days[register.today], letters.get(String(id))!];
-    if (before === letter) continue;
-    register.write(id, withLetter(days, register.today, letter).padEnd(366, 'X'));
-    if (letter === 'A' || before === 'A')
-      tell(type, id, `${name} was ${letter === 'A' ? 'absent' : 'present'}`, register.of);
-  }
+  store.transaction(() => {
+    for (const { id, name } of known) {
+      const days = register.read(id) ?? '';
+      const [before, letter] = [days[register.today], letters.get(String(id))!];
+      if (before === letter) continue;
+      register.write(id, withLetter(days, register.today, letter).padEnd(366, 'X'));
+      if (letter === 'A' || before === 'A')
+        tell(type, id, `${name} was ${letter === 'A' ? 'absent' : 'present'}`, register.of);
+    }
+  });
   return known.length > 0;
 }
 const news = (type: OrgType, account: number, text: string) =>

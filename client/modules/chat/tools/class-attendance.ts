@@ -14,7 +14,7 @@ import { notLoaded } from '../../../kit/no-rows.ts';
 import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { chat, type Group } from '../state.ts';
-import { draftOf, leaveSheet, marksOf, server, taken } from './sheets.ts';
+import { draftOf, leaveSheet, marksOf, newestOf, server, taken } from './sheets.ts';
 
 const lessons = serviceOf(lessonService);
 
@@ -22,6 +22,8 @@ type Loaded = Reply<(typeof lessonService)['methods']['getStuAttListC']['reply']
 const state = store({
   group: undefined as Group | undefined,
   loaded: undefined as Loaded | undefined,
+  /** On which it was loaded. */
+  day: '',
   /** Somebody had a mark of today when the sheet was opened. */
   taken: false,
   marksLate: true,
@@ -41,7 +43,8 @@ const placeOfToday = ({ curSes: [session] }: Loaded) =>
 
 const reasonOf = ({ from, to, reason }: Loaded['lvList'][number]) =>
   from === to ? reason : `${reason} (Till ${dateText(to)})`;
-function show(loaded: Loaded) {
+/** With the taps that are not saved. */
+function fill(loaded: Loaded) {
   const place = placeOfToday(loaded);
   sheet.fill(
     loaded.attList.map(({ id, name, days }) => {
@@ -55,13 +58,26 @@ function show(loaded: Loaded) {
     }),
     draftOf(state.group!, subject.values.subject),
   );
-  Object.assign(state, { loaded, taken: loaded.attList.some(({ days }) => (days?.[place] ?? '') in ticks) });
+  Object.assign(state, { loaded, day: schoolDay() });
+}
+function show(loaded: Loaded) {
+  const place = placeOfToday(loaded);
+  fill(loaded);
+  state.taken = loaded.attList.some(({ days }) => (days?.[place] ?? '') in ticks);
 }
 
+const asked = (group: Group) => ({ group: group.xg, branch: group.orgId, type: group.orgType });
+const askLesson = () => lessons.getStuAttListC({ ...asked(state.group!), subject: subject.values.subject });
+
 async function save() {
-  const { group, loaded } = state;
-  const rows = sheet.state.rows ?? [];
-  if (!loaded || !rows.length) return say('No data to save');
+  const { group, day, loaded: opened } = state;
+  if (!opened || !sheet.state.rows?.length) return say('No data to save');
+  const loaded = await newestOf<Loaded>({ day, loaded: opened }, () =>
+    isSchool ? server.getStuAttList(asked(group!)) : askLesson(),
+  );
+  if (!loaded) return;
+  if (loaded !== opened) fill(loaded);
+  const rows = sheet.state.rows;
   const codes = rows.map(({ ticks }) => (ticks.late ? 'L' : ticks.present ? 'P' : 'A'));
   const [absent, present, late] = ['A', 'P', 'L'].map(code => rows.filter((_, at) => codes[at] === code));
   // A coaching institute hears of a day once, a school by the last sign of the call.
@@ -99,18 +115,11 @@ const subject = createForm([
 const subjectName = () => state.subjects.find(({ value }) => value === subject.values.subject)?.label;
 /** What was on view belongs to another subject: it goes, whatever the server answers. */
 async function loadLesson() {
-  const { group } = state;
   const chosen = subject.values.subject;
   sheet.fill(undefined);
   Object.assign(state, { loaded: undefined, taken: false, failed: false });
   if (!chosen) return;
-  const call = lessons.getStuAttListC({
-    group: group!.xg,
-    branch: group!.orgId,
-    subject: chosen,
-    type: group!.orgType,
-  });
-  const reply = await ask(call, { cover: true });
+  const reply = await ask(askLesson(), { cover: true });
   if (chosen !== subject.values.subject) return;
   if (reply) show(reply);
   else state.failed = true;
@@ -132,14 +141,16 @@ const screen: Screen = {
 };
 
 export async function takeAttendance(group: Group) {
-  const asked = { group: group.xg, type: group.orgType };
   if (isSchool) {
-    const reply = await ask(server.getStuAttList({ ...asked, branch: group.orgId }), { cover: true });
+    const reply = await ask(server.getStuAttList(asked(group)), { cover: true });
     if (!reply) return;
     Object.assign(state, { group, marksLate: reply.sett === 'Y' });
     show(reply);
   } else {
-    const reply = await ask(chat.getClassSub({ ...asked, toolRole: null }), { cover: true, quiet: true });
+    const reply = await ask(chat.getClassSub({ group: group.xg, type: group.orgType, toolRole: null }), {
+      cover: true,
+      quiet: true,
+    });
     if (!reply) return;
     const subjects = reply.cmntList.map(({ byId, byName }) => ({ value: byId, label: byName }));
     Object.assign(state, { group, subjects });

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { blankDays, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
 import { attendanceService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -36,6 +37,12 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], posi
 
 /** Taps belong to their day: whatever ends the page, they are there when the sheet is opened again. */
 export const draftOf = ({ groupId }: Group, subject = '') => `attendance ${schoolDay()} ${groupId} ${subject}`;
+/**
+ * What a save begins with: the sheet as colleagues left it meanwhile, so that only the own taps go over theirs. A sheet
+ * that stayed open overnight is saved as it is on view.
+ */
+export const newestOf = async <T>(opened: { day: string; loaded: T }, load: () => Promise<T>) =>
+  opened.day === schoolDay() ? ask(load(), { cover: true }) : opened.loaded;
 /** Asks before taps are given up. */
 export const leaveSheet = (sheet: { isChanged(): boolean; settle(): void }) => async () => {
   const sure = !sheet.isChanged() || (await showConfirm('Leave without saving ?'));

@@ -14,7 +14,7 @@ import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import type { Group } from '../state.ts';
-import { createMonthChoice, draftOf, leaveSheet, marksOf, server, taken } from './sheets.ts';
+import { createMonthChoice, draftOf, leaveSheet, marksOf, newestOf, server, taken } from './sheets.ts';
 
 type Loaded = Reply<(typeof attendanceService)['methods']['getEmpAttList']['reply']>;
 type Report = Reply<(typeof attendanceService)['methods']['getAttRecTdy']['reply']>['schRes'];
@@ -23,6 +23,8 @@ const state = store({
   group: undefined as Group | undefined,
   name: '',
   loaded: undefined as Loaded | undefined,
+  /** On which it was loaded. */
+  day: '',
   taken: false,
   tab: 'Take Attendance' as Tab,
   report: [] as Report,
@@ -53,15 +55,20 @@ function rowOf({ id, name, days }: Loaded['attList'][number], loaded: Loaded): R
     locked: isLocking ? missing : [],
   };
 }
-function show(loaded: Loaded) {
-  const place = placeOfToday(loaded);
+/** With the taps that are not saved. */
+function fill(loaded: Loaded) {
   sheet.fill(
     loaded.attList.map(row => rowOf(row, loaded)),
     draftOf(state.group!),
   );
+  Object.assign(state, { loaded, day: schoolDay() });
+}
+function show(loaded: Loaded) {
+  const place = placeOfToday(loaded);
+  fill(loaded);
   months.fill(loaded.curSes[0]!);
   const isTaken = loaded.attList.some(({ days }) => letterAt(days, place) in staffLetters);
-  Object.assign(state, { loaded, taken: isTaken, tab: 'Take Attendance' });
+  Object.assign(state, { taken: isTaken, tab: 'Take Attendance' });
 }
 
 /** Late alone is a whole day. */
@@ -83,10 +90,14 @@ const noticesOf = (row: Row, locked: Row['locked']) =>
     .map(half => (half === 'first' ? ':fh' : ':sh'))
     .map(half => row.id + half + codeOf(row) + half);
 
+const asked = (group: Group) => ({ group: group.xg, branch: group.orgId, type: group.orgType });
 async function save() {
-  const { group, loaded } = state;
-  const rows = sheet.state.rows ?? [];
-  if (!loaded || !rows.length) return say('No data to save');
+  const { group, day, loaded: opened } = state;
+  if (!opened || !sheet.state.rows?.length) return say('No data to save');
+  const loaded = await newestOf({ day, loaded: opened }, () => server.getEmpAttList(asked(group!)));
+  if (!loaded) return;
+  if (loaded !== opened) fill(loaded);
+  const rows = sheet.state.rows;
   const people = (list: string) => (state.taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
   const call = server.updateOvAttendanceEmp({
     ...marksOf(loaded.attList, rows.map(codeOf), placeOfToday(loaded)),
@@ -141,8 +152,7 @@ const screen: Screen = {
 };
 
 export async function takeStaffAttendance(group: Group, name: string) {
-  const call = server.getEmpAttList({ group: group.xg, branch: group.orgId, type: group.orgType });
-  const reply = await ask(call, { cover: true });
+  const reply = await ask(server.getEmpAttList(asked(group)), { cover: true });
   if (!reply) return;
   Object.assign(state, { group, name });
   show(reply);
