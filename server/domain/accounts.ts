@@ -135,6 +135,8 @@ export interface Caller {
   section: number | null;
   /** The academic session that runs today. */
   session: number | null;
+  /** Stands for the device on which the person signed in. */
+  device: string;
 }
 
 /** Logins of a time when the disk is full, by their sessions: people can still read. */
@@ -182,7 +184,7 @@ export function callerOf(session: Session | undefined, key: string | undefined):
           session.hash,
           session.phone,
         );
-  return row && toCaller(row);
+  return row && toCaller(row, session);
 }
 /** Another account of the person who signed in. */
 export function callerWith(session: Session, account: number): Caller | undefined {
@@ -191,9 +193,9 @@ export function callerWith(session: Session, account: number): Caller | undefine
     account,
     session.phone,
   );
-  return row && toCaller(row);
+  return row && toCaller(row, session);
 }
-function toCaller(row: AccountRow): Caller {
+function toCaller(row: AccountRow, { hash: device }: Session): Caller {
   return {
     account: row.id,
     member: row.member === 1,
@@ -211,5 +213,6 @@ function toCaller(row: AccountRow): Caller {
     class: row.class,
     section: row.section,
     session: row.session,
+    device,
   };
 }

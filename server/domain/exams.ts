@@ -27,6 +27,7 @@ export interface Exam extends ExamFields {
   state: 'D' | 'P';
   locked: number;
   results: number;
+  revealed: number;
   rechecks: number;
   marks_hidden: number;
   created: number;

@@ -14,8 +14,10 @@ import { removeFile } from './files.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
-/** What a device sends in the exam's last second takes a moment. */
-const grace = 30_000;
+/** Phones tell when an answer was given; what comes without that may have been on its way for a moment. */
+const [second, grace] = [1000, 3000];
+/** A device that was away sends what it kept when it is back; photos take longest. */
+const patience = 15 * 60_000;
 
 export interface Sheet {
   id: number;
@@ -28,6 +30,8 @@ export interface Sheet {
   login: number;
   started: number;
   saved: number | null;
+  /** When its device was first heard of after the end. */
+  back: number;
 }
 export const sheetOf = (exam: Pick<Exam, 'id'>, account: number) =>
   store.one<Sheet>('select * from exam_sheet where exam = ? and account = ? and reset = 0', exam.id, account);
@@ -50,25 +54,41 @@ export function sittingByKey(caller: Caller, key: string) {
 export const sittingKey = (exam: Pick<Exam, 'id'>, student: number) => opaque('exam sheet', `${exam.id}.${student}`);
 
 /** A class that starts at the same minute is let in over some seconds, so that saving never waits. */
-const door = { second: 0, opened: 0 };
-function isCrowded() {
+const door = { second: 0, opened: new Set<number>() };
+function isCrowded(account: number) {
   const second = Math.floor(now() / 1000);
-  if (second !== door.second) Object.assign(door, { second, opened: 0 });
-  return ++door.opened > settings.examOpenings;
+  if (second !== door.second) Object.assign(door, { second, opened: new Set() });
+  // Whoever knocks again and again takes no place of others.
+  return door.opened.add(account).size > settings.examOpenings;
 }
 
 /** Whoever has seen the right answers answers no more; a practice is there for that. */
-const isShown = ({ results, practice }: Exam) => results === 1 && practice === 0;
+const isShown = ({ results, revealed, practice }: Exam) => (results === 1 || revealed === 1) && practice === 0;
+
+/**
+ * The server hears from a student's device. One that was online after the end has sent all that it kept: what it still
+ * calls an answer given in time is not believed for long.
+ */
+export const hearFrom = ({ account, device }: Pick<Caller, 'account' | 'device'>) =>
+  store.run(
+    `update exam_sheet set back = :now where account = :account and signed = :device
+       and exists (select 1 from exam e where e.id = exam and e.ends > back and e.ends + :grace < :now)`,
+    { account, device, grace, now: now() },
+  );
 
 /** Gives the exam to a device, or says by a code why not. */
-export function sit({ account }: Caller, exam: Exam, { device, model }: { device: string; model: string }) {
+export function sit(
+  { account, device: signed }: Caller,
+  exam: Exam,
+  { device, model }: { device: string; model: string },
+) {
   const time = now();
   if (time < exam.starts) return examCodes.notYet;
   if (time >= exam.ends || isShown(exam)) return examCodes.over;
   if (isHeld(account, balanceOf(account))) return examCodes.blocked;
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return examCodes.otherDevice;
-  if (isCrowded()) return examCodes.queue;
+  if (isCrowded(account)) return examCodes.queue;
   if (!sheet)
     store.run(
       'insert into exam_sheet(exam, account, device, model, login, started) values (?, ?, ?, ?, ?, ?)',
@@ -80,6 +100,7 @@ export function sit({ account }: Caller, exam: Exam, { device, model }: { device
       'update exam_sheet set device = ?, model = ?, login = ?, held = 1, turn = turn + ? where id = ?',
       ...[device, model, time, Number(sheet.device !== device), sheet.id],
     );
+  store.run('update exam_sheet set signed = ? where exam = ? and account = ? and reset = 0', signed, exam.id, account);
   return sheetOf(exam, account)!;
 }
 
@@ -106,13 +127,16 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: G
 export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, at: number) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
   const time = Math.min(at || now(), now());
+  const isGivenLate = time > exam.ends + (at ? second : grace);
   const before = store.one<Given & { checked: number | null; time: number | null }>(
     'select answer, files, review, checked, time from exam_answer where sheet = ? and question = ?',
     ...[sheet.id, question.id],
   );
   // What was given in time counts until somebody has looked at it.
-  const isClosed = now() > exam.ends + grace && (exam.results || before?.checked != null);
-  if (time > exam.ends + grace || isClosed || isShown(exam)) return examCodes.over;
+  const isLate = now() > exam.ends + grace;
+  const isClosed = isLate && (exam.results || before?.checked != null);
+  const isDoubtful = isLate && sheet.back > exam.ends && now() > sheet.back + patience;
+  if (isGivenLate || isClosed || isDoubtful || isShown(exam)) return examCodes.over;
   // A call that was given up for lost may arrive after the next one.
   if (time < (before?.time ?? 0)) return undefined;
   const { answer, files, review } = given;
@@ -125,7 +149,8 @@ export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, a
       ...[sheet.id, question.id, answer, files, review, time],
     );
     if (isNew) keepVersion(sheet, question, given, time);
-    store.run('update exam_sheet set saved = ? where id = ?', now(), sheet.id);
+    const back = isLate && sheet.back <= exam.ends ? now() : sheet.back;
+    store.run('update exam_sheet set saved = ?, back = ? where id = ?', now(), back, sheet.id);
   });
   return undefined;
 }

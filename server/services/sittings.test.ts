@@ -98,6 +98,40 @@ test('answers are saved as they change, and every version is kept', async () => 
   assert.equal((await paper(key, '', nina(), 'V')).subLst[1]?.correct, '2');
 });
 
+test('a late answer is believed while its device may have been away, and none after the right ones were read', async () => {
+  const { key, ends } = begin('Unit Test 3');
+  await asha().updAsstStat({ exam: key, state: 'P' });
+  const phone = meera();
+  const open = async () => (await paper(key, 'm', phone)).subLst;
+  const [question] = await open();
+  const save = (answer: string, given: number | '') =>
+    phone.saveAsstAns({ answer, files: '', review: 'N', sheet: question!.key, question: question!.id, given });
+  setClock(ends + 4000);
+  await assert.rejects(save('0', ''), refused(examCodes.over));
+  await assert.rejects(save('0', ends + 2000), refused(examCodes.over));
+
+  const hour = 3_600_000;
+  const look = (by: ReturnType<typeof meera>) => by.getAsstS({ kind: 'A', month: '-1' });
+  setClock(ends + hour);
+  await look(meera());
+  setClock(ends + 2 * hour);
+  // Another phone of the same student said nothing about this one.
+  await look(phone);
+  await save('1', ends - 1000);
+  setClock(ends + 3 * hour);
+  await assert.rejects(save('2', ends - 500), refused(examCodes.over));
+
+  begin('Unit Test 3', 120);
+  const results = (flag: string) => asha().updAsstRes({ exam: key, flag });
+  await results('Y');
+  await results('N');
+  await open();
+  await results('Y');
+  await paper(key, '', nina(), 'V');
+  await results('N');
+  await assert.rejects(open(), refused(examCodes.over));
+});
+
 test('one device holds the exam until a teacher frees it; a reset starts it anew', async () => {
   const { key } = begin('Plants, practice');
   const [question] = (await paper(key)).subLst;
@@ -124,7 +158,7 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
 test('who comes when many open their papers waits a second', async () => {
   settings.examOpenings = 1;
   const { key } = begin('Plants, practice', 120);
-  await paper(key);
+  for (let times = 0; times < 2; times++) await paper(key);
   await assert.rejects(paper(key, 'm', meera()), refused(examCodes.queue));
   begin('Plants, practice', 121);
   await paper(key, 'm', meera());

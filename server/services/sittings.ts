@@ -3,7 +3,7 @@ import { isDay } from '../../contract/dates.ts';
 import { limits, marksScale, readOptions } from '../../contract/paper.ts';
 import { examCodes, type SatQuestion, sittingService } from '../../contract/services/exams.ts';
 import { now, wireTime } from '../domain/clock.ts';
-import { type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
+import { changeExam, type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
 import {
@@ -11,6 +11,7 @@ import {
   answersOf,
   dropDrawn,
   givenExam,
+  hearFrom,
   originalOf,
   replacePhoto,
   resultOf,
@@ -57,6 +58,7 @@ function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefi
 serve(sittingService, {
   getAsstS(caller, { kind, month }) {
     if (!/^[AI]$/.test(kind) || !(month === '-1' || kind === 'A' || isDay(month))) return invalid;
+    hearFrom(caller);
     const { from, until } = isDay(month) ? monthFrom(month) : { from: 0, until: Number.MAX_SAFE_INTEGER };
     const found =
       kind === 'A'
@@ -70,6 +72,7 @@ serve(sittingService, {
     if (!caller.student) return { ...reply, subLst: paperFor(exam, undefined, undefined, false) };
     if (mode === 'V') {
       if (!exam.results) return notAllowed;
+      if (!exam.revealed) changeExam(exam, { revealed: 1 });
       return { ...reply, subLst: paperFor(exam, sheetOf(exam, caller.account), caller.account, true) };
     }
     if (!device || device.length > 100) return invalid;

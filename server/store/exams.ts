@@ -59,3 +59,13 @@ create index exam_version_of on exam_version(sheet, question);
 -- A photo that a teacher drew on, and the one that the student sent.
 create table exam_photo(file text primary key, original text not null) without rowid;
 `;
+
+/**
+ * "revealed": a student has read the right answers. "signed" is the device that sits an exam, "back" when it was first
+ * heard of after the end.
+ */
+export const examTraces = `
+alter table exam add column revealed integer not null default 0;
+alter table exam_sheet add column signed text not null default '';
+alter table exam_sheet add column back integer not null default 0;
+`;

@@ -9,6 +9,7 @@ import { go, type MenuItem, showMenu } from '../../../kit/screens.ts';
 import { own } from '../messages.ts';
 import { changeExam } from './form.ts';
 import { openParticipants } from './participants.ts';
+import { endOf } from './parts.ts';
 import { openPreview } from './preview.ts';
 import { exams, isAuthor, titleOf } from './staff.ts';
 
@@ -19,15 +20,22 @@ interface List {
   reload(): unknown;
 }
 const question = 'Are you sure ?';
+const early = 'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
 export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, reload }: List) {
   const { key, results, rechecks, marksHidden } = exam;
   const publishes = all || exam.kind === 'P';
+  const isRunning = exam.kind === 'E' && Date.now() < endOf(exam);
   const changes = isDraft && isAuthor(exam);
   /** Asks, sends it and reads the list anew. */
-  const item = (label: string, call: () => Promise<unknown>, done: string = texts.updated): MenuItem => ({
+  const item = (
+    label: string,
+    call: () => Promise<unknown>,
+    done: string = texts.updated,
+    confirm = question,
+  ): MenuItem => ({
     label,
-    confirm: question,
+    confirm,
     async run() {
       if (await ask(call(), { cover: true, done })) await reload();
     },
@@ -48,7 +56,11 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       isDraft && publishes && item('Publish & Lock', setState('P')),
       !isDraft && publishes && item('UnPublish', setState('D')),
       isDraft && publishes && { label: 'Publish & Notify', ...notify },
-      !isDraft && publishes && item(results === 'N' ? 'Publish Result' : 'Unpublish Result', setResults),
+      !isDraft &&
+        publishes &&
+        (results === 'N'
+          ? item('Publish Result', setResults, texts.updated, isRunning ? early : question)
+          : item('Unpublish Result', setResults)),
       !isDraft && publishes && item(rechecks === 'N' ? 'Allow Recheck' : 'Dis-allow Recheck', setRechecks),
       !isDraft && { label: 'Notify', ...notify },
       changes && (marksHidden === 'Y' ? item('Unhide Marks', hideMarks('N')) : item('Hide Marks', hideMarks('Y'))),

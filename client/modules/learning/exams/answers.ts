@@ -112,13 +112,15 @@ export const outbox = store({ waiting: 0 });
 /** Told the server's time with every answer that it takes, and how long the call took. */
 export const heard = { time: (_text: string, _took: number) => {} };
 
-let last = 0;
+/** When each question was answered last. */
+const last = new Map<string, number>();
 let pause: ReturnType<typeof setTimeout> | undefined;
 /** Keeps an answer and sends it; one that is being typed every other second. */
 export function save(entry: Entry, typing = false) {
   // The server takes the newest: two answers of one millisecond are still two.
-  last = Math.max(last + 1, Math.round(entry.given));
-  const stamped = { ...entry, given: last };
+  const given = Math.max((last.get(entry.question) ?? 0) + 1, Math.round(entry.given));
+  last.set(entry.question, given);
+  const stamped = { ...entry, given };
   writeJournal({ ...inJournal(), [entry.question]: stamped });
   outbox.waiting ||= 1;
   void storeAll();
@@ -206,11 +208,12 @@ async function work() {
 export async function sendLeft() {
   await storeAll();
   // The clock starts anew with the page, and may be a second behind the one before.
-  const [{ latest } = { latest: null }] = await rows<{ latest: number | null }>(
-    "SELECT max(json_extract(value, '$.given')) latest FROM Exm_Kept WHERE accountid=? AND name LIKE 'answer %'",
+  const answers = await rows<{ value: string }>(
+    "SELECT value FROM Exm_Kept WHERE accountid=? AND name LIKE 'answer %'",
     own,
   );
-  last = Math.max(last, latest ?? 0);
+  for (const { question, given } of answers.map(({ value }): Entry => JSON.parse(value)))
+    last.set(question, Math.max(last.get(question) ?? 0, given));
   if (draftsNamed(photoDraft).length) void import('./photos.ts').then(({ sendLeftPhotos }) => sendLeftPhotos());
   await flush();
 }

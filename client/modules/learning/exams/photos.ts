@@ -36,15 +36,16 @@ export function photosOf(question: string, files: string, changed: Photos['chang
 /** Questions with photos that have not reached the server. */
 export const withPhotosLeft = () => draftsNamed(photoDraft).map(name => name.split(' ')[0]!);
 
-/** Photos of an earlier run of the page belong to the answer as it was last given. */
+/** Photos whose paper is closed belong to the answer as it was last given. */
+export async function addToKept(question: string, files: string) {
+  const entry = await readKept<Entry>(`answer ${question}`);
+  if (entry) save({ ...entry, files });
+}
+/** Goes on with those of an earlier run of the page. */
 export async function sendLeftPhotos() {
   for (const question of withPhotosLeft()) {
     const entry = await readKept<Entry>(`answer ${question}`);
-    if (entry && !open.has(question))
-      photosOf(question, entry.files, async files => {
-        const now = await readKept<Entry>(`answer ${question}`);
-        save({ ...entry, ...now, files });
-      });
+    if (entry && !open.has(question)) photosOf(question, entry.files, files => void addToKept(question, files));
   }
   for (let pause = 3000; [...open.values()].some(({ composer }) => composer.busy); pause *= 2) {
     await wait(pause);

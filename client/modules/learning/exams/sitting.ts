@@ -16,9 +16,9 @@ import { createServerClock, timeLeft } from '../../../kit/server-clock.ts';
 import { withOptions } from '../../../remote/client.ts';
 import { stats } from '../home/stats.ts';
 import { flush, heard, keep, outbox, readKept, save, service, unsent } from './answers.ts';
-import { answerable, change, currentRow, fillPaper, givenTo, isAnswered, type Surroundings } from './paper.ts';
+import { answerable, change, currentRow, fillPaper, givenTo, isAnswered, paper, type Surroundings } from './paper.ts';
 import { endOf } from './parts.ts';
-import { closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
+import { addToKept, closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
 import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof service.getAsstQuesS>>;
@@ -105,12 +105,12 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
     return go(sheet);
   }
   if (reply) void keep(`paper ${exam.id}`, { reply, ahead: clock.now() - Date.now() } satisfies KeptPaper);
-  const paper = reply ? withAnswers(reply, await unsent()) : await keptPaper(exam);
-  if (!paper) return;
+  const found = reply ? withAnswers(reply, await unsent()) : await keptPaper(exam);
+  if (!found) return;
   Object.assign(state, { exam });
   finished = after;
   closePhotos();
-  fillPaper({ ...around, ...answering }, paper);
+  fillPaper({ ...around, ...answering }, found);
   const left = new Set(withPhotosLeft());
   for (const { question } of answerable()) if (left.has(question.id)) photosFor(question);
   startClock();
@@ -125,9 +125,17 @@ async function askForRecheck(question: SatQuestion) {
 /* While it runs */
 
 const photosFor = (question: SatQuestion) =>
-  photosOf(question.id, givenTo(question).files, files => change(question, { files }));
+  photosOf(question.id, givenTo(question).files, files =>
+    paper.rows.some(row => row.question === question)
+      ? change(question, { files })
+      : void addToKept(question.id, files),
+  );
+/** After the end only photos arrive, which were taken before it. */
 const saveGiven: NonNullable<Surroundings['changed']> = (question, given, typing) =>
-  save({ ...given, question: question.id, sheet: question.key, given: clock.now() }, typing);
+  save(
+    { ...given, question: question.id, sheet: question.key, given: Math.min(clock.now(), endOf(state.exam)) },
+    typing,
+  );
 
 const answering: Pick<
   Surroundings,
