@@ -66,6 +66,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
 });
 
 test('the time ends by the clock of the server, and what was typed last counts', async ({ person, server }) => {
+  test.slow();
   const [meera, ravi] = [await person(), await person()];
   await ravi.signIn('9000000002');
   await ravi.open(/Greenfield/);
@@ -84,6 +85,14 @@ test('the time ends by the clock of the server, and what was typed last counts',
   for (let step = 0; step < 2; step++) await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q4' }).click();
   await expect(exam.getByRole('timer').last()).toHaveText(/^00:00:(0\d|1[0-5])$/);
+  let release = () => {};
+  const held = new Promise<void>(done => {
+    release = done;
+  });
+  await meera.page.context().route('**/Upload/**', route => held.then(() => route.continue()));
+  const chooser = meera.page.waitForEvent('filechooser');
+  await exam.getByRole('button', { name: 'Photos' }).click();
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
   const answer = exam.getByLabel('Answer', { exact: true });
   const over = exam.getByText('Exam time over. Thank you for Appearing.');
   for (let letters = ''; !(await over.isVisible()); letters += 'a')
@@ -95,7 +104,11 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const checking = ravi.service(sittingService);
   const { schRes: rows } = await checking.getAsstCheck({ exam: key, section: '-1' });
   const { student } = rows.find(({ name }) => name === 'Meera Das')!;
-  const saved = async () => (await checking.getStuExamAns({ exam: key, student })).subLst.at(-2)?.answer;
-  await expect.poll(saved).toBe(typed);
+  const saved = async () => (await checking.getStuExamAns({ exam: key, student })).subLst.at(-2);
+  await expect.poll(async () => (await saved())?.answer).toBe(typed);
+  // A photo that was taken in time may take longer than the exam.
+  expect((await saved())?.answerFiles).toBe('');
+  release();
+  await expect.poll(async () => readList((await saved())?.answerFiles).length).toBe(1);
   await setClock();
 });
