@@ -46,10 +46,11 @@ export async function servePayments(server: FastifyInstance) {
   const answer = (reply: FastifyReply, text: string) =>
     reply.type('text/html; charset=utf-8').header('Cache-Control', 'no-store').send(text);
 
-  for (const path of ['paymentA', 'activityPaytm'])
-    server.get(`/Orvell/${path}/*`, (request, reply) => {
+  // Those of coaching institutes have a path of their own.
+  for (const path of ['Orvell/paymentA', 'Orvell/activityPaytm', 'Coaching/paymentA'])
+    server.get(`/${path}/*`, (request, reply) => {
       // As it was sent: the values are escaped one by one.
-      const { etxnId = '', amount, totAmt } = readHandOff(request.raw.url!.slice(`/Orvell/${path}/`.length));
+      const { etxnId = '', amount, totAmt } = readHandOff(request.raw.url!.slice(`/${path}/`.length));
       const payment = paymentByKey(etxnId);
       if (!payment || [amount, totAmt].some(sum => sum !== rupees(payment.amount)))
         return answer(reply.code(404), unknown);

@@ -123,3 +123,29 @@ test('the owner of an empty institute runs it alone, from the first course to th
   const outbox = await (await paul.page.request.get(`${server.url}/outbox.json`)).json();
   expect(outbox[0]).toMatchObject({ to: '9000000031', text: 'Welcome to the first lesson.' });
 });
+
+test('a student pays online and suggests something, which the office reads', async ({ phone }) => {
+  const [lena, omar] = await Promise.all([phone('9000000010', 'Lena Voss'), phone('9000000009', 'Omar Khan')]);
+  const [hers, office] = await Promise.all([lena.go('Erp'), omar.go('Erp')]);
+  await expect(hers.getByText('Fee : 1800')).toBeVisible();
+  await hers.getByRole('button', { name: 'Pay Now' }).click();
+  const [bank] = await Promise.all([
+    lena.page.context().waitForEvent('page'),
+    hers.getByRole('link', { name: 'Pay' }).click(),
+  ]);
+  expect(bank.url()).toContain('/Coaching/paymentA/');
+  await bank.getByRole('button', { name: 'Success' }).click();
+  await expect(hers.getByText('Fee : 0')).toBeVisible();
+
+  await hers.getByRole('tab', { name: 'More' }).click();
+  await expect(hers.getByRole('tabpanel').getByRole('button')).toHaveText(['Profile', 'Suggestion Box']);
+  await hers.getByRole('button', { name: 'Suggestion Box' }).click();
+  await hers.getByLabel('Title').fill('Lights');
+  await hers.getByLabel('Suggestion', { exact: true }).fill('The lamp over the last row flickers.');
+  await hers.getByRole('button', { name: 'Send' }).click();
+  await expect(lena.page.getByText('Sent Successfully')).toBeVisible();
+
+  await office.getByRole('tab', { name: 'More' }).click();
+  await office.getByRole('button', { name: 'Suggestion' }).click();
+  await expect(office.getByRole('listitem').filter({ hasText: 'Lights' })).toContainText('Lena Voss (Science 11');
+});

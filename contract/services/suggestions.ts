@@ -12,3 +12,10 @@ export const suggestionBox = service('dwrFCMService', {
   getSuggList: method('student', '$eovid $otype', { fcmBeanList: 'title=title text=fmsg time=notDt' }),
   addSuggestion: method('student', 'title text $bid $eovid sender $otype'),
 });
+/** Coaching students write to another service. */
+export const coachingBox = service(
+  'dwrCoachingOVService',
+  { addSuggestion: method('student', 'title text $bid $eovid $name $sid $otype') },
+  'Orvell',
+  'C',
+);

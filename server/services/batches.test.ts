@@ -8,6 +8,7 @@ import { accountService, duesService } from '../../contract/services/fees.ts';
 import { coachingHome } from '../../contract/services/home.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
+import { questionNames, questionnaireService } from '../../contract/services/questionnaire.ts';
 import { accountsOf } from '../domain/accounts.ts';
 import { today } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
@@ -186,4 +187,18 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
   await assert.rejects(sms.sendSms({ audience: 'E', text: 'x', to: '1', class: '' }), refused(1002));
   await sms.sendSms({ audience: 'T', text: 'Meeting at four', to: '0', class: '0' });
   assert.equal(readOutbox()[0]!.text, 'Meeting at four');
+});
+
+test('a questionnaire keeps each question in its place', async () => {
+  const service = omar().service(questionnaireService);
+  const none = Object.fromEntries(questionNames.map(name => [name, ''])) as Record<
+    (typeof questionNames)[number],
+    string
+  >;
+  const asked = { ...none, q1: 'Is the room warm?', q7: 'Was the test fair?' };
+  await service.addFdbckQues(asked);
+  assert.deepEqual((await service.getFdbckQues()).schRes, [asked]);
+  await assert.rejects(service.addFdbckQues({ ...none, q2: 'x'.repeat(101) }), refused(1002));
+  await service.addFdbckQues({ ...asked, q1: '' });
+  assert.deepEqual((await service.getFdbckQues()).schRes, [{ ...asked, q1: '' }]);
 });

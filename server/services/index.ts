@@ -18,6 +18,7 @@ import './messages.ts';
 import './suggestions.ts';
 import './courses.ts';
 import './profile.ts';
+import './questionnaire.ts';
 import './questions.ts';
 import './videos.ts';
 import './imports.ts';

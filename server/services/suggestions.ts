@@ -1,5 +1,5 @@
 /** The suggestions of a branch's students, as its office reads them. */
-import { suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
+import { coachingBox, suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import type { AcademicSession } from '../domain/classes.ts';
 import { now, wireTime } from '../domain/clock.ts';
@@ -47,19 +47,21 @@ serve(suggestionService, {
 });
 
 const fits = (text: string, longest: number) => text.length >= 5 && text.length <= longest;
+/** Who suggests it, the session says. */
+function suggest({ branch, account }: Caller, { title, text }: { title: string; text: string }) {
+  if (!fits(title.trim(), 120) || !fits(text.trim(), 1000)) return invalid;
+  store.run(
+    'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
+    ...[branch, account, title.trim(), text.trim(), now()],
+  );
+  return {};
+}
 serve(suggestionBox, {
   getSuggList: ({ account }) => ({
     fcmBeanList: store
       .all<Suggestion>('select title, text, time from suggestion where account = ? order by id desc', account)
       .map(({ time, ...suggestion }) => ({ ...suggestion, time: wireTime(time) })),
   }),
-  // Who suggests it, the session says.
-  addSuggestion({ branch, account }, { title, text }) {
-    if (!fits(title.trim(), 120) || !fits(text.trim(), 1000)) return invalid;
-    store.run(
-      'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
-      ...[branch, account, title.trim(), text.trim(), now()],
-    );
-    return {};
-  },
+  addSuggestion: suggest,
 });
+serve(coachingBox, { addSuggestion: suggest });

@@ -25,6 +25,7 @@ import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { documents, people } from './people.ts';
 import { polls } from './polls.ts';
+import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
 import { replies } from './replies.ts';
@@ -71,6 +72,7 @@ export const steps = {
   runningSession,
   batches,
   examTraces,
+  questionnaire,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -226,6 +226,7 @@ const entries: Entry[] = [
     place: 'more',
     label: 'Fee Summary',
     right: 'student',
+    only: 'S',
     open: async () => (await import('./fees/receipts.ts')).showOwnReceipts(),
   },
   {

@@ -1,7 +1,7 @@
 /** The Activity page: the home of a school and of a coaching institute. */
 import './activity.css';
 import { startPage } from '../../frame/page.ts';
-import { isStudent } from '../../frame/session.ts';
+import { isSchool, isStudent } from '../../frame/session.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
 import { home } from './home/home.ts';
@@ -22,7 +22,12 @@ startPage({
   item: 'Activity',
   home,
   messages,
-  callbacks: { rfshSumClick: refreshAll },
+  callbacks: {
+    rfshSumClick: refreshAll,
+    ...(!isSchool && {
+      cGetFdbckQues: async () => (await import('./questionnaire/questionnaire.ts')).showQuestionnaire(),
+    }),
+  },
 });
 refresh();
 void startInstitute();

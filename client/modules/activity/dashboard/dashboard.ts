@@ -156,7 +156,9 @@ const feeTile = ({ bal, xbal }: AttendanceRow) =>
         label: 'Pay Now',
         run: () => (Number(bal) > 0 ? payOnline(xbal) : say('You have no outstanding fees', 'note')),
       },
-      { label: 'Fee Summary', run: async () => (await import('../fees/receipts.ts')).showOwnReceipts() },
+      ...(isSchool
+        ? [{ label: 'Fee Summary', run: async () => (await import('../fees/receipts.ts')).showOwnReceipts() }]
+        : []),
     ],
   });
 /** What a student can pay for beside the fee. */

@@ -3,6 +3,7 @@ import './fees.css';
 import { html } from 'lit-html';
 import { type PaymentDetails, paymentService, toHandOff } from '../../../../contract/services/payments.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { say } from '../../../kit/messages.ts';
@@ -22,7 +23,7 @@ const further = 'udf2 udf3 udf4 udf5 udf1 udf6';
 
 /** The address of the payment page, whose end names the payment. */
 function addressOf(details: PaymentDetails, activity: Activity | undefined): string {
-  const pages = window.OVConfig.bx_orvell;
+  const pages = isSchool ? window.OVConfig.bx_orvell : window.OVConfig.bx_coaching;
   if (details.paytm !== 'Y') {
     const names = `amount commission convAmt email etxnId fname hash lname merchant_key pInfo phone totAmt txnid ${further} udf7`;
     return `${pages}paymentA/${toHandOff(pick(details, names))}`;

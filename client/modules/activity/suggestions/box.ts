@@ -1,8 +1,8 @@
 /** The suggestion box: what a student suggests to the institute, and suggested before. */
 import type { Row } from '../../../../contract/service.ts';
-import { suggestionBox } from '../../../../contract/services/suggestions.ts';
+import { coachingBox, suggestionBox } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { account, name } from '../../../frame/session.ts';
+import { account, isSchool, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -11,6 +11,7 @@ import { notes } from '../../../kit/notes.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionBox);
+const coaching = serviceOf(coachingBox);
 
 const state = store({ sent: [] as readonly Row<'title text time'>[] });
 const form = createForm([
@@ -29,7 +30,10 @@ const screen = formScreen({
   button: 'Send',
   async save({ title, text }) {
     const sender = `${name}@${[account.cname, account.sname].filter(Boolean).join('-')}`;
-    const saved = await ask(server.addSuggestion({ title, text, sender }), { cover: true, done: 'Sent Successfully' });
+    const saved = await ask(
+      isSchool ? server.addSuggestion({ title, text, sender }) : coaching.addSuggestion({ title, text }),
+      { cover: true, done: 'Sent Successfully' },
+    );
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;
   },

@@ -1,0 +1,31 @@
+/** The ten questions of a branch about itself. No control leads here: others open it by its name. */
+import { questionNames, questionnaireService } from '../../../../contract/services/questionnaire.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { texts } from '../../../kit/messages.ts';
+import { go } from '../../../kit/screens.ts';
+
+const server = serviceOf(questionnaireService);
+
+const form = createForm(
+  questionNames.map((name, index) => ({
+    name,
+    label: `Question ${index + 1}`,
+    rule: 'O_X_X_0_100',
+    placeholder: 'Question',
+  })),
+);
+const screen = formScreen({
+  title: 'Feedback',
+  form,
+  edits: true,
+  save: questions => ask(server.addFdbckQues(questions), { cover: true, done: texts.updated }),
+});
+export async function showQuestionnaire() {
+  const reply = await ask(server.getFdbckQues(), { cover: true });
+  if (!reply?.schRes[0]) return;
+  form.fill(reply.schRes[0]);
+  go(screen);
+}

@@ -1,0 +1,6 @@
+/** The questionnaire of a branch; an empty question has no row. */
+export const questionnaire = `
+create table questionnaire(
+  branch integer not null references branch, number integer not null, text text not null,
+  primary key (branch, number)) without rowid;
+`;
