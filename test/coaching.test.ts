@@ -124,7 +124,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   expect(outbox[0]).toMatchObject({ to: '9000000031', text: 'Welcome to the first lesson.' });
 });
 
-test('a student pays online and suggests something, which the office reads', async ({ phone }) => {
+test('a student pays online, suggests something to the office, and joins a second batch', async ({ phone }) => {
   const [lena, omar] = await Promise.all([phone('9000000010', 'Lena Voss'), phone('9000000009', 'Omar Khan')]);
   const [hers, office] = await Promise.all([lena.go('Erp'), omar.go('Erp')]);
   await expect(hers.getByText('Fee : 1800')).toBeVisible();
@@ -148,4 +148,27 @@ test('a student pays online and suggests something, which the office reads', asy
   await office.getByRole('tab', { name: 'More' }).click();
   await office.getByRole('button', { name: 'Suggestion' }).click();
   await expect(office.getByRole('listitem').filter({ hasText: 'Lights' })).toContainText('Lena Voss (Science 11');
+
+  // She joins a second batch, and talks with both.
+  await office.getByRole('button', { name: 'Back' }).click();
+  await office
+    .getByRole('list', { name: 'Figures' })
+    .getByRole('button', { name: /Student/ })
+    .click();
+  await office.getByRole('button', { name: /Science 11 - Morning/ }).click();
+  await office.getByRole('button', { name: /^Lena Voss/ }).click();
+  await office.getByRole('tab', { name: 'Batch' }).click();
+  await office.getByRole('button', { name: 'Add to batch' }).click();
+  await office.getByRole('button', { name: /Foundation - Noon/ }).click();
+  await expect(office.getByLabel('Paid')).toHaveValue('2300');
+  await office.getByRole('button', { name: 'Save' }).click();
+  const batches = office.getByRole('list', { name: 'Batches' }).getByRole('listitem');
+  await expect(batches).toHaveText([/Science 11 - Morning/, /Foundation - Noon/]);
+  await hers.getByRole('button', { name: 'Back' }).click();
+  const chat = await lena.go('Chat');
+  await expect(chat.getByRole('button', { name: /Foundation Noon/ })).toBeVisible();
+
+  await office.getByRole('button', { name: 'Take out of Foundation - Noon' }).click();
+  await office.getByRole('button', { name: 'Yes' }).click();
+  await expect(office.getByRole('button', { name: 'Put back into Foundation - Noon' })).toBeVisible();
 });

@@ -9,7 +9,10 @@ export function fillTimetable(summit: number): [number, number] {
     store.insert('insert into class(branch, name, position) values (?, ?, ?)', summit, name, position);
   const batch = (course: number, name: string, starts: number, ends: number) => {
     const id = store.insert('insert into section(class, branch, name) values (?, ?, ?)', course, summit, name);
-    store.run('insert into batch(section, starts, ends) values (?, ?, ?)', id, dayFrom(starts), dayFrom(ends));
+    store.run(
+      'insert into batch(section, starts, ends, admission_fee, monthly_fee) values (?, ?, ?, 50000, 180000)',
+      ...[id, dayFrom(starts), dayFrom(ends)],
+    );
     return id;
   };
   const subject = (course: number, name: string) =>

@@ -1,6 +1,7 @@
 /** Coaching students and their batches: joining one with the first payment, leaving it and coming back. */
 import type { PayMode } from '../../contract/modes.ts';
 import type { Refusal, Row } from '../../contract/service.ts';
+import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Batch } from './batches.ts';
@@ -8,6 +9,7 @@ import { today } from './clock.ts';
 import { charge, openCharges } from './fees.ts';
 import { duplicate } from './names.ts';
 import { addAccount, type Entered, isKnown, type Member } from './people.ts';
+import { notify } from './push.ts';
 import { receive } from './receipts.ts';
 
 /** What is charged for joining a batch, and what is paid of it at once. */
@@ -19,6 +21,9 @@ export interface FirstFees {
   note: string;
 }
 
+/** The student's chat looks which groups there are now. */
+const tellOfBatches = (account: number) => notify([topicOf('C', { account })], 'chat');
+
 /** Answers the id of the enrolment. Who left a batch can join it again; nobody joins one twice. */
 export const join = (caller: Caller, student: number, batch: Batch, first: FirstFees): number | Refusal =>
   store.transaction(() => {
@@ -29,6 +34,7 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
       ...[student, batch.class, batch.id, today()],
     );
     if (!joined) return duplicate;
+    tellOfBatches(student);
     const { registration, fee, paid, mode, note } = first;
     if (registration) charge(student, { name: 'Registration Fee', about: batch.name, amount: registration });
     if (fee) charge(student, { name: 'Fee', about: batch.name, amount: fee });
@@ -48,15 +54,21 @@ export const admitTo = (caller: Caller, batch: Batch, entered: Entered, first: F
     return student;
   });
 
+interface Enrolment {
+  id: number;
+  account: number;
+}
 export const enrolmentOf = ({ branch }: Caller, id: string) =>
-  store.one<{ id: number }>(
-    `select e.id from enrolment e join account a on a.id = e.account
+  store.one<Enrolment>(
+    `select e.id, e.account from enrolment e join account a on a.id = e.account
      where e.id = ? and a.branch = ? and e.academic_session is null`,
     id,
     branch,
   );
-export const endEnrolment = ({ id }: { id: number }, ends: boolean) =>
+export function endEnrolment({ id, account }: Enrolment, ends: boolean) {
   store.run('update enrolment set ended = ? where id = ?', Number(ends), id);
+  tellOfBatches(account);
+}
 
 /** None in a school. */
 export const enrolmentsOf = ({ id }: Member) =>

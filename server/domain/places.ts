@@ -2,7 +2,7 @@
  * Where students are listed: a section, or a class that has none; in a coaching institute a batch of a course. A class
  * without sections has the id "c" and its own.
  */
-import type { Group } from '../../contract/topics.ts';
+import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
@@ -15,6 +15,19 @@ export const batchGroupsOf = (account: number): Group[] =>
       account,
     )
     .flatMap(({ class: of, section }) => [{ class: of }, { section }]);
+
+/** The own topics of those who belong to a course or batch: their devices hold the topic of the newest one alone. */
+export function coachedBy(topic: string): string[] {
+  const [, kind, id] = /^C([CS])(\d+)S$/.exec(topic) ?? [];
+  if (!kind) return [];
+  return store
+    .all<{ account: number }>(
+      `select account from enrolment
+       where ${kind === 'C' ? 'class' : 'section'} = ? and academic_session is null and ended = 0`,
+      Number(id),
+    )
+    .map(({ account }) => topicOf('C', { account }));
+}
 
 export interface Place {
   id: string;

@@ -1,8 +1,8 @@
 /** Push messages to the devices that hold a topic. A message is one word: which module should look for news. */
 import type { FastifyReply } from 'fastify';
-import { type PushWord, topicOf, topicsOfAll } from '../../contract/topics.ts';
+import { type PushWord, topicsOfAll } from '../../contract/topics.ts';
 import { accountsOf } from './accounts.ts';
-import { batchGroupsOf } from './places.ts';
+import { coachedBy } from './places.ts';
 import type { Session } from './signin.ts';
 
 const prefixes = ['', 'ts'];
@@ -15,11 +15,6 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
   const own = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
   // Servers of one deployment share their topics whatever prefix its pages use.
   const topics = asked.filter(topic => own.has(topic)).map(topic => topic.replace(/^ts/, ''));
-  // A device knows one batch of a coaching student; what the others are told is for the student too.
-  const students = accounts.filter(({ otype, ovid }) => topics.includes(topicOf(otype, { account: Number(ovid) })));
-  const further = students.flatMap(({ otype, ovid }) =>
-    batchGroupsOf(Number(ovid)).map(group => topicOf(otype, group)),
-  );
   reply.hijack();
   reply.raw.writeHead(200, {
     ...(reply.getHeaders() as Record<string, string>),
@@ -27,7 +22,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
     'Cache-Control': 'no-store',
   });
   reply.raw.write('retry: 1000\n\n');
-  streams.set(reply, new Set([...topics, ...further]));
+  streams.set(reply, new Set(topics));
   const timer = setInterval(() => reply.raw.write(':\n\n'), alive);
   reply.raw.on('close', () => {
     clearInterval(timer);
@@ -37,6 +32,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
 
 /** Tells every device that holds one of the topics, once. */
 export function notify(topics: Iterable<string>, word: PushWord) {
-  const wanted = [...topics];
+  const asked = [...topics];
+  const wanted = [...asked, ...asked.flatMap(coachedBy)];
   for (const [reply, held] of streams) if (wanted.some(topic => held.has(topic))) reply.raw.write(`data: ${word}\n\n`);
 }

@@ -117,10 +117,13 @@ export interface Transaction {
 /** Everything that makes up a balance, newest first. */
 export const transactionsOf = (account: number) =>
   store.all<Transaction>(
-    `select day, amount, name || coalesce(', ' || nullif(about, ''), '') note, null mode, id from charge where account = :account and optional = 0
-     union all
-     select day, -amount, note, mode, id from receipt where account = :account and charge is null and cancelled = 0 and amount
-     order by day desc, id desc`,
+    `select * from (
+       select day, amount, name || coalesce(', ' || nullif(about, ''), '') note, null mode, id from charge
+       where account = :account and optional = 0
+       union all
+       select day, -amount, note, mode, id from receipt
+       where account = :account and charge is null and cancelled = 0 and amount)
+     order by day desc, mode is null, id desc`,
     { account },
   );
 

@@ -6,9 +6,9 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, goBack } from '../../../kit/screens.ts';
+import { toggle } from '../../../kit/tabs.ts';
 import { refreshInstitute } from '../institute.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
 
@@ -52,12 +52,7 @@ const composer = formScreen({
   keeps: true,
   more: () => html`
     <p role="status">${form.values.text.length} Character(s)</p>
-    ${
-      state.batch
-        ? html`<button type="button" class="chip" aria-label="Forget ${placeName(state.batch)}" @click=${forget}>
-            ${placeName(state.batch)}${icon('close')}</button>`
-        : ''
-    }`,
+    ${state.batch ? html`<div class="choices">${toggle(placeName(state.batch), true, forget)}</div>` : ''}`,
   async save({ audience, text }) {
     const { batch } = state;
     if (!audience) return say('Please select applicable to');
