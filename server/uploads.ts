@@ -22,6 +22,7 @@ import {
 } from './domain/files.ts';
 import { isAttached } from './domain/material.ts';
 import { sessionOf } from './domain/signin.ts';
+import { isInExam } from './domain/sittings.ts';
 import { log } from './log.ts';
 import { isDiskFull } from './store/store.ts';
 
@@ -82,7 +83,8 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     const acting = caller(request);
     const file = acting && fileOf(request.params.id);
     // A form that was left may not know that its file has arrived in a chapter or with somebody.
-    if (!file || !mayRemove(acting, file) || isAttached(file.id) || isKept(file.id)) return reply.code(404).send();
+    const isUsed = file && (isAttached(file.id) || isKept(file.id) || isInExam(file));
+    if (!file || !mayRemove(acting, file) || isUsed) return reply.code(404).send();
     await removeFile(file.id);
     return reply.code(204).send();
   });

@@ -10,7 +10,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
 import { balanceOf, isHeld } from './fees.ts';
-import { removeFile } from './files.ts';
+import { removeFile, type StoredFile } from './files.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
@@ -272,6 +272,13 @@ export function replacePhoto(
   });
   return true;
 }
+/** Whether a question or any version of an answer holds the file: then it stays, whoever uploaded it. */
+export const isInExam = ({ id, account }: Pick<StoredFile, 'id' | 'account'>) =>
+  !!store.one(
+    `select 1 from exam_sheet s join exam_version v on v.sheet = s.id where s.account = @account and instr(v.files, @id)
+     union all select 1 from exam_question where instr(files, @id)`,
+    { id, account },
+  );
 /** The photo as the student sent it. */
 export const originalOf = (file: string) =>
   store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;

@@ -3,6 +3,7 @@ import { afterEach, before, test } from 'node:test';
 import { examCodes, examService, sittingService } from '../../contract/services/exams.ts';
 import { setClock } from '../domain/clock.ts';
 import { opaque } from '../domain/secrets.ts';
+import { isInExam } from '../domain/sittings.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
@@ -130,6 +131,28 @@ test('a late answer is believed while its device may have been away, and none af
   await paper(key, '', nina(), 'V');
   await results('N');
   await assert.rejects(open(), refused(examCodes.over));
+});
+
+test('the photo of an answer stays, also when the answer holds another one by now', async () => {
+  const { key } = begin('Plants, practice', 300);
+  const question = (await paper(key)).subLst[2]!;
+  const { account } = store.one<{ account: number }>("select account from exam_sheet where device = 'phone'")!;
+  const save = (files: string) =>
+    nina().saveAsstAns({ answer: '', files, review: 'N', sheet: question.key, question: question.id });
+  const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(id => {
+    store.run(
+      "insert into file(id, account, organisation, module, name, type, size, preview, time) select ?, a.id, b.organisation, 'LMSASMTA', 'a.jpg', 'image/jpeg', 1, 0, 0 from account a join branch b on b.id = a.branch where a.id = ?",
+      ...[id, account],
+    );
+    return `${id}@a.jpg@1@,`;
+  });
+  await assert.rejects(save(photos.join('')), refused(1002), 'six photos');
+  await save(photos[0]!);
+  await save(photos[1]!);
+  assert.deepEqual(
+    ['fa', 'fb', 'fc'].map(id => isInExam({ id, account })),
+    [true, true, false],
+  );
 });
 
 test('one device holds the exam until a teacher frees it; a reset starts it anew', async () => {
