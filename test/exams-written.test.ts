@@ -118,9 +118,8 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await nina.signIn('9000000008');
   await nina.open('Nina Paul');
   const student = nina.service(sittingService);
-  const given = async (kind: string) =>
-    (await student.getAsstS({ kind, month: '-1' })).schRes.find(({ title }) => title === 'Rivers')!;
-  const exam = (await given('A')).key;
+  const { schRes: given } = await student.getAsstS({ kind: 'A', month: '-1' });
+  const exam = given.find(({ title }) => title === 'Rivers')!.key;
   const { subLst: questions } = await student.getAsstQuesS({ exam, mode: 'S', device: 'phone', model: 'Pixel' });
   const files = await takePhoto(nina);
   for (const { id: question, type, key: sheet, marks } of questions)
@@ -165,10 +164,15 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Yes');
   await expect(ravi.page.getByText('Updated Successfully')).toBeVisible();
 
-  await expect.poll(async () => (await given('I')).score).toBe('3');
-  const result = (await student.getAsstQuesS({ exam, mode: 'V' })).subLst.find(
-    ({ type, marks }) => type === 'S' && marks !== '0',
-  );
-  expect([result?.score, result?.remark]).toEqual(['2', 'Where is the sea?']);
-  expect(result?.answerFiles).not.toBe(files);
+  const learning = await nina.go('Learn');
+  await learning.getByRole('button', { name: /^Assessment/ }).click();
+  await learning.getByRole('tab', { name: 'Inactive' }).click();
+  await learning.getByRole('button', { name: 'View Result, Rivers - Science' }).click();
+  const result = learning.getByRole('article').filter({ hasText: 'Draw a river.' });
+  await expect(result).toContainText('Where is the sea?');
+  await expect(result).toContainText('Scored : 2/2.5');
+  const { subLst: seen } = await student.getAsstQuesS({ exam, mode: 'V' });
+  const photos = seen.map(({ answerFiles }) => answerFiles).filter(Boolean);
+  expect(photos).toHaveLength(1);
+  expect(photos[0]).not.toBe(files);
 });
