@@ -116,7 +116,7 @@ export interface Refusal {
 }
 
 /** Whether a method only reads, as its name says: such a call can be repeated at will. */
-export const isReading = (method: string) => /get|search|^(poll|load|sel|fetch|chk)/i.test(method);
+export const isReading = (method: string) => /get|search|^(poll|load|sel|fetch|chk|retrieve)/i.test(method);
 
 /** Answers a call of a page whose account is no longer the open one; nobody needs to hear of it. */
 export const lateCall = 12_346;
