@@ -49,6 +49,14 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   ]);
   await chooser.setFiles({ name: 'a,b@c.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
   await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
+  // What was begun outlives the page: its text, its file and for whom it is.
+  await asha.page.reload();
+  await asha.open('Asha Rao');
+  await asha.go('Erp');
+  await home.getByRole('button', { name: 'Notice' }).click();
+  await expect(home.getByRole('radio', { name: 'Staff' })).toBeChecked();
+  await expect(home.getByPlaceholder('Type a message')).toHaveValue('Marks < 40 are discussed today');
+  await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
   // The server stores it, but its reply is lost, and the person sends it again: it stays one notice.
   const lost = new Promise<void>(done =>
     asha.page.route(

@@ -74,8 +74,8 @@ export interface Composer {
   isReady(): boolean;
   /** The uploaded files as one text. */
   list(): string;
-  /** Starts with what was sent before; its files stay on the server until the change is saved there. */
-  fill(text: string, files: readonly Attachment[]): void;
+  /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
+  begin(text: string, files: readonly Attachment[]): void;
   /** Empties it after it was sent. The files now belong to what was sent. */
   reset(): void;
   /** Takes everything back that was not sent, from the server too. */
@@ -94,14 +94,17 @@ const sources: Record<Source, { label: string; icon: IconName }> = {
 export function createComposer(settings: ComposerSettings): Composer {
   const { module, placeholder, draft, saved, sources: offered = Object.keys(sources) as Source[] } = settings;
   const state = store({ text: draft ? readDraft(draft) : '', items: (saved?.files ?? []).map(storedItem) });
+  /** The person has changed something that was not sent yet. */
+  let begun = !!state.text;
   function write(text: string) {
     state.text = text;
-    if (draft) writeDraft(draft, text);
+    remember();
   }
   const inOrder = () => order.flatMap(group => state.items.filter(item => item.group === group));
   const add = (group: Group, name: string) => {
     const item = newOutgoing(group, name);
     state.items = [...state.items, item];
+    begun = true;
     return item;
   };
   function remove(item: Outgoing) {
@@ -109,16 +112,29 @@ export function createComposer(settings: ComposerSettings): Composer {
     if (!item.stored && !(saved && item.state === 'sent')) forget(item);
     remember();
   }
-  /** Files outlive the page as their text does. */
+  /** Text and files outlive the page. */
   const filesDraft = `${draft} files`;
   function remember() {
+    begun = true;
     saved?.changed();
-    const left = inOrder().filter(item => item.path && !(saved && item.state === 'sent'));
-    if (draft) writeDraft(filesDraft, left.length ? JSON.stringify(left.map(leave)) : '');
+    if (!draft) return;
+    const left = inOrder().filter(item => (item.path || item.stored) && !(saved && item.state === 'sent'));
+    writeDraft(draft, state.text);
+    writeDraft(filesDraft, left.length ? JSON.stringify(left.map(leave)) : '');
+  }
+  function empty() {
+    state.items = [];
+    write('');
+    begun = false;
   }
   const take = (item: Outgoing, data: Blob) => takeIn(item, data, module, remember);
   const retry = (item: Outgoing) => send(item, module).then(remember);
   for (const left of draft ? (JSON.parse(readDraft(filesDraft) || '[]') as Left[]) : []) {
+    if (left.stored) {
+      state.items = [...state.items, storedItem(left)];
+      begun = true;
+      continue;
+    }
     const item = add(left.group, left.name);
     void takeUp(item, left, module).then(found => (found || item.removed ? remember() : remove(item)));
   }
@@ -273,20 +289,24 @@ export function createComposer(settings: ComposerSettings): Composer {
     list() {
       return toList(this.files);
     },
-    fill(text, files) {
-      write(text);
-      state.items = files.map(storedItem);
+    begin(text, files) {
+      if (!begun) Object.assign(state, { text, items: files.map(storedItem) });
     },
     reset() {
       for (const { address } of state.items) URL.revokeObjectURL(address);
-      write('');
-      state.items = [];
-      remember();
+      empty();
     },
     discard() {
-      for (const item of state.items) forget(item);
-      write('');
-      state.items = [];
+      for (const item of state.items) if (!item.stored) forget(item);
+      empty();
     },
   };
+}
+
+const composers = new Map<string, Composer>();
+/** The composer of one purpose, as a group or a question: what is written for one never reaches another. */
+export function composerFor(draft: string, settings: ComposerSettings) {
+  const found = composers.get(draft) ?? createComposer({ ...settings, draft });
+  composers.set(draft, found);
+  return found;
 }

@@ -43,8 +43,6 @@ const classes: [string, RegExp, string][] = [
   ['@', /[#?!@$%^&*-]/, 'Special-Symbol'],
 ];
 
-export const isDateRule = (rule: string) => rule.charAt(0) in dates && rule.charAt(1) === '_';
-
 function checkDate(value: string, type: string) {
   const date = value.length === 11 ? convertMM(value) : value;
   if (!isValidDateFormat(date)) return texts.noDateFormat;

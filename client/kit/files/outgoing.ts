@@ -53,11 +53,11 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
   });
 
 /** A file that was sent before, in a form that changes what it belongs to. */
-export function storedItem(file: Attachment): Outgoing {
-  const kind = kindOf(file.name);
+export function storedItem({ id, name, size, duration }: Attachment): Outgoing {
+  const kind = kindOf(name);
   const group = kind === 'image' ? 'pictures' : 'documents';
-  const address = kind === 'image' ? previewAddress(file.id) : '';
-  return Object.assign(newOutgoing(group, file.name), file, { state: 'sent', address, stored: true } as const);
+  const address = kind === 'image' ? previewAddress(id) : '';
+  return Object.assign(newOutgoing(group, name), { id, size, duration, address, state: 'sent', stored: true } as const);
 }
 
 /** Why a file can't be attached; nothing when it can. */
@@ -86,10 +86,10 @@ export async function takeIn(one: Outgoing, data: Blob, module: string, copied =
 }
 
 /** What an earlier run of the page knew of a file: enough to go on with it. */
-export type Left = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'copy'>;
-export const leave = ({ group, id, name, size, duration, path, copy }: Outgoing): Left => ({
+export type Left = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'copy' | 'stored'>;
+export const leave = ({ group, id, name, size, duration, path, copy, stored }: Outgoing): Left => ({
   ...{ group, id, name, size, duration },
-  ...{ path, copy },
+  ...{ path, copy, stored },
 });
 /** Answers false when its copy is gone from this device. */
 export async function takeUp(one: Outgoing, left: Left, module: string) {

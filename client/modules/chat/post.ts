@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { toNames } from '../../../contract/attachments.ts';
 import { isAdmin, mayUse } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
-import { type Composer, createComposer } from '../../kit/composer.ts';
+import { type Composer, composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { say, texts } from '../../kit/messages.ts';
@@ -19,22 +19,15 @@ export interface Addressee {
   name: string;
   title: string;
 }
-/** What is written for one of them must not reach another: each has a page of its own. */
-const composers = new Map<string, Composer>();
-function composerFor(group: Group, to: string) {
-  const key = `${group.groupId} ${to}`;
-  let found = composers.get(key);
-  if (!found) {
-    const { nothingToSend: nothing, tooManyFiles: tooMany, homeworkTooLong: tooLong } = own;
-    const common = { module: 'CHAT', draft: `chat ${key}`, nothing, tooMany, tooLong };
-    found = createComposer(
-      to === 'homework'
-        ? { ...common, placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, maxText: 5000 }
-        : { ...common, placeholder: 'Type a message' },
-    );
-    composers.set(key, found);
-  }
-  return found;
+function composerOf(group: Group, to: string) {
+  const { nothingToSend: nothing, tooManyFiles: tooMany, homeworkTooLong: tooLong } = own;
+  const common = { module: 'CHAT', nothing, tooMany, tooLong };
+  return composerFor(
+    `chat ${group.groupId} ${to}`,
+    to === 'homework'
+      ? { ...common, placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, maxText: 5000 }
+      : { ...common, placeholder: 'Type a message' },
+  );
 }
 
 function post(group: Group, composer: Composer, msg: string, to?: Addressee) {
@@ -48,7 +41,7 @@ function post(group: Group, composer: Composer, msg: string, to?: Addressee) {
 export function openPost(to?: Addressee) {
   const { group } = thread;
   if (!group) return;
-  const composer = composerFor(group, to?.id ?? '');
+  const composer = composerOf(group, to?.id ?? '');
   const run = () => {
     if (composer.isReady()) post(group, composer, composer.text.trim() || ' ', to);
   };
@@ -76,7 +69,7 @@ export async function openHomework(group: Group) {
   go(homeworkScreen(group));
 }
 function homeworkScreen(group: Group): Screen {
-  const composer = composerFor(group, 'homework');
+  const composer = composerOf(group, 'homework');
   return {
     title: `Hw (${group.name})`,
     full: true,

@@ -6,20 +6,21 @@ import { videoJoiner } from '../../../contract/services/community.ts';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
-import { createComposer } from '../../kit/composer.ts';
+import { type Composer, composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { go, goBack, type Screen } from '../../kit/screens.ts';
 import { own } from './messages.ts';
 import { community, deliver, keepPosts, type Page, turn } from './records.ts';
 import { standing } from './standing.ts';
 
-const composer = createComposer({
+const settings = {
   module: 'POST',
   placeholder: 'Type a message',
   maxFiles: 15,
   tooMany: own.tooManyFiles,
   nothing: own.nothingToPost,
-});
+};
+let composer: Composer;
 const state = store({ page: undefined as Page | undefined, everywhere: false });
 
 const kinds: Record<Kind, string> = { image: 'P', audio: 'V', video: 'V', file: 'F' };
@@ -93,6 +94,7 @@ const screen: Screen = {
 };
 
 export function compose(page: Page) {
+  composer = composerFor('post', settings);
   Object.assign(state, { page, everywhere: false });
   go(screen);
 }

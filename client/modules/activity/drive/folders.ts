@@ -4,7 +4,7 @@ import { toNames } from '../../../../contract/attachments.ts';
 import { driveService } from '../../../../contract/services/drive.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { type Composer, createComposer } from '../../../kit/composer.ts';
+import { composerFor } from '../../../kit/composer.ts';
 import { store } from '../../../kit/draw.ts';
 import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -72,13 +72,9 @@ export async function editFolder(id: string) {
   go(editing);
 }
 
-/** What was picked for one folder never lands in another. */
-const composers = new Map<string, Composer>();
 export function addFiles(id: string, name: string) {
-  const composer =
-    composers.get(id) ??
-    createComposer({ module: 'DRVE', maxFiles: 10, nothing: own.nothingToPost, tooMany: own.tooManyFiles });
-  composers.set(id, composer);
+  const { nothingToPost: nothing, tooManyFiles: tooMany } = own;
+  const composer = composerFor(`folder ${id}`, { module: 'DRVE', maxFiles: 10, nothing, tooMany });
   async function save() {
     if (!composer.isReady()) return;
     const { files } = composer;

@@ -34,8 +34,11 @@ const form = createForm([
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);
+// A notice that was begun for the staff must not come back as one for all.
+form.begin('notice to');
 const composer = createComposer({
   module: 'NOTICE',
+  draft: 'notice',
   placeholder: 'Type a message',
   maxFiles: 10,
   nothing: own.nothingToPost,
@@ -44,7 +47,8 @@ const composer = createComposer({
 
 async function send() {
   if (!composer.isReady()) return;
-  const { audience, website } = form.values;
+  const to = { ...form.values };
+  const { audience, website } = to;
   const { text } = composer;
   const sent = await ask(
     server.addNotice({
@@ -61,6 +65,7 @@ async function send() {
   if (!sent) return;
   const next = composer.text;
   composer.reset();
+  form.settle(to);
   // The next notice may have been begun meanwhile.
   if (next !== text) composer.text = next;
 }

@@ -4,7 +4,7 @@ import { readList } from '../../../../contract/attachments.ts';
 import { type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { createComposer } from '../../../kit/composer.ts';
+import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
@@ -101,7 +101,7 @@ const details: Screen = {
   },
 };
 
-const composer = createComposer({
+const settings = {
   module: 'LMSASGNTA',
   placeholder: 'Type Your Answer Here',
   nothing: 'Please Submit Answer',
@@ -109,13 +109,13 @@ const composer = createComposer({
   tooLong: 'Maximum 500 characters allowed',
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
-});
-let answering = '';
+};
+let composer: Composer;
 /** What was given back is there to be improved; what was begun is still there when the screen is opened again. */
 function answer() {
   const { given, own } = opened;
-  if (answering !== given.submission) composer.fill(own?.text ?? '', readList(own?.files));
-  answering = given.submission;
+  composer = composerFor(`assignment ${given.submission}`, settings);
+  composer.begin(own?.text ?? '', readList(own?.files));
   go(writing);
 }
 async function submit() {
@@ -127,7 +127,6 @@ async function submit() {
   });
   if (!(await ask(call, { cover: true, done: texts.submitted }))) return;
   composer.reset();
-  answering = '';
   await goBack(true);
   await goBack(true);
   await load({ tab: 'Pending' });

@@ -7,7 +7,7 @@ import { live } from 'lit-html/directives/live.js';
 import { isStem, letter, limits, marksScale, numbered, readOptions, toOptions } from '../../../../contract/paper.ts';
 import type { QuestionRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
-import { type Composer, createComposer } from '../../../kit/composer.ts';
+import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -135,27 +135,17 @@ function entry() {
 const row = (names: Parameters<typeof form.fields>[0], more?: unknown) => html`${form.fields(names)}${more}`;
 const looks = { look: 'question-form', form } as const;
 
-/** Each paper has its own files on their way. */
-const composers = new Map<string, Composer>();
-function composerFor(name: string) {
-  const found =
-    composers.get(name) ??
-    createComposer({
-      module: 'LMSASMTQ',
-      draft: name,
-      sources: ['camera', 'gallery', 'document'],
-      maxFiles: limits.files,
-    });
-  composers.set(name, found);
-  return found;
-}
 const hasFiles = (composer: Composer) => composer.busy || composer.files.length > 0;
 
 /** Below a stem, or on its own. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
   Object.assign(state, { paper, mode: stem ? 'part' : 'question' });
   const draft = `exam ${paper.exam.id} ${state.mode}`;
-  const composer = composerFor(draft);
+  const composer = composerFor(`${draft} items`, {
+    module: 'LMSASMTQ',
+    sources: ['camera', 'gallery', 'document'],
+    maxFiles: limits.files,
+  });
   form.begin(draft, { section: stem?.section ?? paper.sections.at(-1)?.id ?? '', parent: stem?.key ?? '' });
   if (stem) form.fill({ section: stem.section, parent: stem.key });
   go(

@@ -3,18 +3,19 @@ import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { ask } from '../../../kit/ask.ts';
-import { createComposer } from '../../../kit/composer.ts';
+import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { go, goBack, type Screen } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
-const composer = createComposer({
+const settings = {
   module: 'LMSQA',
   placeholder: 'Type Your Answer Here',
   needsText: true,
   nothing: 'Answer Cannot be Blank',
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
-});
+};
+let composer: Composer;
 let open: { question: QuestionRow; answer: AnswerRow | undefined; saved(): unknown } | undefined;
 
 async function save() {
@@ -43,8 +44,8 @@ const screen: Screen = {
 
 /** What was begun for this question is still there when the screen is opened again. */
 export function writeAnswer(question: QuestionRow, saved: () => unknown, answer?: AnswerRow) {
-  if (open?.question.id !== question.id || open.answer?.id !== answer?.id)
-    composer.fill(answer?.text ?? '', readList(answer?.files));
+  composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
+  composer.begin(answer?.text ?? '', readList(answer?.files));
   open = { question, answer, saved };
   go(screen);
 }

@@ -2,21 +2,22 @@
 import { html } from 'lit-html';
 import { limits } from '../../../../contract/services/questions.ts';
 import { ask } from '../../../kit/ask.ts';
-import { createComposer } from '../../../kit/composer.ts';
+import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { go, goBack, type Screen } from '../../../kit/screens.ts';
 import { type OpenLesson, refreshLesson } from '../courses/lesson.ts';
 import { service } from './rows.ts';
 
-const composer = createComposer({
+const settings = {
   module: 'LMSQA',
   placeholder: 'Type Your Question Here',
   needsText: true,
   nothing: 'Question Cannot be Blank',
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
-});
+};
+let composer: Composer;
 const state = store({ lesson: undefined as OpenLesson | undefined, topic: '' });
 
 /** Answers whether it was asked; the lesson then shows it. */
@@ -60,10 +61,8 @@ const screen: Screen = {
 
 /** What was begun on this lesson is still there when the screen is opened again. */
 export function askQuestion(lesson: OpenLesson) {
-  if (state.lesson?.id !== lesson.id) {
-    composer.fill('', []);
-    state.topic = '';
-  }
+  if (state.lesson?.id !== lesson.id) state.topic = '';
   state.lesson = lesson;
+  composer = composerFor(`question ${lesson.id}`, settings);
   go(screen);
 }
