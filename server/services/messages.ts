@@ -39,6 +39,7 @@ serve(messageService, {
 });
 
 const groups = { A: 'everybody', S: 'students', T: 'staff' } as const;
+const isGroup = (text: string): text is keyof typeof groups => Object.hasOwn(groups, text);
 /** Whom an SMS goes to; nothing when no page asks for that. */
 function numbersOf(caller: Caller, audience: string, to: string) {
   if (audience === 'X') {
@@ -48,7 +49,7 @@ function numbersOf(caller: Caller, audience: string, to: string) {
   // Whoever may only write to people who ask has their numbers.
   if (!holds(caller, 'mnMnu_15')) return undefined;
   const batch = audience === 'E' ? batchOf(caller, to) : undefined;
-  const who = groups[audience as keyof typeof groups];
-  if (!batch && !who) return undefined;
-  return reach(batch ? { section: batch.id } : { branch: caller.branch, who }).map(({ phone }) => phone);
+  const who = isGroup(audience) ? groups[audience] : undefined;
+  const group = batch ? { section: batch.id } : who && { branch: caller.branch, who };
+  return group && reach(group).map(({ phone }) => phone);
 }
