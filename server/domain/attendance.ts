@@ -2,7 +2,7 @@
  * Attendance of today. Whatever sheet a save comes from, it writes one letter for each person and leaves all other days
  * as they are; who became absent by it, or is no longer, hears of that once.
  */
-import { newYearsDay, positionOf, withLetter } from '../../contract/days.ts';
+import { blankDays, newYearsDay, positionOf, withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -20,8 +20,12 @@ interface Register {
   /** What was taken, when it isn't the whole day: "in Physics". */
   of?: string;
 }
+/** A session may end on the date on which it began, or a day later: those days follow the others. */
+const placeOfToday = (starts: string) =>
+  positionOf(today(), starts) +
+  (today() < `${Number(starts.slice(0, 4)) + 1}${starts.slice(4)}` ? 0 : blankDays.length);
 export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
-  today: positionOf(today(), starts),
+  today: placeOfToday(starts),
   read: account =>
     store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', account, id)
       ?.days,

@@ -6,6 +6,7 @@ import { dwrChatService } from '../../contract/services/chat.ts';
 import { dwrFCMService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { dayFormat, setClock, today } from '../domain/clock.ts';
+import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 const noon = (day: string) => setClock(Date.parse(`${day}T12:00+05:30`));
@@ -79,6 +80,20 @@ test('the dashboard shows the day that the sheet took, before and after a Februa
     const { att, sdt } = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
     assert.equal(lastAbsence(att, sdt!, day), day.slice(5));
   }
+});
+
+test('a session that ends on the date of its beginning keeps its first day', async () => {
+  const { curSes } = await (await open()).load();
+  const { session, starts } = curSes[0]!;
+  const last = `${Number(starts!.slice(0, 4)) + 1}${starts!.slice(4)}`;
+  store.run('update academic_session set ends = ? where id = ?', last, session);
+  noon(starts!);
+  await (await open()).save({ Meera: 'A' });
+  noon(last);
+  const { save, letters, load } = await open();
+  await save({ Meera: 'L' });
+  assert.match(await letters(), /^ML/);
+  assert.equal((await load()).attList[0]!.days![0], 'A');
 });
 
 test('a save from elsewhere, of another day or with other letters is refused', async () => {

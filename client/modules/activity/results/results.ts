@@ -14,12 +14,15 @@ import { type Panel, panelOf } from './grading.ts';
 
 const state = store({ panels: [] as readonly Panel[], open: -1 });
 
+/** On a narrow phone a long sum goes on after its stroke, never within a number. */
+const sum = (cell: string) => cell.split('/').map((part, at) => (at ? html`/<wbr>${part}` : part));
 function table({ columns, rows, summed, lines = [] }: Panel) {
   return html`<div class="details">
     <table class="panel-table ${summed ? 'summed' : ''}">
       <thead><tr>${columns.map(column => html`<th scope="col">${column}</th>`)}</tr></thead>
       <tbody>${rows.map(
-        ([first, ...cells]) => html`<tr><th scope="row">${first}</th>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`,
+        ([first, ...cells]) =>
+          html`<tr><th scope="row">${first}</th>${cells.map(cell => html`<td>${sum(cell)}</td>`)}</tr>`,
       )}</tbody></table>
     ${lines.filter(Boolean).map(line => html`<p>${line}</p>`)}</div>`;
 }
