@@ -112,3 +112,37 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await expect.poll(async () => readList((await saved())?.answerFiles).length).toBe(1);
   await setClock();
 });
+
+test('a reply that was lost and comes again does not set the clock of an exam back', async ({ phone }) => {
+  test.slow();
+  const meera = await phone('9000000003', 'Meera Das');
+  const exam = await openExams(meera);
+  await exam.getByRole('button', { name: start }).click();
+  await exam.getByRole('button', { name: 'Continue' }).click();
+  await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
+  const { schRes } = await meera.service(sittingService).getAsstS({ kind: 'A', month: '-1' });
+  const { endDay, endTime } = schRes.find(({ title }) => title === 'Plants, practice')!;
+  /** How much more time the phone shows than there is, in seconds. */
+  const surplus = async () => {
+    const [, days, ...clock] = /(\d+) days (\d+):(\d+):(\d+)/.exec(await exam.getByRole('timer').last().innerText())!;
+    const [hours, minutes, seconds] = clock.map(Number) as [number, number, number];
+    const shown = ((Number(days) * 24 + hours) * 60 + minutes) * 60 + seconds;
+    return shown - (Date.parse(`${endDay}T${endTime}:00+05:30`) - Date.now()) / 1000;
+  };
+  expect(await surplus()).toBeLessThan(3);
+  let isLost = false;
+  await meera.page.route(
+    '**/*.saveAsstAns.dwr',
+    async route => {
+      await route.fetch();
+      await new Promise(done => setTimeout(done, 6000));
+      isLost = true;
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await exam.getByRole('radio', { name: 'The green parts' }).click();
+  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
+  expect(isLost).toBe(true);
+  expect(await surplus()).toBeLessThan(3);
+});

@@ -150,12 +150,17 @@ async function waiting(): Promise<Waiting[]> {
 export const unsent = async () =>
   new Map((await waiting()).filter(row => row.accountid === own).map(row => [row.question, row]));
 
+/** Answers that were sent before. A reply that was lost comes as it was then, with the time of then. */
+const tried = new Set<string>();
 async function send({ accountid, ...entry }: Waiting) {
   const began = performance.now();
+  const name = `${entry.question} ${entry.given}`;
+  const isFirst = !tried.has(name);
+  tried.add(name);
   const { xl } = await withOptions({ silent: true, keepalive: true, account: accountid, timeout: 20_000 }, () =>
     service.saveAsstAns(entry),
   );
-  heard.time(xl, performance.now() - began);
+  if (isFirst) heard.time(xl, performance.now() - began);
 }
 /** A newer answer to the same question stays. */
 function done(entry: Waiting) {
