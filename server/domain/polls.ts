@@ -7,14 +7,15 @@ export interface Poll {
   id: number;
   text: string;
 }
-const asked = `select p.id, p.text from poll p where p.branch = @branch and p.open = 1 and (p.class is null or p.class = @class)`;
+const asked = 'select p.id, p.text from poll p where p.branch = @branch and (p.class is null or p.class = @class)';
 const values = ({ branch, class: of }: Caller) => ({ branch, class: of });
+/** One that ends while somebody answers it still takes those answers: its screen has no other way out. */
 export const pollOf = (caller: Caller, id: string) =>
   store.one<Poll>(`${asked} and p.id = @id`, { ...values(caller), id });
 /** The first that the caller has not answered. */
 export const openPoll = (caller: Caller) =>
   store.one<Poll>(
-    `${asked} and exists (select 1 from poll_question q where q.poll = p.id and not exists (
+    `${asked} and p.open = 1 and exists (select 1 from poll_question q where q.poll = p.id and not exists (
        select 1 from poll_answer where question = q.id and account = @account)) order by p.id`,
     { ...values(caller), account: caller.account },
   );

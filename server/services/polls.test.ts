@@ -20,7 +20,10 @@ test('a poll is open to those it asks until they have answered all of it', async
   const save = (...answers: string[]) => polls.saveResult({ poll: open.id, questions, answers });
   await assert.rejects(save('01000', '10000'), refused(1002));
   await assert.rejects(save('01000', '00100', '00001'), refused(1002));
+  // It ends while she answers: her screen still has its way out.
+  store.run('update poll set open = 0');
   await save('01000', '10000', '00001');
+  store.run('update poll set open = 1');
   assert.deepEqual(store.all('select option from poll_answer order by question'), [
     { option: 1 },
     { option: 0 },

@@ -25,7 +25,9 @@ const shown = 300;
 
 /** Pages that know no third option send this instead. */
 const isOption = (text: string | null) => !!text && text !== 'XXX@123';
-const optionsOf = ({ a, b, c, d, e }: Question) => [a, b, c, d, e].filter(isOption);
+/** Each with its place among the letters: one between them may be missing. */
+const optionsOf = ({ a, b, c, d, e }: Question) =>
+  [a, b, c, d, e].map((text, option) => ({ text, option })).filter(({ text }) => isOption(text));
 
 async function start() {
   const reply = await ask(server.getQuestionsForUser({ poll: state.id, answered: '0' }), { cover: true });
@@ -52,7 +54,7 @@ function questionView(question: Question) {
   return html`<small>${at + 1} of ${questions.length}</small>
     <h2 id="question">${question.text}</h2>
     <div class="options" role="radiogroup" aria-labelledby="question">${optionsOf(question).map(
-      (text, option) => html`<button role="radio" aria-checked=${chosen[question.id] === option}
+      ({ text, option }) => html`<button role="radio" aria-checked=${chosen[question.id] === option}
         @click=${() => choose(question, option)}><b>${optionLetters[option]}</b>${text}</button>`,
     )}</div>`;
 }
