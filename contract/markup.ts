@@ -1,6 +1,7 @@
 /**
  * Safe markup: the form in which texts of the module services travel. Only tags of the whitelist stay tags; the rest
- * is text with its "<" and ">" escaped. None of them makes a reader's device call an address. `toMarkup` and `fromMarkup` give back every text that is not markup.
+ * is text with its "<" and ">" escaped. None of them makes a reader's device call an address. `toMarkup` and
+ * `fromMarkup` give back every text that is not markup.
  */
 import { FilterXSS, type IWhiteList } from 'xss';
 

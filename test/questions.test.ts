@@ -38,11 +38,24 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(teacher.getByRole('article').locator('.pictures img')).toBeVisible();
   await teacher.getByRole('button', { name: 'Post Answer' }).click();
   await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it.');
+  const files = ravi.page.waitForEvent('filechooser');
+  await teacher.getByRole('button', { name: 'Document' }).click();
+  await (await files).setFiles({ name: 'bases.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+  await teacher.getByRole('button', { name: 'Remove bases.pdf' }).waitFor();
   await teacher.getByRole('button', { name: 'Save' }).click();
   const answer = teacher.getByRole('listitem').filter({ hasText: 'turmeric shows it' });
   await expect(answer).toContainText('Verified');
   await answer.getByRole('button', { name: 'Edit' }).click();
   await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it. Try lemon!');
+  // A change that was begun outlives the page, with the files that the answer has already.
+  await ravi.page.reload();
+  await ravi.open(/Greenfield/);
+  await ravi.go('Learn');
+  await teacher.getByRole('button', { name: /^Q&A/ }).click();
+  await open.getByRole('button', { name: 'Why did my curry stain' }).click();
+  await answer.getByRole('button', { name: 'Edit' }).click();
+  await expect(teacher.getByPlaceholder('Type Your Answer Here')).toHaveValue(/Try lemon!$/);
+  await expect(teacher.getByRole('button', { name: 'Remove bases.pdf' })).toBeVisible();
   await teacher.getByRole('button', { name: 'Save' }).click();
   await expect(answer).toContainText('Try lemon!');
 
