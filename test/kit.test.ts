@@ -74,7 +74,7 @@ test('a form tells its first problem, keeps what a refusal leaves and empties af
   await press('Remove last');
   await press('Travel');
   await expect(frame.getByLabel('With 10 % fee')).toHaveText('137.5');
-  await frame.getByLabel('Born').fill('2999-01-05');
+  await frame.getByLabel('Born').fill('2199-01-05');
   await press('Save');
   await expect(toast).toHaveText('Only past date allowed');
   await frame.getByLabel('Born').fill('2019-01-05');

@@ -85,6 +85,8 @@ test('at the turn of the year a section goes on to its next class', async ({ per
     await home.getByRole('button', { name: 'Promote' }).click();
     await expect(asha.page.getByText('Promoted Successfully')).toBeVisible();
     await expect(asha.page.getByText('Promoted Successfully')).toBeHidden();
+    // Within two seconds it would be the second half of one tap.
+    await asha.page.waitForTimeout(1000);
   }
   await home.getByLabel('From', { exact: true }).selectOption({ index: 0 });
   await choose();
