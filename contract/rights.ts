@@ -67,7 +67,12 @@ export interface AccessButton {
   only?: OrgType;
 }
 
-export type Token = (typeof accessGroups)[number]['buttons'][number]['tokens'][number];
+/** Rights for single colleagues: no role brings them, and the editor keeps them as they are. */
+const personal = ['chlTrkBtn'] as const;
+const isPersonal = (token: string) => (personal as readonly string[]).includes(token);
+export const personalOf = (access: string | null) => tokensOf(access).filter(isPersonal);
+
+export type Token = (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personal)[number];
 /** The public, anyone with an open account, anyone with a role, or who holds a token. */
 export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | Token;
 
@@ -83,7 +88,7 @@ export const isAccess = (text: string) => {
     groups.length === accessGroups.length &&
     accessGroups.every(({ buttons }, index) => {
       const known = buttons.flatMap(({ tokens }): readonly string[] => tokens);
-      return groups[index]!.split(',').every(token => !token || known.includes(token));
+      return groups[index]!.split(',').every(token => !token || known.includes(token) || isPersonal(token));
     })
   );
 };
@@ -102,6 +107,6 @@ export function holds({ role, access }: Holder, right: Right | readonly Right[])
   if (right === 'public' || right === 'anyone') return true;
   if (right === 'student') return role === 'S';
   if (role === 'S') return false;
-  if (right === 'staff' || role === 'A') return true;
+  if (right === 'staff' || (role === 'A' && !isPersonal(right))) return true;
   return right !== 'admin' && tokensOf(access).includes(right);
 }

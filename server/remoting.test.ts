@@ -112,6 +112,8 @@ const records: Record<keyof Kinds, () => string> = {
   rating: () =>
     idOf("select cycle || '-' || subject || '-' || account id from rating where cycle = (select min(id) from cycle)"),
   receipt: () => idOf('select r.id from receipt r join account a on a.id = r.account where branch = 1'),
+  route: () => idOf('select id from route where branch = 1'),
+  traveller: () => idOf('select min(id) id from traveller'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
   portrait: () => records.member(),
   section: () => idOf('select id from section where branch = 1'),

@@ -19,6 +19,7 @@ import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fil
 import { fillPolls } from './polls.ts';
 import { fillQuestions } from './questions.ts';
 import { fillRatings } from './ratings.ts';
+import { fillRoutes } from './routes.ts';
 import { fillTimetable } from './timetable.ts';
 import { fillWorksheets } from './worksheets.ts';
 
@@ -40,6 +41,7 @@ export async function fillDemo() {
     fillMarks(institutes.main);
     fillRatings(institutes.main);
     fillPolls(institutes.main);
+    fillRoutes(institutes.main);
     fillWorksheets(institutes.main);
     fillExams(institutes);
   });

@@ -7,7 +7,6 @@ import type { OrgType } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { type Group, membersOf } from './chat.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { dayFormat, now, today, wireTime } from './clock.ts';
 import { addFeedItem } from './feed.ts';
@@ -59,10 +58,6 @@ export const closed = ({ name, starts, ends }: AcademicSession): Refusal | undef
 
 const nameOf = (first: string | null, last: string | null, phone: string) =>
   [first, last].filter(Boolean).join(' ') || phone;
-export const studentsOf = (group: Group): Named[] =>
-  membersOf(group)
-    .filter(({ role }) => role === 'S')
-    .map(({ account, first_name, last_name, phone }) => ({ id: account, name: nameOf(first_name, last_name, phone) }));
 /** The colleagues of a branch; its administrators take attendance and have none. */
 export const colleaguesOf = ({ branch }: Caller) =>
   store

@@ -37,3 +37,5 @@ export const isOtherOpen = ({ branch }: Caller, { id, academic_session }: Cycle)
       ...[branch, academic_session, id],
     ),
   );
+export const isPublished = ({ id }: Cycle) =>
+  Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));

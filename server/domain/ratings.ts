@@ -3,6 +3,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classGroupOf, type Group } from './chat.ts';
 import { type Named, subjectOf } from './classes.ts';
+import { addFeedItem } from './feed.ts';
 import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
 import type { Pupil } from './pupils.ts';
 import { placeOfPupil } from './pupils.ts';
@@ -26,12 +27,11 @@ interface Row {
   value: number;
 }
 /** The ratings of each pupil who has any. */
-export function ratingsIn(cycle: Cycle, subject: Named) {
+export function ratingsIn(cycle: Cycle, subject: Named, pupil: number | null = null) {
   const areas = chosenAreas(cycle.academic_session);
   const rows = store.all<Row>(
-    'select account, area, value from rating where cycle = ? and subject = ?',
-    cycle.id,
-    subject.id,
+    'select account, area, value from rating where cycle = ? and subject = ? and (? is null or account = ?)',
+    ...[cycle.id, subject.id, pupil, pupil],
   );
   const found = new Map<number, number[]>();
   for (const { account, area, value } of rows) {
@@ -74,7 +74,17 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
           );
   });
 
-/** The published cycles in which a pupil was rated, newest first, with the subjects. */
+/** What a pupil was rated in each subject of a cycle. */
+const reportOn = (cycle: Cycle, pupil: number) =>
+  store
+    .all<Named>(
+      `select id, name from subject where id in (select subject from rating where cycle = ? and account = ?)
+       order by name`,
+      cycle.id,
+      pupil,
+    )
+    .map(subject => ({ name: subject.name, values: ratingsIn(cycle, subject, pupil).get(pupil) ?? [0, 0, 0, 0] }));
+/** The published cycles in which a pupil was rated, newest first. */
 export const reportsOn = ({ id, class: of }: Pupil) =>
   store
     .all<Cycle>(
@@ -84,18 +94,17 @@ export const reportsOn = ({ id, class: of }: Pupil) =>
       of,
       id,
     )
-    .map(cycle => ({
-      name: cycle.name,
-      subjects: store
-        .all<Named>(
-          `select id, name from subject where id in (select subject from rating where cycle = ? and account = ?)
-           order by name`,
-          cycle.id,
-          id,
-        )
-        .map(subject => ({ name: subject.name, values: ratingsIn(cycle, subject).get(id) ?? [0, 0, 0, 0] })),
-    }));
+    .map(cycle => ({ name: cycle.name, subjects: reportOn(cycle, id) }));
+const headsIn = (session: number) => chosenAreas(session).map(({ name }) => name);
 export const headsFor = ({ class: of }: Pick<Pupil, 'class'>) =>
-  chosenAreas(store.one<{ id: number }>('select academic_session id from class where id = ?', of)!.id).map(
-    ({ name }) => name,
-  );
+  headsIn(store.one<{ id: number }>('select academic_session id from class where id = ?', of)!.id);
+
+/** A cycle was published: everybody who was rated in it finds the report in the feed. */
+export function tellReports({ type }: Caller, cycle: Cycle) {
+  const heads = headsIn(cycle.academic_session).join();
+  const rated = store.all<{ id: number }>('select distinct account id from rating where cycle = ?', cycle.id);
+  for (const { id } of rated) {
+    const lines = reportOn(cycle, id).map(({ name, values }) => [name, ...values.map(value => value || '-')].join());
+    addFeedItem({ type, title: 'PTM Report', text: `${heads}@@${lines.join('\n')}`, audience: [{ account: id }] });
+  }
+}

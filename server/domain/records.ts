@@ -31,6 +31,7 @@ import { pollOf } from './polls.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
+import { routeOf, travellerOf } from './routes.ts';
 import { answersByKey, sittingByKey } from './sittings.ts';
 import { submissionOf, worksheetOf } from './worksheets.ts';
 
@@ -80,6 +81,7 @@ const finders = {
   poll: pollOf,
   portrait: portraitOf,
   post: postByKey,
+  route: routeOf,
   section: sectionOf,
   question: questionByKey,
   rating: ratingOf,
@@ -95,6 +97,7 @@ const finders = {
   termExam: termExamOf,
   teacher: teacherOf,
   topic: topicOf,
+  traveller: travellerOf,
   video: materialOf('V'),
   upload: uploadOf,
   worksheet: worksheetOf,

@@ -11,12 +11,11 @@ import {
   ownTimes,
   sessionRegister,
   setCheckInPlace,
-  studentsOf,
   take,
   tellMarked,
   timesToday,
 } from '../domain/attendance.ts';
-import type { Group } from '../domain/chat.ts';
+import { type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
 import { type AcademicSession, type Named, sessionOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
@@ -42,7 +41,6 @@ const sessionRow = ({ id, starts, ends }: AcademicSession, group?: Group) => ({
   ends,
   className: group?.name ?? null,
 });
-const placeIdOf = ({ class: of, section }: Group) => (section ? text(section) : `c${of}`);
 /** The days of a school's session as its sheets count them. */
 const sheetDays = (session: AcademicSession) => (account: number) => {
   const days = sessionRegister(session).read(account);

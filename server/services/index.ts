@@ -36,3 +36,4 @@ import './attendance.ts';
 import './leave.ts';
 import './batches.ts';
 import './enrolments.ts';
+import './routes.ts';

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { dwrChatService } from '../../contract/services/chat.ts';
+import { dwrFCMService } from '../../contract/services/feed.ts';
 import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, reportService } from '../../contract/services/ratings.ts';
@@ -93,4 +94,6 @@ test('ratings are read once their meeting is published', async () => {
   const all = await reports();
   assert.equal(all.length, published + 1);
   assert.equal(all[0]?.subjects, '5@4@3@2@English');
+  const [news] = (await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList;
+  assert.deepEqual([news?.title, news?.fmsg], ['PTM Report', 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2']);
 });

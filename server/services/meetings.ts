@@ -1,8 +1,9 @@
 /** The areas and cycles of the meetings with parents. */
 import type { Row } from '../../contract/service.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
-import { chooseAreas, chosenAreas, isOtherOpen } from '../domain/meetings.ts';
+import { chooseAreas, chosenAreas, isOtherOpen, isPublished } from '../domain/meetings.ts';
 import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
+import { tellReports } from '../domain/ratings.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -62,12 +63,14 @@ serve(meetingService, {
     const opens = what === 'E';
     if (!(opens ? /^[YN]$/ : /^[PW]$/).test(value)) return invalid;
     if (value === 'Y' && isOtherOpen(caller, cycle)) return onlyOne;
+    const isNew = value === 'P' && !isPublished(cycle);
     store.run(
       `update cycle set open = ${opens ? '?' : 'coalesce(open, 0)'}, published = ${opens ? 'coalesce(published, 0)' : '?'}
        where id = ?`,
       Number(/[YP]/.test(value)),
       cycle.id,
     );
+    if (isNew) tellReports(caller, cycle);
     return { lastInsertId: cycle.id };
   },
 });

@@ -29,6 +29,7 @@ import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
 import { replies } from './replies.ts';
+import { routes } from './routes.ts';
 import { attempts } from './signin.ts';
 import { suggestions } from './suggestions.ts';
 import { timetable } from './timetable.ts';
@@ -73,6 +74,7 @@ export const steps = {
   batches,
   examTraces,
   questionnaire,
+  routes,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

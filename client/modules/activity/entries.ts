@@ -231,6 +231,13 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
+    label: 'Vehicle Tracking',
+    right: 'chlTrkBtn',
+    only: 'S',
+    open: async () => (await import('./routes/routes.ts')).showRoutes(),
+  },
+  {
+    place: 'more',
     label: 'Suggestion Box',
     right: 'student',
     open: async () => (await import('./suggestions/box.ts')).openSuggestionBox(),

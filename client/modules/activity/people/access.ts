@@ -1,6 +1,6 @@
 /** The editor of a colleague's rights, drawn from the one table of rights. */
 import { html } from 'lit-html';
-import { type AccessButton, accessGroups, tokensOf } from '../../../../contract/rights.ts';
+import { type AccessButton, accessGroups, personalOf, tokensOf } from '../../../../contract/rights.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
@@ -21,7 +21,13 @@ const shown = groups.map(({ title, buttons }) => ({
 }));
 const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
 /** The four groups as one text, each in the order of its buttons. */
-const accessText = () => shown.map(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)).join('@');
+const accessText = () =>
+  shown
+    .map(({ title, buttons }) => [
+      ...buttons.filter(isMarked).flatMap(({ tokens }) => tokens),
+      ...(title === 'More' ? personalOf([...state.marked].join()) : []),
+    ])
+    .join('@');
 
 export function setAccess(access: string | null) {
   state.marked = new Set(tokensOf(access));

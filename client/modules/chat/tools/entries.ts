@@ -21,13 +21,6 @@ const isStaffOfSchool = (group: Group) => isSchool && !isClass(group);
 const tools: Tool[] = [
   { place: 'card', label: 'HW', about: ({ name }) => `Homework for ${name}`, when: isClass, open: openHomework },
   {
-    place: 'card',
-    label: 'WS',
-    about: ({ name }) => `Worksheets of ${name}`,
-    when: group => isSchool && isClass(group) && group.mclsId === '1',
-    open: async group => (await import('./worksheets.ts')).showWorksheets(group),
-  },
-  {
     place: 'menu',
     label: 'Exam',
     about: ({ name }) => `Marks of ${name}`,
@@ -47,6 +40,13 @@ const tools: Tool[] = [
     about: ({ name }) => `Attendance of ${name}`,
     when: isClass,
     open: async group => (await import('./class-attendance.ts')).takeAttendance(group),
+  },
+  {
+    place: 'card',
+    label: 'WS',
+    about: ({ name }) => `Worksheets of ${name}`,
+    when: group => isSchool && isClass(group) && group.mclsId === '1',
+    open: async group => (await import('./worksheets.ts')).showWorksheets(group),
   },
   {
     place: 'card',

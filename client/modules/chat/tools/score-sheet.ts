@@ -10,6 +10,7 @@ import { say } from '../../../kit/messages.ts';
 import { notLoaded } from '../../../kit/no-rows.ts';
 import { createScoreGrid, type Pad, type ScoreRow } from '../../../kit/score-grid.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { leaveSheet } from './sheets.ts';
 
 export interface Subject {
   byId: string;
@@ -106,8 +107,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const screen: Screen = {
     title,
     full: true,
-    actions: () => (grid.state.open ? [] : [{ label: 'Save', run: save }]),
-    leave: () => !changed().length || showConfirm('Leave without saving ?'),
+    // The pad takes the place at the foot.
+    actions: () => [{ label: 'Save', run: save, ...(grid.state.open && { icon: 'check' as const }) }],
+    leave: leaveSheet({ isChanged: () => changed().length > 0 }),
     view: () => html`<div class="form">${choice.fields()}</div>
       ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject))}`,
   };

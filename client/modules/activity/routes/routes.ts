@@ -1,0 +1,100 @@
+/** The routes of the school buses: each with its bus, its driver and its travellers. */
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { routeService } from '../../../../contract/services/routes.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { texts } from '../../../kit/messages.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, type Screen, showMenu } from '../../../kit/screens.ts';
+import { chooseTravellers, showTravellers } from './travellers.ts';
+
+const server = serviceOf(routeService);
+
+export type Route = Reply<(typeof routeService)['methods']['getRoute']['reply']>['mrkList'][number];
+const routes = createRecords<Route>();
+const read = async () => (await ask(server.getRoute(), { cover: true }))?.mrkList;
+
+const fields = () =>
+  createForm([
+    { name: 'name', label: 'Route Name', rule: 'O_X_X_1_200' },
+    { name: 'bus', label: 'Bus no.', kind: 'number', rule: 'O_X_X_1_50' },
+    { name: 'registration', label: 'Bus Reg. no.', rule: 'O_X_X_1_50' },
+    { name: 'busPhone', label: 'Bus Ph. Number', kind: 'phone', rule: 'M_X_X_10_10' },
+    { name: 'driver', label: 'Driver Name', rule: 'O_A_X_1_50' },
+    { name: 'driverPhone', label: 'Driver Number', kind: 'phone', rule: 'M_X_X_10_10' },
+  ]);
+const title = 'Add / Edit Route';
+const adding = formScreen({
+  title,
+  form: fields(),
+  async save(route) {
+    const added = await ask(server.addRoute(route), { cover: true, done: 'Saved Successfully' });
+    if (added) routes.add({ ...route, id: String(added.lastInsertId), travellers: '0' });
+    return added;
+  },
+});
+const form = fields();
+const editing = formScreen({
+  title,
+  form,
+  closes: true,
+  save: values => {
+    const route = routes.current()!;
+    return routes.save(route, values, server.updRoute({ ...values, id: route.id }));
+  },
+});
+
+function edit(route: Route) {
+  routes.open(route);
+  const { id: _, travellers: __, ...values } = route;
+  form.reset();
+  form.fill(values);
+  go(editing);
+}
+async function erase({ id }: Route) {
+  if (await ask(server.delRoute({ id }), { cover: true, done: texts.deleted })) routes.remove({ id });
+}
+const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
+  go({
+    title: name,
+    full: true,
+    view: () => html`<div class="nothing">${icon('phone')}<b>${driver}</b><p>${registration}</p>
+      <a class="main soft" href="tel:${driverPhone}">Call Now</a></div>`,
+  });
+
+const routeRow = (route: Route) =>
+  recordRow({
+    title: route.name,
+    note: `${route.travellers} Travellers`,
+    open: () => showTravellers(route),
+    end: html`<button class="quiet" aria-label="Track ${route.name}" @click=${() => showDriver(route)}>Track</button>
+      <button class="tool" aria-label="Options of ${route.name}" @click=${() =>
+        showMenu([
+          { label: 'Edit', run: () => edit(route) },
+          { label: 'Add Students', run: () => chooseTravellers(route) },
+          { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => erase(route) },
+        ])}>${icon('more')}</button>`,
+  });
+const screen: Screen = {
+  title: 'Vehicle Tracking',
+  full: true,
+  actions: () => [{ label: 'Add Route', icon: 'plus', run: () => go(adding) }],
+  /** Somebody may have got on or off. */
+  async again() {
+    const fresh = await read();
+    if (fresh) routes.state.rows = fresh;
+  },
+  view: () =>
+    routes.view(routeRow, {
+      label: 'Routes',
+      icon: 'place',
+      none: { text: 'No route yet', action: { label: 'Add the first', run: () => go(adding) } },
+    }),
+};
+export async function showRoutes() {
+  if (await routes.load(read)) go(screen);
+}

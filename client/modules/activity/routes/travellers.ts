@@ -1,0 +1,113 @@
+/** Who travels on a route, and what is written to them. */
+import { html } from 'lit-html';
+import type { Reply } from '../../../../contract/service.ts';
+import { routeService } from '../../../../contract/services/routes.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { picked } from '../../../kit/fields.ts';
+import { createForm, type Option } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { texts } from '../../../kit/messages.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, showConfirm } from '../../../kit/screens.ts';
+import type { Route } from './routes.ts';
+
+const server = serviceOf(routeService);
+
+type Traveller = Reply<(typeof routeService)['methods']['getRouteList']['reply']>['schRes'][number];
+const travellers = createRecords<Traveller>();
+async function remove(traveller: Traveller) {
+  if (!(await showConfirm())) return;
+  const { id } = traveller;
+  if (await ask(server.delRouteMap({ id }), { cover: true, done: texts.deleted })) travellers.remove(traveller);
+}
+
+const letter = createForm([
+  {
+    name: 'channel',
+    label: 'Type',
+    kind: 'choice',
+    start: 'A',
+    options: [
+      { value: 'A', label: 'App only' },
+      { value: 'S', label: 'SMS' },
+    ],
+  },
+  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: 'O_X_X_1_1000' },
+]);
+const message = formScreen({
+  title: 'SMS',
+  form: letter,
+  button: 'Send',
+  more: () =>
+    html`<p role="status">${letter.values.text.length} ${letter.values.text ? 'Character(s)' : 'characters'}</p>`,
+  save: values =>
+    ask(server.routeSmsSend({ ...values, students: (travellers.state.rows ?? []).map(({ student }) => student) }), {
+      cover: true,
+      done: 'Sent Successfully',
+    }),
+});
+
+export async function showTravellers({ id: route }: Route) {
+  if (!(await travellers.load(async () => (await ask(server.getRouteList({ route }), { cover: true }))?.schRes)))
+    return;
+  go({
+    title: 'Travellers',
+    full: true,
+    actions: () => (travellers.state.rows?.length ? [{ label: 'Send SMS', run: () => go(message) }] : []),
+    view: () =>
+      travellers.view(
+        one =>
+          recordRow({
+            title: `${one.name} (${one.place})`,
+            end: html`<button class="tool" aria-label="Remove ${one.name}" @click=${() => remove(one)}>${icon('close')}</button>`,
+          }),
+        {
+          label: 'Travellers',
+          icon: 'people',
+          none: { text: 'No Participants', hint: 'Add students from the route’s options.' },
+        },
+      ),
+  });
+}
+
+/** Puts students of a class on the route, or takes them off. */
+export async function chooseTravellers({ id: route }: Route) {
+  const places = await ask(server.selClsSec(), { cover: true });
+  if (!places) return;
+  go({
+    title: places.schRes[0]?.title ?? 'Select Class',
+    full: true,
+    view: () =>
+      html`<ul class="list" aria-label="Classes">${places.schRes.map(
+        ({ id, name }) => html`<li><button class="row" @click=${() => chooseStudents(route, id)}>
+        <span class="text"><b>${name}</b></span>${icon('next')}</button></li>`,
+      )}</ul>`,
+  });
+}
+let students: readonly Option[] = [];
+const choice = createForm([{ name: 'students', label: 'Students', kind: 'several', options: () => students }]);
+async function chooseStudents(route: string, place: string) {
+  const reply = await ask(server.getSecStu({ route, place }), { cover: true });
+  if (!reply) return;
+  students = reply.schRes.map(({ id, name }) => ({ value: id, label: name }));
+  choice.fill({
+    students: reply.schRes
+      .filter(({ travels }) => travels)
+      .map(({ id }) => id)
+      .join(),
+  });
+  go(
+    formScreen({
+      title: 'Select Students',
+      form: choice,
+      edits: true,
+      save: ({ students }) =>
+        ask(server.addRouteMap({ route, students: picked(students), place }), {
+          cover: true,
+          done: 'Saved Successfully',
+        }),
+    }),
+  );
+}

@@ -1,0 +1,17 @@
+/** A bus of the demo's school, and the colleague who looks after the buses. */
+import { addRoute } from '../domain/routes.ts';
+import { store } from '../store/store.ts';
+
+export function fillRoutes(main: number) {
+  const route = addRoute({ branch: main } as Parameters<typeof addRoute>[0], {
+    ...{ name: 'Route 3, Lake Road', bus: '3', registration: 'MH 12 AB 3456', busPhone: '9000000903' },
+    ...{ driver: 'Suresh Pawar', driverPhone: '9000000904' },
+  });
+  store.run(
+    `insert into traveller(route, account) select ?, e.account from running_session y
+       join enrolment e on e.academic_session = y.id join account a on a.id = e.account and a.branch = y.branch
+       join class c on c.id = e.class where y.branch = ? and c.name in ('6', '7')`,
+    route,
+    main,
+  );
+}

@@ -1,0 +1,74 @@
+/** Routes of the school buses, kept by those who look after them. */
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { studentsIn } from './people.ts';
+import type { Place } from './places.ts';
+
+export interface Route {
+  id: number;
+  name: string;
+  bus: string;
+  registration: string;
+  busPhone: string;
+  driver: string;
+  driverPhone: string;
+}
+const columns = 'id, name, bus, registration, bus_phone busPhone, driver, driver_phone driverPhone';
+export const routeOf = ({ branch }: Caller, id: string) =>
+  store.one<Route>(`select ${columns} from route where id = ? and branch = ?`, id, branch);
+export const routesOf = ({ branch }: Caller) =>
+  store.all<Route & { travellers: number }>(
+    `select ${columns}, (select count(*) from traveller where route = route.id) travellers
+     from route where branch = ? order by name collate nocase, id`,
+    branch,
+  );
+
+type Entered = Omit<Route, 'id'>;
+const isPhone = (text: string) => /^\d{10}$/.test(text);
+export const isRight = ({ name, bus, registration, busPhone, driver, driverPhone }: Entered) =>
+  [name, bus, registration, driver].every(text => text.trim()) &&
+  name.length <= 200 &&
+  [bus, registration, driver].every(text => text.length <= 50) &&
+  [busPhone, driverPhone].every(isPhone);
+export const addRoute = ({ branch }: Caller, route: Entered) =>
+  store.insert(
+    `insert into route(branch, name, bus, registration, bus_phone, driver, driver_phone)
+     values (@branch, @name, @bus, @registration, @busPhone, @driver, @driverPhone)`,
+    { branch, ...route },
+  );
+export const changeRoute = ({ id }: Route, route: Entered) =>
+  store.run(
+    `update route set name = @name, bus = @bus, registration = @registration, bus_phone = @busPhone, driver = @driver,
+       driver_phone = @driverPhone where id = @id`,
+    { id, ...route },
+  );
+
+export interface Traveller {
+  id: number;
+  account: number;
+  name: string;
+  place: string | null;
+}
+const travellers = `
+  select t.id, t.account, trim(p.first_name || ' ' || coalesce(p.last_name, '')) name,
+    (select c.name || coalesce(' ' || s.name, '') from enrolment e join class c on c.id = e.class
+       left join section s on s.id = e.section
+     where e.account = t.account and e.ended = 0 order by e.academic_session desc limit 1) place
+  from traveller t join route r on r.id = t.route join account a on a.id = t.account join person p on p.id = a.person`;
+export const travellersOn = ({ id }: Route) =>
+  store.all<Traveller>(`${travellers} where r.id = ? and a.active = 1 order by name collate nocase, t.id`, id);
+export const travellerOf = ({ branch }: Caller, id: string) =>
+  store.one<Traveller>(`${travellers} where t.id = ? and r.branch = ?`, id, branch);
+
+/** From one place exactly these travel on the route. */
+export const setTravellers = (caller: Caller, route: Route, place: Place, students: readonly { id: number }[]) =>
+  store.transaction(() => {
+    const wanted = new Set(students.map(({ id }) => id));
+    for (const { id } of studentsIn(caller, place))
+      store.run(
+        wanted.has(id)
+          ? 'insert or ignore into traveller(route, account) values (?, ?)'
+          : 'delete from traveller where route = ? and account = ?',
+        ...[route.id, id],
+      );
+  });

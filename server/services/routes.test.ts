@@ -1,0 +1,45 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { dwrFCMService } from '../../contract/services/feed.ts';
+import { routeService } from '../../contract/services/routes.ts';
+import { readOutbox } from '../domain/outbox.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+before(openDemo);
+const refused = (code: number) => ({ name: 'Refused', code });
+
+test('a route has its travellers, and they get its messages', async () => {
+  const mohan = actAs('9000000014').service(routeService);
+  const meera = actAs('9000000003');
+  const values = {
+    name: 'Hill',
+    bus: '4',
+    registration: 'MH 1',
+    busPhone: '9000000905',
+    driver: 'Om',
+    driverPhone: '1',
+  };
+  await assert.rejects(mohan.addRoute(values), refused(1002));
+  const { lastInsertId: route } = await mohan.addRoute({ ...values, driverPhone: '9000000906' });
+  const travellers = async () => (await mohan.getRouteList({ route })).schRes.map(({ name }) => name);
+  const put = (...students: string[]) => mohan.addRouteMap({ route, students, place: meera.account.sid });
+  const nina = actAs('9000000008').account.ovid;
+  await put(meera.account.ovid, nina);
+  assert.deepEqual(await travellers(), ['Meera Das', 'Nina Paul']);
+  await put(meera.account.ovid);
+  assert.deepEqual(await travellers(), ['Meera Das']);
+
+  const send = (channel: string, students: string[]) =>
+    mohan.routeSmsSend({ channel, text: 'Ten minutes late', students });
+  await assert.rejects(send('A', []), { ...refused(2000), message: 'No Participants' });
+  await send('A', [meera.account.ovid]);
+  const news = async (who = meera) =>
+    (await who.service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList[0]?.fmsg;
+  assert.equal(await news(), 'Ten minutes late');
+  assert.notEqual(await news(actAs('9000000008')), 'Ten minutes late');
+  await send('S', [meera.account.ovid]);
+  assert.equal(readOutbox()[0]?.to, '9000000003');
+
+  // Not even an administrator has this right by role.
+  await assert.rejects(actAs('9000000001').service(routeService).getRoute(), refused(1001));
+});

@@ -1,0 +1,73 @@
+/** Routes of the school buses, their travellers, and messages to them. */
+import { routeService } from '../../contract/services/routes.ts';
+import { sessionOf } from '../domain/classes.ts';
+import { addFeedItem } from '../domain/feed.ts';
+import { reachAccounts, sendSms } from '../domain/messages.ts';
+import { studentsIn } from '../domain/people.ts';
+import { placesOf } from '../domain/places.ts';
+import { addRoute, changeRoute, isRight, routesOf, setTravellers, travellersOn } from '../domain/routes.ts';
+import { invalid, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const nobody = { errorCode: 2000, freason: 'No Participants' };
+
+serve(routeService, {
+  getRoute: caller => ({
+    mrkList: routesOf(caller).map(({ id, travellers, ...route }) => ({
+      ...route,
+      id: String(id),
+      travellers: String(travellers),
+    })),
+  }),
+  addRoute: (caller, route) => (isRight(route) ? { lastInsertId: addRoute(caller, route) } : invalid),
+  updRoute(_, { id, ...route }) {
+    if (!isRight(route)) return invalid;
+    changeRoute(id, route);
+    return {};
+  },
+  delRoute(_, { id: { id } }) {
+    store.run('delete from route where id = ?', id);
+    return {};
+  },
+
+  selClsSec: caller => ({
+    schRes: placesOf(caller, sessionOf(caller, caller.session)).map(({ id, name, className }) => ({
+      name: name ? `${className} - ${name}` : className,
+      id,
+      title: 'Select Class',
+    })),
+  }),
+  getSecStu(caller, { route, place }) {
+    const on = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
+    return {
+      schRes: studentsIn(caller, place)
+        .filter(({ active }) => active)
+        .map(({ id, name }) => ({ name, id: String(id), travels: on.has(id) ? String(on.get(id)) : null })),
+    };
+  },
+  addRouteMap(caller, { route, students, place }) {
+    if (place) setTravellers(caller, route, place, students);
+    return {};
+  },
+  getRouteList: (_, { route }) => ({
+    schRes: travellersOn(route).map(({ id, account, name, place }) => ({
+      ...{ name, place: place ?? '', student: String(account), id: String(id) },
+    })),
+  }),
+  delRouteMap(_, { id: { id } }) {
+    store.run('delete from traveller where id = ?', id);
+    return {};
+  },
+
+  routeSmsSend({ branch, type }, { channel, text, students }) {
+    if (!text.trim() || text.length > 1000 || !['A', 'S'].includes(channel)) return invalid;
+    if (!students.length) return nobody;
+    const accounts = students.map(({ id }) => id);
+    if (channel === 'S') {
+      const numbers = reachAccounts(accounts).map(({ phone }) => phone);
+      return sendSms(branch, numbers, text.trim()) ?? {};
+    }
+    addFeedItem({ type, title: 'Bus', text: text.trim(), audience: accounts.map(account => ({ account })) });
+    return {};
+  },
+});
