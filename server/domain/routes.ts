@@ -50,7 +50,7 @@ export interface Traveller {
   place: string | null;
 }
 const travellers = `
-  select t.id, t.account, trim(p.first_name || ' ' || coalesce(p.last_name, '')) name,
+  select t.id, t.account, coalesce(trim(p.first_name || ' ' || coalesce(p.last_name, '')), p.phone) name,
     (select c.name || coalesce(' ' || s.name, '') from enrolment e join class c on c.id = e.class
        left join section s on s.id = e.section
      where e.account = t.account and e.ended = 0 order by e.academic_session desc limit 1) place

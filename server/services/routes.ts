@@ -42,7 +42,11 @@ serve(routeService, {
     return {
       schRes: studentsIn(caller, place)
         .filter(({ active }) => active)
-        .map(({ id, name }) => ({ name, id: String(id), travels: on.has(id) ? String(on.get(id)) : null })),
+        .map(({ id, name, phone }) => ({
+          name: name || phone,
+          id: String(id),
+          travels: on.has(id) ? String(on.get(id)) : null,
+        })),
     };
   },
   addRouteMap(caller, { route, students, place }) {

@@ -41,7 +41,10 @@ async function erase(sheet: Sheet) {
   if (!isAdmin && sheet.creatorId !== account.ovid) return say(texts.notAllowed);
   const deleted = sheet.deleted === 'Y' ? 'N' : 'Y';
   if (!(await showConfirm('Are you sure?', deleted === 'Y'))) return undefined;
-  return list.sheets.save(sheet, { deleted }, server.delWrkshtHw({ id: sheet.id, deleted }));
+  const saved = await list.sheets.save(sheet, { deleted }, server.delWrkshtHw({ id: sheet.id, deleted }));
+  // It comes back with its day, where it can be restored.
+  if (saved && deleted === 'Y') list.sheets.remove(sheet);
+  return undefined;
 }
 
 type Standing = Reply<(typeof worksheetService)['methods']['getWrkshtStat']['reply']>['schRes'];
