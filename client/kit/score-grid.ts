@@ -29,7 +29,8 @@ export type Pad =
 
 const ratings = ['1', '2', '3', '4', '5'];
 
-export function createScoreGrid() {
+/** `changed`: the person has typed something. */
+export function createScoreGrid(changed = () => {}) {
   const state = store({
     rows: undefined as readonly ScoreRow[] | undefined,
     active: '',
@@ -41,6 +42,7 @@ export function createScoreGrid() {
   const active = () => rows().find(({ id }) => id === state.active);
   const change = (values: Partial<ScoreRow>) => {
     state.rows = rows().map(row => (row.id === state.active ? { ...row, ...values } : row));
+    changed();
   };
   async function choose(id: string) {
     Object.assign(state, { active: id, fresh: true });

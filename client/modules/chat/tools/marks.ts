@@ -22,6 +22,7 @@ export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Gr
   const isGraded = ({ role }: MarkedSubject) => role === 'Y';
 
   openScoreSheet<MarkedSubject>({
+    name: `marks ${exam} ${section}`,
     title,
     subjects,
     students,

@@ -19,6 +19,7 @@ export async function enterRatings({ xg: group, orgType: type }: Group) {
   const heads = exmGrd[0]?.heads?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
+    name: `ratings ${cycle} ${section}`,
     title,
     subjects,
     students,

@@ -4,12 +4,13 @@
  */
 import { html } from 'lit-html';
 import { ask } from '../../../kit/ask.ts';
+import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { say } from '../../../kit/messages.ts';
 import { notLoaded } from '../../../kit/no-rows.ts';
 import { createScoreGrid, type Pad, type ScoreRow } from '../../../kit/score-grid.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
 import { leaveSheet } from './sheets.ts';
 
 export interface Subject {
@@ -21,6 +22,8 @@ export interface Score extends ScoreRow {
   record?: string;
 }
 interface Sheet<S extends Subject> {
+  /** Names what is typed and not saved yet. */
+  name: string;
   title: string;
   subjects: readonly S[];
   students: readonly { id: string; name: string }[];
@@ -39,7 +42,7 @@ const isSame = (one: ScoreRow, other: ScoreRow | undefined) =>
 export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const { title, subjects, students, columns } = sheet;
   const blank = columns.map(() => '');
-  const grid = createScoreGrid();
+  const grid = createScoreGrid(() => keep(changed()));
   const state = store({
     /** Whose scores are on view. */
     subject: undefined as S | undefined,
@@ -59,6 +62,18 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
         ),
     );
 
+  /** What was typed is still there when the page comes back. */
+  const draft = () => `scores ${sheet.name} ${state.subject?.byId}`;
+  const keep = (rows: readonly ScoreRow[]) =>
+    writeDraft(
+      draft(),
+      rows.length ? JSON.stringify(rows.map(({ id, cells, absent }) => ({ id, cells, absent }))) : '',
+    );
+  function takeDraft() {
+    const typed: Omit<ScoreRow, 'name'>[] = JSON.parse(readDraft(draft()) || '[]');
+    if (typed.length) grid.fill(state.saved.map(row => ({ ...row, ...typed.find(({ id }) => id === row.id) })));
+  }
+
   const choice = createForm([
     {
       name: 'subject',
@@ -69,13 +84,11 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     },
   ]);
   const chosen = () => subjects.find(({ byId }) => byId === choice.values.subject);
+  const leave = leaveSheet({ isChanged: () => changed().length > 0, settle: () => keep([]) });
   async function choose() {
     grid.close();
-    if (changed().length && !(await showConfirm('Leave without saving ?'))) {
-      choice.fill({ subject: state.subject?.byId ?? '' });
-      return;
-    }
-    await load();
+    if (await leave()) await load();
+    else choice.fill({ subject: state.subject?.byId ?? '' });
   }
   async function load() {
     const subject = chosen();
@@ -87,6 +100,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     if (subject !== chosen()) return;
     if (saved) fill(saved);
     Object.assign(state, saved ? { subject } : { failed: true });
+    if (saved) takeDraft();
   }
 
   async function save() {
@@ -99,6 +113,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       return record ? { ...row, record } : row;
     });
     if (!(await ask(sheet.save(subject, sent), { cover: true, done: sheet.done }))) return;
+    keep([]);
     if (sent.some(({ record }) => !record)) return load();
     state.saved = state.saved.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));
   }
@@ -109,7 +124,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     full: true,
     // The pad takes the place at the foot.
     actions: () => [{ label: 'Save', run: save, ...(grid.state.open && { icon: 'check' as const }) }],
-    leave: leaveSheet({ isChanged: () => changed().length > 0 }),
+    leave,
     view: () => html`<div class="form">${choice.fields()}</div>
       ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject))}`,
   };
