@@ -83,7 +83,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await person.signIn(number);
     await person.open(account);
     const chat = await person.go('Chat');
-    await chat.getByRole('button', { name: /Staff/ }).waitFor();
+    await chat.getByRole('button', { name: /^Staff/ }).waitFor();
     return { person, chat, frame: person.frame('/chat/') };
   };
   const ravi = await enter('9000000002', /Greenfield/);
@@ -94,8 +94,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     openings.push(await timeOpening(ravi.frame, '7 B'));
     await ravi.chat.getByRole('button', { name: 'Back' }).click();
   }
-  await isha.chat.getByRole('button', { name: /Staff/ }).click();
-  await ravi.chat.getByRole('button', { name: /Staff/ }).click();
+  await isha.chat.getByRole('button', { name: /^Staff/ }).click();
+  await ravi.chat.getByRole('button', { name: /^Staff/ }).click();
 
   const ways: number[] = [];
   for (let n = 0; n < 15; n++) {
@@ -120,7 +120,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       list.scrollTop = 0;
       await new Promise(done => setTimeout(done, 1000));
     }, count);
-  await ravi.chat.getByRole('button', { name: /Staff/ }).click();
+  await ravi.chat.getByRole('button', { name: /^Staff/ }).click();
   await ravi.chat.getByRole('list', { name: 'Messages' }).getByText('Message 1000').waitFor();
   await fill(1000);
   const typing = await longestFrame(ravi.frame, 'type');
