@@ -1,24 +1,14 @@
 /** What joining a batch costs, and what is paid of it at once. */
-import { payModes } from '../../../../contract/modes.ts';
 import { paise, rupees } from '../../../../contract/money.ts';
 import { isSchool } from '../../../frame/session.ts';
 import type { Field } from '../../../kit/form.ts';
+import { wayOfPaying } from '../fees/way-of-paying.ts';
 import type { Place } from '../people/places.ts';
 
 type Entered = Readonly<Record<string, string>>;
 const total = ({ registration = '', fee = '' }: Entered) => rupees((paise(registration) ?? 0) + (paise(fee) ?? 0));
 const when = () => !isSchool;
 const rule = 'O_1._X_1_12';
-
-/** How a coaching institute is paid. */
-export const wayOfPaying = {
-  name: 'mode',
-  label: 'Mode',
-  kind: 'choice',
-  start: 'B',
-  stays: true,
-  options: (['B', 'O', 'C', 'D'] as const).map(value => ({ value, label: payModes[value] })),
-} as const satisfies Field;
 
 export const firstFees = [
   { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, when },

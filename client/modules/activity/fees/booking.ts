@@ -16,9 +16,9 @@ import { say } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
-import { wayOfPaying } from '../batches/first-fees.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Place } from '../people/places.ts';
+import { wayOfPaying } from './way-of-paying.ts';
 
 const server = serviceOf(accountService);
 

@@ -1,6 +1,5 @@
 /** Books what the branch earned or spent beside the fees. */
 import { html } from 'lit-html';
-import { payModes } from '../../../../contract/modes.ts';
 import { ledgerService } from '../../../../contract/services/ledger.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -11,6 +10,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { keypad, quickTexts } from '../../../kit/keypad.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
+import { wayOfPaying } from '../fees/way-of-paying.ts';
 import { refreshInstitute } from '../institute.ts';
 import { type Type, typeNames, types } from './ledger.ts';
 
@@ -26,14 +26,7 @@ const texts = {
 
 function entry(type: Type) {
   const form = createForm([
-    {
-      name: 'mode',
-      label: 'Mode',
-      kind: 'choice',
-      start: 'B',
-      stays: true,
-      options: (['B', 'O', 'C', 'D'] as const).map(value => ({ value, label: payModes[value] })),
-    },
+    wayOfPaying,
     { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10' },
     { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
     { name: 'note', label: 'Remark', rule: 'O_X_X_1_50' },
