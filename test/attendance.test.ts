@@ -2,7 +2,7 @@ import { peopleService, placeService } from '../contract/services/people.ts';
 import { expect, freshServer, type Person, test as shared } from './fixture.ts';
 
 // What is marked today stays marked.
-const test = shared.extend({ server: [freshServer, { scope: 'worker' }] });
+const test = shared.extend({ server: [freshServer(), { scope: 'worker' }] });
 
 test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
   test.slow();

@@ -3,7 +3,7 @@ import { sittingService } from '../contract/services/exams.ts';
 import { expect, freshServer, type Person, test as shared } from './fixture.ts';
 
 /** This story sets the server's clock: nobody else has it. */
-const test = shared.extend<object, { own: undefined }>({ server: [freshServer, { scope: 'worker' }] });
+const test = shared.extend<object, { own: undefined }>({ server: [freshServer(), { scope: 'worker' }] });
 
 async function write(teacher: FrameLocator) {
   const click = (name: string | RegExp) => teacher.getByRole('button', { name, exact: true }).first().click();

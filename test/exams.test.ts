@@ -3,7 +3,7 @@ import { sittingService } from '../contract/services/exams.ts';
 import { expect, freshServer, Person, test as shared } from './fixture.ts';
 
 /** These stories set the server's clock and end the server: nobody else has it. */
-const test = shared.extend<object, { own: undefined }>({ server: [freshServer, { scope: 'worker' }] });
+const test = shared.extend<object, { own: undefined }>({ server: [freshServer(), { scope: 'worker' }] });
 
 async function openExams(person: Person) {
   const learning = await person.go('Learn');

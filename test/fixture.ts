@@ -147,12 +147,17 @@ interface Tools {
   /** Phones that nobody holds, by number. */
   drawer: Map<string, Page[]>;
 }
-/** For tests that need the demo's people as they were: a file that extends `test` with it shares its server with none. */
-// biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
-export async function freshServer({}, use: (server: Server) => Promise<void>) {
-  const server = await startServer();
-  await use(server);
-  await server.end();
+/**
+ * For tests that need the demo's people as they were: a file that extends `test` with it shares its server with none.
+ * It has to be a function of its own each time, because files with equal fixtures run in one worker.
+ */
+export function freshServer() {
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+  return async ({}, use: (server: Server) => Promise<void>) => {
+    const server = await startServer();
+    await use(server);
+    await server.end();
+  };
 }
 
 async function newPage(browser: Browser) {
@@ -162,7 +167,7 @@ async function newPage(browser: Browser) {
 }
 
 export const test = base.extend<Pick<Tools, 'person' | 'phone'>, Pick<Tools, 'server' | 'drawer'>>({
-  server: [freshServer, { scope: 'worker' }],
+  server: [freshServer(), { scope: 'worker' }],
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
   drawer: [({}, use) => use(new Map()), { scope: 'worker' }],
   phone: async ({ browser, server, drawer }, use) => {
