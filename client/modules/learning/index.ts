@@ -10,4 +10,4 @@ nameAddress();
 startPage({ frame: 'elearn', item: 'LMS', home, messages, trims: true, tellsAt: 'field' });
 void startHome();
 // Answers of an exam that an earlier run of the page could not send
-if (isStudent) void import('./exams/answers.ts').then(({ sendLeft }) => sendLeft());
+if (isStudent) void import('./answering/answers.ts').then(({ sendLeft }) => sendLeft());

@@ -11,9 +11,8 @@ import { lastMonths, monthOf, periodText } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-
+import { keep, readKept, service } from '../answering/answers.ts';
 import { loadStats } from '../home/stats.ts';
-import { keep, readKept, service } from './answers.ts';
 import { dayOver, whenText } from './parts.ts';
 
 const tabs = ['Active', 'Inactive'] as const;

@@ -2,10 +2,10 @@
  * The exam's paper that is open, for all who open one: students answer on it and read their results, teachers look at it
  * beforehand. `fillPaper` says which, then `go(sheet)` of `sheet.ts` shows it.
  */
-import { html } from 'lit-html';
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { store } from '../../../kit/draw.ts';
+import { standing } from '../answering/parts.ts';
 
 export interface Given {
   answer: string;
@@ -85,10 +85,4 @@ export function change(question: SatQuestion, part: Partial<Given>, typing = fal
   paper.around.changed?.(question, given, typing);
 }
 
-export const progress = () => {
-  const { time, state } = paper.around;
-  return html`<div class="progress">
-    ${time ? html`<span><small>${time.label}</small><b role="timer">${time.text()}</b></span>` : ''}
-    <span><small>Attempted</small><b>${attempted()}</b></span>
-    ${state ? html`<small role="status">${state()}</small>` : ''}</div>`;
-};
+export const progress = () => standing({ ...paper.around, attempted: attempted() });

@@ -5,7 +5,7 @@ import { connection } from '../../../frame/server.ts';
 import { type Composer, createComposer } from '../../../kit/composer.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
 import { wait } from '../../../kit/draw.ts';
-import { type Entry, photoDraft, readKept, save } from './answers.ts';
+import { type Entry, photoDraft, readKept, save } from '../answering/answers.ts';
 
 interface Photos {
   composer: Composer;

@@ -5,6 +5,7 @@ import { letter, marksText, readOptions } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { drawn } from '../../../kit/draw.ts';
 import { go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
+import { cellList, choiceList, legend } from '../answering/parts.ts';
 import { answerable, change, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
 import { wordsOf } from './sections.ts';
 
@@ -16,14 +17,18 @@ const stateText = { review: 'marked for review', answered: 'answered', open: 'no
 export const navigatorAction = (): HeadingAction => ({ label: 'Navigator', run: () => go(navigator) });
 const navigator: Screen = {
   title: 'Navigator',
-  look: 'exam-navigator',
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progress()}
-    <ul class="cells">${answerable().map(
-      (row, index) => html`<li><button class=${stateOf(row)} aria-label="${row.label}, ${stateText[stateOf(row)]}"
-        aria-current=${index === paper.current} @click=${() => openQuestion(row.question)}>${row.label}</button></li>`,
-    )}</ul>
-    <ul class="legend">${Object.entries(stateText).map(([look, text]) => html`<li><i class=${look}></i>${text}</li>`)}</ul>`,
+    ${cellList(
+      answerable().map((row, index) => ({
+        label: row.label,
+        look: stateOf(row),
+        text: stateText[stateOf(row)],
+        current: index === paper.current,
+        open: () => openQuestion(row.question),
+      })),
+    )}
+    ${legend(stateText)}`,
 };
 
 /* One question at a time */
@@ -49,11 +54,14 @@ function answerField(question: SatQuestion) {
         .value=${live(answer)} @cut=${refuse} @copy=${refuse} @paste=${refuse} @drop=${refuse}
         @input=${(event: Event) => change(question, { answer: (event.target as HTMLTextAreaElement).value }, true)}
       ></textarea></div>${paper.around.photos?.(question) ?? ''}`;
-  return html`<div class="answers-of" role="radiogroup" aria-label="Options">${readOptions(question.options).map(
-    (text, index) => html`<button role="radio" aria-checked=${answer === String(index)}
-      @click=${() => answer !== String(index) && change(question, { answer: String(index) })}>
-      <b>${letter(index)}.</b><span>${text}</span></button>`,
-  )}</div>`;
+  return choiceList(
+    readOptions(question.options).map((text, index) => ({
+      mark: letter(index),
+      text,
+      chosen: answer === String(index),
+      choose: () => change(question, { answer: String(index) }),
+    })),
+  );
 }
 export const oneQuestion: Screen = {
   title: () => paper.around.heading,

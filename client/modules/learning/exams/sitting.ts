@@ -12,10 +12,10 @@ import { ask } from '../../../kit/ask.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go, goBack, isOnTop, showConfirm, showOverlay } from '../../../kit/screens.ts';
-import { createServerClock, timeLeft } from '../../../kit/server-clock.ts';
 import { withOptions } from '../../../remote/client.ts';
+import { clock, flush, keep, outbox, readKept, save, service, unsent } from '../answering/answers.ts';
+import { countdown, savedText } from '../answering/countdown.ts';
 import { stats } from '../home/stats.ts';
-import { flush, heard, keep, outbox, readKept, save, service, unsent } from './answers.ts';
 import { answerable, change, currentRow, fillPaper, givenTo, isAnswered, paper, type Surroundings } from './paper.ts';
 import { endOf } from './parts.ts';
 import { addToKept, closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
@@ -27,9 +27,7 @@ interface KeptPaper {
   /** How far the server's clock was ahead of the phone's. */
   ahead: number;
 }
-const state = store({ exam: {} as GivenExam, left: '', queued: false, online: true });
-const clock = createServerClock();
-heard.time = (text, took) => clock.hear(text, took);
+const state = store({ exam: {} as GivenExam, queued: false });
 /** Shows the list anew, after the exam. */
 let finished = () => {};
 
@@ -142,8 +140,8 @@ const answering: Pick<
   'mode' | 'time' | 'state' | 'changed' | 'photos' | 'mayMove' | 'exit' | 'leave' | 'left'
 > = {
   mode: 'answer',
-  time: { label: 'Time', text: () => state.left },
-  state: () => (outbox.waiting ? (state.online ? 'Saving...' : 'Kept on this phone') : 'Saved'),
+  time: { label: 'Time', text: countdown.text },
+  state: savedText,
   changed: saveGiven,
   photos: question => photosFor(question).view(),
   mayMove(question) {
@@ -159,36 +157,19 @@ const answering: Pick<
   },
   exit,
   leave: () => showConfirm(),
-  left: stopClock,
+  left: countdown.stop,
 };
 
-let timer: ReturnType<typeof setInterval> | undefined;
-function startClock() {
-  stopClock();
-  tick();
-  timer = setInterval(tick, 250);
-}
-function stopClock() {
-  clearInterval(timer);
-  timer = undefined;
-  void flush();
-}
-let resync = 0;
-function tick() {
-  const left = endOf(state.exam) - clock.now();
-  const text = timeLeft(left);
-  if (text !== state.left) state.left = text;
-  if (connection.online !== state.online) {
-    state.online = connection.online;
-    if (state.online) retryPhotos();
-  }
-  if (left <= 0) return timeOver();
-  // Every saved answer brings the server's time; so does one that is saved again.
-  const row = currentRow();
-  if (!clock.strayed || !state.online || !row || Date.now() - resync < 10_000) return;
-  resync = Date.now();
-  saveGiven(row.question, givenTo(row.question), false);
-}
+const startClock = () =>
+  countdown.start({
+    ends: endOf(state.exam),
+    over: timeOver,
+    online: retryPhotos,
+    hear() {
+      const row = currentRow();
+      if (row) saveGiven(row.question, givenTo(row.question), false);
+    },
+  });
 
 /* The ways out */
 
@@ -198,7 +179,6 @@ async function close() {
   finished();
 }
 function timeOver() {
-  stopClock();
   const closeOverlay = showOverlay(
     'Exam time over',
     () => html`<p class="ask">Exam time over. Thank you for Appearing.</p>

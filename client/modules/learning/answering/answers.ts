@@ -13,6 +13,7 @@ import { rows, sql } from '../../../kit/cache.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { message, say } from '../../../kit/messages.ts';
+import { createServerClock } from '../../../kit/server-clock.ts';
 import { Refused, withOptions } from '../../../remote/client.ts';
 import { CallError } from '../../../remote/remote.ts';
 
@@ -109,8 +110,8 @@ function storeAll() {
 }
 
 export const outbox = store({ waiting: 0 });
-/** Told the server's time with every answer that it takes, and how long the call took. */
-export const heard = { time: (_text: string, _took: number) => {} };
+/** The server's clock: it tells the time with every answer that it takes. */
+export const clock = createServerClock();
 
 /** When each question was answered last. */
 const last = new Map<string, number>();
@@ -160,7 +161,7 @@ async function send({ accountid, ...entry }: Waiting) {
   const { xl } = await withOptions({ silent: true, keepalive: true, account: accountid, timeout: 20_000 }, () =>
     service.saveAsstAns(entry),
   );
-  if (isFirst) heard.time(xl, performance.now() - began);
+  if (isFirst) clock.hear(xl, performance.now() - began);
 }
 /** A newer answer to the same question stays. */
 function done(entry: Waiting) {
@@ -219,6 +220,6 @@ export async function sendLeft() {
   );
   for (const { question, given } of answers.map(({ value }): Entry => JSON.parse(value)))
     last.set(question, Math.max(last.get(question) ?? 0, given));
-  if (draftsNamed(photoDraft).length) void import('./photos.ts').then(({ sendLeftPhotos }) => sendLeftPhotos());
+  if (draftsNamed(photoDraft).length) void import('../exams/photos.ts').then(({ sendLeftPhotos }) => sendLeftPhotos());
   await flush();
 }

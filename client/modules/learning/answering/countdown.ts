@@ -1,0 +1,53 @@
+/** The time that is left of an exam or test: by the server's clock, whatever the phone says. One counts at a time. */
+import { connection } from '../../../frame/server.ts';
+import { store } from '../../../kit/draw.ts';
+import { timeLeft } from '../../../kit/server-clock.ts';
+import { clock, flush, outbox } from './answers.ts';
+
+interface Counted {
+  /** The server's time, in milliseconds. */
+  ends: number;
+  over(): unknown;
+  /** The network is back. */
+  online?(): unknown;
+  /** The phone slept: saves something, because every answer that is saved brings the server's time. */
+  hear(): unknown;
+}
+
+const state = store({ text: '', online: true });
+let timer: ReturnType<typeof setInterval> | undefined;
+let heard = 0;
+function stop() {
+  clearInterval(timer);
+  timer = undefined;
+  void flush();
+}
+function tick({ ends, over, online, hear }: Counted) {
+  const left = ends - clock.now();
+  const text = timeLeft(left);
+  if (text !== state.text) state.text = text;
+  if (connection.online !== state.online) {
+    state.online = connection.online;
+    if (state.online) online?.();
+  }
+  if (left <= 0) {
+    stop();
+    return over();
+  }
+  if (!clock.strayed || !state.online || Date.now() - heard < 10_000) return;
+  heard = Date.now();
+  hear();
+}
+export const countdown = {
+  text: () => state.text,
+  start(counted: Counted) {
+    stop();
+    // First, so that an end that has passed already stops it.
+    timer = setInterval(() => tick(counted), 250);
+    tick(counted);
+  },
+  stop,
+};
+
+/** Whether the answers are at the server. */
+export const savedText = () => (outbox.waiting ? (state.online ? 'Saving...' : 'Kept on this phone') : 'Saved');

@@ -1,0 +1,46 @@
+/** What exams and tests have in common on the screen: the line with the time, numbered questions, options to choose. */
+import './answering.css';
+import { html } from 'lit-html';
+
+interface Standing {
+  time?: { label: string; text(): string } | undefined;
+  /** "3/10" */
+  attempted: string;
+  /** Whether the answers are at the server. */
+  state?: (() => string) | undefined;
+}
+export const standing = ({ time, attempted, state }: Standing) => html`<div class="progress">
+  ${time ? html`<span><small>${time.label}</small><b role="timer">${time.text()}</b></span>` : ''}
+  <span><small>Attempted</small><b>${attempted}</b></span>
+  ${state ? html`<small role="status">${state()}</small>` : ''}</div>`;
+
+export interface Cell {
+  label: string;
+  look: 'open' | 'answered' | 'review' | 'right' | 'wrong' | '';
+  /** What the colour says. */
+  text: string;
+  current: boolean;
+  open(): unknown;
+}
+export const cellList = (cells: readonly Cell[]) =>
+  html`<ul class="cells">${cells.map(
+    ({ label, look, text, current, open }) =>
+      html`<li><button class=${look} aria-label=${text ? `${label}, ${text}` : label} aria-current=${current}
+        @click=${open}>${label}</button></li>`,
+  )}</ul>`;
+/** What the colours mean, by colour. */
+export const legend = (texts: Readonly<Record<string, string>>) =>
+  html`<ul class="legend">${Object.entries(texts).map(([look, text]) => html`<li><i class=${look}></i>${text}</li>`)}</ul>`;
+
+export interface Choice {
+  /** Before its text: a letter or number. */
+  mark: string;
+  text: string;
+  chosen: boolean;
+  choose(): unknown;
+}
+export const choiceList = (choices: readonly Choice[]) =>
+  html`<div class="answers-of" role="radiogroup" aria-label="Options">${choices.map(
+    ({ mark, text, chosen, choose }) => html`<button role="radio" aria-checked=${chosen}
+      @click=${() => !chosen && choose()}><b>${mark}.</b><span>${text}</span></button>`,
+  )}</div>`;
