@@ -116,6 +116,14 @@ const records: Record<keyof Kinds, () => string> = {
   traveller: () => idOf('select min(id) id from traveller'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
   portrait: () => records.member(),
+  scheduledTest: () =>
+    opaque(
+      'test',
+      idOf(
+        `insert into test(learning_subject, type, title, text, options, section, starts, ends)
+         select 1, 'A', 'A', 'A', 2, ${records.section()}, 0, 1 returning id`,
+      ),
+    ),
   section: () => idOf('select id from section where branch = 1'),
   submission: () => opaque('submission', 1),
   session: () => idOf('select id from academic_session where branch = 1'),
@@ -130,6 +138,13 @@ const records: Record<keyof Kinds, () => string> = {
   summary: () => opaque('summary', idOf("select min(id) id from material where kind = 'S'")),
   termExam: () => idOf('select min(id) id from term_exam'),
   teacher: () => records.member(),
+  test: () => records.scheduledTest(),
+  testQuestion: () =>
+    opaque(
+      'test question',
+      idOf('insert into test_question(test) select id from test where learning_subject = 1 limit 1 returning id'),
+    ),
+  testSheet: () => opaque('test sheet', idOf('select id from test_sheet')),
   topic: () => opaque('topic', 1),
   video: () => idOf("select min(id) id from material where kind = 'V'"),
   worksheet: () => idOf('select id from worksheet where branch = 1'),
@@ -139,6 +154,11 @@ const records: Record<keyof Kinds, () => string> = {
         `insert or replace into worksheet_submission(worksheet, account, time)
          select w.id, a.id, 0 from worksheet w join account a on a.branch = w.branch where w.branch = 1 limit 1`,
       ),
+    ),
+  writtenTest: () =>
+    opaque(
+      'test',
+      idOf("insert into test(learning_subject, type, title, text, options) values (1, 'A', 'A', 'A', 2) returning id"),
     ),
   upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),
 };

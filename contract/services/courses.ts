@@ -4,6 +4,7 @@
  */
 import { as, method, service } from '../service.ts';
 import { questionRows } from './questions.ts';
+import type { BatchTest, GivenTest, Test } from './tests.ts';
 
 /** The colours of subjects, in the order in which new ones get them. */
 export const colours = ['blueD', 'green', 'purple', 'pink', 'orange'] as const;
@@ -131,7 +132,7 @@ export const courseService = service('dwrElearningService', {
 
   getChap: method('staff', 'subject:learningSubject', {
     chapList: as<Chapter[]>(),
-    asgnList: as<object[]>(),
+    asgnList: as<Test[]>(),
   }),
   addChap: method('staff', 'name subject:learningSubject', made),
   editChap: method('staff', 'name chapter:chapter'),
@@ -150,7 +151,7 @@ export const courseService = service('dwrElearningService', {
   }),
   getChapS: method('student', 'subject:learningSubject section class $bid $eovid $otype', {
     chapList: as<Chapter[]>(),
-    asgnList: as<object[]>(),
+    asgnList: as<GivenTest[]>(),
   }),
   getSearchRes: method('student', '$cid $sid $otype $bid text $eovid', {
     chapList: as<(Hit & { chapId: number; xc: string })[]>(),
@@ -189,7 +190,7 @@ export const courseService = service('dwrElearningService', {
   }),
   getSubChapMap: method('staff', '$bid batch:section subject:learningSubject', {
     chapList: as<BatchChapter[]>(),
-    asgnList: as<object[]>(),
+    asgnList: as<BatchTest[]>(),
   }),
   addSecChpMap: method('mLMS', 'batch:section chapter:chapter $bid $otype', made),
   removeSecChpMap: method('mLMS', 'link:batchChapter chapter batch'),

@@ -20,6 +20,7 @@ import { fillPolls } from './polls.ts';
 import { fillQuestions } from './questions.ts';
 import { fillRatings } from './ratings.ts';
 import { fillRoutes } from './routes.ts';
+import { fillTests } from './tests.ts';
 import { fillTimetable } from './timetable.ts';
 import { fillWorksheets } from './worksheets.ts';
 
@@ -44,6 +45,7 @@ export async function fillDemo() {
     fillRoutes(institutes.main);
     fillWorksheets(institutes.main);
     fillExams(institutes);
+    fillTests(institutes);
   });
 }
 

@@ -21,10 +21,10 @@ import { opaque, reveal } from './secrets.ts';
 export const managesCourses = (caller: Caller) => holds(caller, 'mLMS');
 
 /** The classes and batches that a student is in. */
-const attended = `(select class, section from enrolment
+export const attended = `(select class, section from enrolment
   where account = :account and ended = 0 and (academic_session = :session or academic_session is null))`;
 /** Conditions for "learning_subject s" and "chapter c", and their values. */
-const subjectFor = ({ student }: Caller) =>
+export const subjectFor = ({ student }: Caller) =>
   `s.branch = :branch and s.removed = 0 and ${
     student
       ? `exists (select 1 from subject_class l join ${attended} e on e.class = l.class where l.learning_subject = s.id)`

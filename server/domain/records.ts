@@ -33,6 +33,7 @@ import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
 import { routeOf, travellerOf } from './routes.ts';
 import { answersByKey, sittingByKey } from './sittings.ts';
+import { scheduledTest, sheetByKey, testByKey, testQuestionByKey, writtenTest } from './tests.ts';
 import { submissionOf, worksheetOf } from './worksheets.ts';
 
 interface Branch {
@@ -82,6 +83,7 @@ const finders = {
   portrait: portraitOf,
   post: postByKey,
   route: routeOf,
+  scheduledTest,
   section: sectionOf,
   question: questionByKey,
   rating: ratingOf,
@@ -96,12 +98,16 @@ const finders = {
   summary: materialOf('S', 'summary'),
   termExam: termExamOf,
   teacher: teacherOf,
+  test: testByKey,
+  testQuestion: testQuestionByKey,
+  testSheet: sheetByKey,
   topic: topicOf,
   traveller: travellerOf,
   video: materialOf('V'),
   upload: uploadOf,
   worksheet: worksheetOf,
   worksheetSubmission: submissionOf,
+  writtenTest,
 };
 type Finders = typeof finders;
 export type Kinds = { [K in keyof Finders]: Exclude<NonNullable<ReturnType<Finders[K]>>, Refusal> };

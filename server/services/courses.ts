@@ -27,6 +27,7 @@ import { addMaterial, changeMaterial, isAttached, materialIn } from '../domain/m
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, questionsIn } from '../domain/questions.ts';
 import { opaque } from '../domain/secrets.ts';
+import { testsForBatch, testsGivenTo, testsOfSubject } from '../domain/tests.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -79,7 +80,10 @@ serve(courseService, {
   editSub: (_, { name, subject }) => rename('learning_subject', subject.id, name),
   deleteSub: (_, { subject }) => remove('learning_subject', subject.id),
 
-  getChap: (caller, { subject }) => ({ chapList: chaptersOf(caller, subject.id), asgnList: [] }),
+  getChap: (caller, { subject }) => ({
+    chapList: chaptersOf(caller, subject.id),
+    asgnList: testsOfSubject(caller, subject.id),
+  }),
   addChap(_, { name: typed, subject }) {
     const name = clean(typed, 50);
     if (!name) return invalid;
@@ -109,7 +113,10 @@ serve(courseService, {
     const session = sessionOf(caller, caller.session);
     return { subList: studiedSubjects(caller), sesDt: session ? `${session.starts}@@${session.ends}` : null };
   },
-  getChapS: (caller, { subject }) => ({ chapList: chaptersOf(caller, subject.id), asgnList: [] }),
+  getChapS: (caller, { subject }) => ({
+    chapList: chaptersOf(caller, subject.id),
+    asgnList: testsGivenTo(caller, subject.id),
+  }),
   getSearchRes: (caller, { text }) => searchCourses(caller, text),
 
   getSum: (caller, { lesson }) => ({
@@ -184,7 +191,7 @@ serve(courseService, {
   getBtcSubList: (caller, { class: studied }) => ({ subList: subjectsOfClass(caller, studied.id) }),
   getSubChapMap: (caller, { batch, subject }) => ({
     chapList: batchChapters(caller, batch.id, subject.id),
-    asgnList: [],
+    asgnList: testsForBatch(caller, batch.id, subject.id),
   }),
   addSecChpMap: (_, { batch, chapter }: { batch: { id: number }; chapter: ChapterRecord }) =>
     madeOf('batch chapter', link('batch_chapter', { section: batch.id, chapter: chapter.id })),

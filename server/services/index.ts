@@ -37,3 +37,4 @@ import './leave.ts';
 import './batches.ts';
 import './enrolments.ts';
 import './routes.ts';
+import './tests.ts';

@@ -6,6 +6,7 @@ const table = textTable({
   nothingToPost: [26, 'Nothing to post'],
   notHere: [27, 'Not Allowed'],
   checkedAfter: [29, 'Checking allowed after'],
+  submitted: [94, 'You have submitted this test already.'],
   examOver: [96, 'Exam is Over'],
   examBlocked: [97, 'User Blocked. Contact School'],
   otherDevice: [98, 'Multiple device not allowed'],

@@ -1,0 +1,138 @@
+/**
+ * Tests of coaching institutes: a quiz has questions with options, an answer sheet only numbered rows and their key. A
+ * test belongs to a subject; to give it to a batch schedules a copy of it, which students answer between two moments.
+ */
+import { as, method, service } from '../service.ts';
+
+export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
+/** What an option says that the test doesn't have. */
+export const noOption = '@@';
+/** Sent for a question whose choice was taken back, or that has none. */
+export const noChoice = 9;
+
+/** Fields that begin with x are the ids that calls take. Times are the server's. */
+export interface Test {
+  asgnId: number;
+  xa: string;
+  /** "A" a quiz, "O" an answer sheet. */
+  type: 'A' | 'O';
+  title: string;
+  desc: string;
+  /** Options of each question. */
+  optn: number;
+  /** "I": students see the right answers once they have submitted, "M": when they are published. */
+  rans: string;
+  /** "P": the right answers are published. */
+  stat: string;
+  sdt: string | null;
+  edt: string | null;
+}
+/** As a batch has it: `isMaster` "Y" can be scheduled, "N" is the copy of the one in `chapId`. */
+export interface BatchTest extends Test {
+  isMaster: 'Y' | 'N';
+  chapId: number | null;
+}
+/** Chosen options, from 1, by the plain id of the question. */
+export type Choices = Record<string, number>;
+/** As a student has it. `rans` "U" withholds the right answers, also after the end. */
+export interface GivenTest extends Test {
+  /** The student's own part: none until it was started. */
+  ansId: number | null;
+  xan: string | null;
+  usdt: string | null;
+  /** When it was submitted. */
+  uedt: string | null;
+  ans: Choices | null;
+}
+/** `answer`: the right option, from 1. Students get it once the right answers are shown to them. */
+export interface KeyRow {
+  quesId: number;
+  xq: string;
+  answer: number | null;
+}
+export interface TestQuestion extends KeyRow {
+  ques: string;
+  opt1: string;
+  opt2: string;
+  opt3: string;
+  opt4: string;
+  opt5: string;
+}
+/** A student of the batch, with the choices; null for who did not take part. */
+export interface Taker {
+  ques: string;
+  usrMap: Choices | null;
+  /** The account. */
+  ovid: number;
+}
+
+/** Codes that a test answers: what came after the end, and what was submitted before. */
+export const testCodes = { over: 96, submitted: 94 } as const;
+
+const made = { lastInsertId: as<number>(), xl: as<string>() };
+const saved = { res: as<Choices>(), dt: as<string | null>() };
+const options = 'option1 option2 option3 option4 option5';
+
+export const testService = service(
+  'dwrElearningService',
+  {
+    addAsse: method(
+      'staff',
+      '$oid subject:learningSubject $otype type title text options rows# reveal day? start? end?',
+      made,
+    ),
+    updateAsse: method('staff', 'type title text options reveal day? start? end? test:writtenTest'),
+    deleteAsgn: method('staff', 'test:writtenTest'),
+
+    getAsQues: method('staff', 'test:test', { qstnList: as<TestQuestion[]>() }),
+    addAsQues: method('staff', `test:writtenTest text ${options} correct`, made),
+    /** Of a scheduled test only the right option can be changed. */
+    updAsQues: method('staff', `text ${options} correct question:testQuestion`),
+    deleteAsQues: method('staff', 'question:testQuestion'),
+    /** `dt1`: the server's time. */
+    getOMRQues: method(['staff', 'student'], 'test:test', { qstnList: as<KeyRow[]>(), dt1: as<string>() }),
+    addOMRAns: method('staff', 'test:writtenTest count', made),
+    /** A row without a right option sends none. */
+    updateOMRAns: method('staff', 'rows:testQuestion[] correct[]'),
+    deleteOMRAns: method('staff', 'row:testQuestion'),
+
+    /** Times as "HH:mm:ss". `kind` "B". */
+    addNAsse: method('staff', 'test:writtenTest batch:section day start end type kind', made),
+    deleteAssmt: method('staff', 'test:scheduledTest type'),
+    /** `kind` "P" sets `stat`, "A" sets `rans`. */
+    updateAsFlg: method('staff', 'value test:scheduledTest kind'),
+    /**
+     * Students get it when their own part is over, and then no choices: the key says 1 everywhere, and whoever has n
+     * marks chose 1 in the first n. `ranked` in `contract/ranking.ts` makes the table of it.
+     */
+    getAsPrt: method(['staff', 'student'], 'test:scheduledTest section? type $otype', {
+      ansList: as<Taker[]>(),
+      qstnList: as<{ quesId: number; answer: number | null }[]>(),
+    }),
+
+    /** `result` 0: it has not begun. */
+    chkAsFlg: method('student', 'test:scheduledTest', { result: as<number>() }),
+    /**
+     * Starts a test, or goes on with it: `flag` "Y" or "N", `kind` "B". Whoever started before goes on, whatever is said.
+     * `chkFlg` "": it has not begun, "A": it runs, "B": it is over; then nobody can start any more.
+     */
+    addAsgnAns: method('student', '$eovid test:scheduledTest flag kind section?', {
+      chkFlg: as<'' | 'A' | 'B'>(),
+      /** The student's own start, and the server's time. */
+      dt: as<string | null>(),
+      dt1: as<string>(),
+      lastInsertId: as<number | null>(),
+      xl: as<string | null>(),
+      /** Of a quiz. */
+      qstnList: as<TestQuestion[]>(),
+    }),
+    /**
+     * `last` "Y" submits the test, "N" saves. What was chosen when the time ran out may arrive some seconds after the
+     * end. `dt` is the time of the submission.
+     */
+    updAsgnAns: method('student', 'sheet:testSheet question option last', saved, { late: true }),
+    updOMRAns: method('student', 'sheet:testSheet rows[] options[] last', saved, { late: true }),
+  },
+  'Orvell',
+  'C',
+);

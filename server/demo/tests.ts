@@ -1,0 +1,78 @@
+/** Tests of a coaching institute: a quiz and an answer sheet that run, one with results, and two that wait for a batch. */
+import { now } from '../domain/clock.ts';
+import { addQuestion, addTest, questionsOf, schedule } from '../domain/tests.ts';
+import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
+import { accountOf } from './people.ts';
+
+const minute = 60_000;
+const day = 1440 * minute;
+
+/** A question a line, the right option with a "*". */
+const motion = `
+A car goes 60 km in 90 minutes. What is its average speed? | 30 km/h | *40 km/h | 54 km/h | 90 km/h
+What does the slope of a velocity graph tell? | The distance | The speed | *The acceleration | The force
+A ball is thrown straight up. What is its velocity at the highest point? | *0 | 9.8 m/s | It depends on its mass | -9.8 m/s
+Which of these has a direction? | Distance | Speed | Time | *Displacement
+A stone falls from rest for 2 s. How far does it fall, with g = 10 m/s²? | 10 m | *20 m | 40 m | 5 m`;
+const forces = `
+Two equal forces pull a box to opposite sides. What does the box do? | *It stays as it is | It moves left | It moves right | It turns
+A force of 10 N acts on 2 kg. What is the acceleration? | 20 m/s² | 12 m/s² | *5 m/s² | 0.2 m/s²
+Why do you lean forward when the bus brakes? | Gravity | *Inertia | Friction | Air
+Which force answers the push of your foot on the ground? | Your weight | *The push of the ground on your foot | Friction in your shoe | None
+What is the unit of force? | Joule | Watt | *Newton | Pascal`;
+
+export function fillTests({ summit }: Institutes) {
+  const subject = (name: string) =>
+    store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
+  const lena = accountOf('9000000010', 'Lena', summit, 'S');
+  const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
+  const quiz = (title: string, text: string, questions: string) => {
+    const id = addTest(subject('Physics'), { type: 'A', title, text, options: 4, reveal: 'I' });
+    for (const line of questions.trim().split('\n')) {
+      const [asked, ...options] = line.split(' | ');
+      const correct = options.findIndex(option => option.startsWith('*')) + 1;
+      addQuestion(id, { text: asked!, options: options.map(option => option.replace('*', '')), correct });
+    }
+    return { id };
+  };
+  const sheet = (title: string, text: string, key: string) => {
+    const id = addTest(subject('Mathematics'), { type: 'O', title, text, options: 4, reveal: 'M' });
+    for (const correct of key) addQuestion(id, { correct: Number(correct) });
+    return { id };
+  };
+  const today = Math.floor(now() / minute) * minute;
+
+  const done = schedule(
+    quiz('Motion, quick quiz', 'Five questions about motion in a straight line.', motion),
+    ...([section, today - 6 * day, today - 6 * day + 30 * minute] as const),
+  );
+  const questions = questionsOf({ id: done });
+  const classmates = store.all<{ account: number }>(
+    'select account from enrolment where section = ? and account <> ? and ended = 0 order by account',
+    ...[section, lena],
+  );
+  // Each digit is what was chosen; the last one of the batch was ill.
+  const answers = ['23142', '23312', '22142', '23142', '13121', '23141'];
+  for (const [at, { account }] of [{ account: lena }, ...classmates.slice(0, -1)].entries()) {
+    const started = today - 6 * day + (at % 4) * minute;
+    const taken = store.insert(
+      'insert into test_sheet(test, account, started, submitted) values (?, ?, ?, ?)',
+      ...[done, account, started, started + (12 + (at % 5)) * minute],
+    );
+    for (const [index, option] of [...answers[at % answers.length]!].entries())
+      store.run('insert into test_choice values (?, ?, ?)', taken, questions[index]!.id, Number(option));
+  }
+
+  // These run for weeks, so that whoever looks at the demo can take them.
+  schedule(
+    quiz('Laws of motion', 'Read each question twice. You see the right answers when you submit.', forces),
+    ...([section, today - day, today + 30 * day] as const),
+  );
+  schedule(
+    sheet('Functions, paper 2', 'Mark here what you chose on the printed paper.', '2143214321'),
+    ...([section, today - day, today + 30 * day] as const),
+  );
+  quiz('Forces, second try', 'The same laws, for those who want to try again.', forces);
+  sheet('Sets, paper 1', 'Ten questions on paper, one answer each.', '1234123412');
+}

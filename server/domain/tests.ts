@@ -1,0 +1,238 @@
+/**
+ * Tests of subjects and their scheduled copies. Staff have those of the subjects that they write; students those of
+ * their batches, each with one sheet, and the right answers once nothing can be changed any more.
+ */
+import {
+  type BatchTest,
+  type Choices,
+  type GivenTest,
+  noOption,
+  type Test,
+  type TestQuestion,
+  testCodes,
+} from '../../contract/services/tests.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { studentsIn } from './assignments.ts';
+import { now, wireTime } from './clock.ts';
+import { attended, subjectFor, valuesOf } from './courses.ts';
+import { placeOf } from './places.ts';
+import { opaque, reveal } from './secrets.ts';
+
+/** What was chosen when the time ran out is still on its way: so long nobody sees a right answer. */
+const grace = 15_000;
+
+export interface TestFields {
+  type: 'A' | 'O';
+  title: string;
+  text: string;
+  options: number;
+  reveal: string;
+}
+interface Stored extends TestFields {
+  id: number;
+  learning_subject: number;
+  master: number | null;
+  published: number;
+}
+export interface Written extends Stored {
+  section: null;
+  starts: null;
+  ends: null;
+}
+export interface Scheduled extends Stored {
+  section: number;
+  starts: number;
+  ends: number;
+}
+export type StoredTest = Written | Scheduled;
+export const isScheduled = (test: StoredTest): test is Scheduled => test.section !== null;
+
+const testsWhere = <Row extends StoredTest>(caller: Caller, condition: string, more = {}) =>
+  store.all<Row>(
+    `select t.* from test t join learning_subject s on s.id = t.learning_subject
+     where ${condition} and ${subjectFor(caller)}
+       ${caller.student ? `and t.section in (select section from ${attended})` : ''} order by t.starts, t.id`,
+    { ...valuesOf(caller), ...more },
+  );
+const testById = (caller: Caller, id: number | string | undefined) =>
+  testsWhere(caller, 't.id = :id', { id: id ?? null })[0];
+export const testByKey = (caller: Caller, key: string) => testById(caller, reveal('test', key));
+export function writtenTest(caller: Caller, key: string) {
+  const test = testByKey(caller, key);
+  return test && !isScheduled(test) ? test : undefined;
+}
+export function scheduledTest(caller: Caller, key: string) {
+  const test = testByKey(caller, key);
+  return test && isScheduled(test) ? test : undefined;
+}
+
+/* Questions; an answer sheet's are rows without texts. */
+
+export interface StoredQuestion {
+  id: number;
+  test: number;
+  text: string;
+  options: string;
+  correct: number | null;
+}
+/** For staff: a question with its test. */
+export function testQuestionByKey(caller: Caller, key: string) {
+  const id = reveal('test question', key);
+  const question = store.one<StoredQuestion>('select * from test_question where id = ?', id);
+  // A colleague may have deleted it while it was open here.
+  if (id && !question) return { errorCode: 2000, freason: 'Somebody else has deleted this question.' };
+  const of = question && !caller.student ? testById(caller, question.test) : undefined;
+  return of && { ...question!, of };
+}
+export const questionsOf = ({ id }: Pick<Stored, 'id'>) =>
+  store.all<StoredQuestion>('select * from test_question where test = ? order by id', id);
+export function questionRow({ id, text, options, correct }: StoredQuestion, withAnswer = true): TestQuestion {
+  const [opt1 = noOption, opt2 = noOption, opt3 = noOption, opt4 = noOption, opt5 = noOption] = JSON.parse(
+    options,
+  ) as string[];
+  const answer = withAnswer ? correct : null;
+  return { quesId: id, xq: opaque('test question', id), ques: text, opt1, opt2, opt3, opt4, opt5, answer };
+}
+export const addQuestion = (test: number, { text = '', options = [] as string[], correct = null as number | null }) =>
+  store.insert(
+    'insert into test_question(test, text, options, correct) values (?, ?, ?, ?)',
+    ...[test, text, JSON.stringify(options), correct],
+  );
+
+export const addTest = (subject: number, { type, title, text, options, reveal: mode }: TestFields) =>
+  store.insert(
+    'insert into test(learning_subject, type, title, text, options, reveal) values (?, ?, ?, ?, ?, ?)',
+    ...[subject, type, title, text, options, mode],
+  );
+/** What happens to the test afterwards doesn't touch the batch. */
+export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: number, ends: number) =>
+  store.transaction(() => {
+    const copy = store.insert(
+      `insert into test(learning_subject, type, title, text, options, reveal, master, section, starts, ends)
+       select learning_subject, type, title, text, options, reveal, id, ?, ?, ? from test where id = ?`,
+      ...[section, starts, ends, id],
+    );
+    store.run(
+      `insert into test_question(test, text, options, correct)
+       select ?, text, options, correct from test_question where test = ? order by id`,
+      ...[copy, id],
+    );
+    return copy;
+  });
+
+/* Lists */
+
+const testRow = (test: StoredTest): Test => ({
+  asgnId: test.id,
+  xa: opaque('test', test.id),
+  type: test.type,
+  title: test.title,
+  desc: test.text,
+  optn: test.options,
+  rans: test.reveal,
+  stat: test.published ? 'P' : 'U',
+  sdt: isScheduled(test) ? wireTime(test.starts) : null,
+  edt: isScheduled(test) ? wireTime(test.ends) : null,
+});
+const ofSubject = 't.learning_subject = :subject';
+export const testsOfSubject = (caller: Caller, subject: number) =>
+  testsWhere(caller, `${ofSubject} and t.section is null`, { subject }).map(testRow);
+export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
+  testsWhere(caller, `${ofSubject} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
+    (test): BatchTest => ({ ...testRow(test), isMaster: isScheduled(test) ? 'N' : 'Y', chapId: test.master }),
+  );
+export const testsGivenTo = (caller: Caller, subject: number) =>
+  testsWhere<Scheduled>(caller, ofSubject, { subject }).map((test): GivenTest => {
+    const sheet = sheetOf(test, caller.account);
+    return {
+      ...testRow(test),
+      rans: test.reveal === 'I' || test.published ? test.reveal : 'U',
+      ansId: sheet?.id ?? null,
+      xan: sheet ? opaque('test sheet', sheet.id) : null,
+      usdt: sheet ? wireTime(sheet.started) : null,
+      uedt: sheet?.submitted ? wireTime(sheet.submitted) : null,
+      ans: sheet ? choicesOf(sheet) : null,
+    };
+  });
+
+/* Taking one */
+
+export interface Sheet {
+  id: number;
+  test: number;
+  account: number;
+  started: number;
+  submitted: number | null;
+}
+export const sheetOf = ({ id }: Pick<Stored, 'id'>, account: number) =>
+  store.one<Sheet>('select * from test_sheet where test = ? and account = ?', id, account);
+/** A student's own. */
+export function sheetByKey({ account }: Caller, key: string) {
+  const sheet = store.one<Sheet>('select * from test_sheet where id = ?', reveal('test sheet', key));
+  return sheet?.account === account ? sheet : undefined;
+}
+export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
+  Object.fromEntries(
+    store
+      .all<{ question: number; option: number }>('select question, option from test_choice where sheet = ?', id)
+      .map(({ question, option }) => [question, option]),
+  );
+
+/** A student can choose nothing any more. */
+export const isDone = ({ ends }: Scheduled, sheet: Sheet | undefined) => !!sheet?.submitted || now() >= ends + grace;
+export const seesAnswers = (test: Scheduled, account: number) =>
+  (test.reveal === 'I' || test.published === 1) && isDone(test, sheetOf(test, account));
+
+/** A student's part in a running test. It begins once, however often and wherever it is opened. */
+export function begin(test: Scheduled, account: number) {
+  if (now() >= test.starts && now() < test.ends)
+    store.run('insert or ignore into test_sheet(test, account, started) values (?, ?, ?)', test.id, account, now());
+  return sheetOf(test, account);
+}
+export interface Choice {
+  question: number;
+  /** None takes back what was chosen. */
+  option: number | null;
+}
+/** Saves choices, and submits the test with the last ones. Answers a code when that is too late. */
+export function choose(sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
+  const { ends } = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
+  if (sheet.submitted) return testCodes.submitted;
+  if (now() >= ends + grace) return testCodes.over;
+  store.transaction(() => {
+    for (const { question, option } of choices)
+      if (option === null) store.run('delete from test_choice where sheet = ? and question = ?', sheet.id, question);
+      else store.run('insert or replace into test_choice values (?, ?, ?)', sheet.id, question, option);
+    if (isLast) store.run('update test_sheet set submitted = ? where id = ?', now(), sheet.id);
+  });
+  return undefined;
+}
+
+/* Results */
+
+export function resultsOf(caller: Caller, test: Scheduled) {
+  const place = placeOf(caller, String(test.section))!;
+  return {
+    ansList: studentsIn(caller, place).map(({ id, name }) => {
+      const sheet = sheetOf(test, id);
+      return { ques: name, ovid: id, usrMap: sheet ? choicesOf(sheet) : null, isDone: isDone(test, sheet) };
+    }),
+    qstnList: questionsOf(test).map(({ id, correct }) => ({ quesId: id, answer: correct })),
+  };
+}
+/**
+ * The same marks without anybody's choices or the key. Who is still writing has none yet: else a friend could read from
+ * them which choice was right.
+ */
+export function veiled({ ansList, qstnList }: ReturnType<typeof resultsOf>) {
+  const scored = qstnList.filter(({ answer }) => answer !== null);
+  const first = (count: number) => Object.fromEntries(scored.slice(0, count).map((_, at) => [at + 1, 1]));
+  return {
+    ansList: ansList.map(({ usrMap, isDone: done, ...taker }) => ({
+      ...taker,
+      usrMap: usrMap && done ? first(scored.filter(({ quesId, answer }) => usrMap[quesId] === answer).length) : null,
+    })),
+    qstnList: scored.map((_, at) => ({ quesId: at + 1, answer: 1 })),
+  };
+}

@@ -1,0 +1,184 @@
+import assert from 'node:assert/strict';
+import { afterEach, before, test } from 'node:test';
+import { ranked } from '../../contract/ranking.ts';
+import { courseService } from '../../contract/services/courses.ts';
+import { noOption, testCodes, testService } from '../../contract/services/tests.ts';
+import { setClock, wireTime } from '../domain/clock.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+before(openDemo);
+const begun = Date.now();
+afterEach(() => setClock(begun));
+const refused = (code: number) => ({ name: 'Refused', code });
+const [minute, day] = [60_000, 86_400_000];
+
+const staff = person('9000000002');
+const lena = person('9000000010');
+/** A person of the coaching institute, whose two services are one for the pages. */
+function person(phone: string) {
+  const acting = () => actAs(phone, ({ otype }) => otype === 'C');
+  return { tests: () => acting().service(testService), courses: () => acting().service(courseService) };
+}
+
+const physics = async () => (await staff.courses().getSub()).subList.find(({ name }) => name === 'Physics')!.xs;
+const batch = async () => (await staff.courses().getSecList()).chapList.find(({ name }) => name === 'Morning')!.xc;
+const given = async (title: string) =>
+  (await lena.courses().getChapS({ subject: await physics(), section: '', class: '' })).asgnList.find(
+    row => row.title === title,
+  );
+const form = { title: 'Light', text: 'Mirrors', options: 3, reveal: 'M', rows: 0 };
+const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
+const none = { option4: noOption, option5: noOption };
+
+/** A test with so many questions, which runs tomorrow from ten to eleven. */
+async function scheduled(type: 'A' | 'O', title: string, more = {}) {
+  const subject = await physics();
+  const { xl: master } = await staff.tests().addAsse({ ...form, ...more, title, type, subject, rows: 3 });
+  if (type === 'A')
+    for (const text of ['One?', 'Two?', 'Three?'])
+      await staff.tests().addAsQues({ ...question, ...none, text, test: master });
+  else {
+    const { qstnList } = await staff.tests().getOMRQues({ test: master });
+    await staff.tests().updateOMRAns({ rows: qstnList.map(({ xq }) => xq), correct: [1, 1, null] });
+  }
+  const date = wireTime(begun + day).slice(0, 10);
+  const times = { day: date, start: '10:00:00', end: '11:00:00' };
+  const { xl } = await staff.tests().addNAsse({ ...times, test: master, batch: await batch(), type, kind: 'B' });
+  return { master, test: xl, starts: Date.parse(`${date}T10:00:00+05:30`) };
+}
+const start = (of: string) => lena.tests().addAsgnAns({ test: of, flag: 'Y', kind: 'B' });
+const results = { section: '', type: 'A' };
+
+test("a quiz runs by the server's clock, is submitted once and keeps its key until then", async () => {
+  const { test: quiz, starts } = await scheduled('A', 'Light', { reveal: 'I' });
+  const early = await start(quiz);
+  assert.deepEqual([early.chkFlg, early.qstnList, early.xl], ['', [], null]);
+  assert.equal((await lena.tests().chkAsFlg({ test: quiz })).result, 0);
+
+  setClock(starts);
+  const { xl: sheet, qstnList, chkFlg, dt } = await start(quiz);
+  assert.deepEqual([chkFlg, dt, qstnList.map(({ answer }) => answer)], ['A', wireTime(starts), [null, null, null]]);
+  assert.deepEqual([qstnList[0]?.opt3, qstnList[0]?.opt4], ['Venus', noOption]);
+  await assert.rejects(
+    lena.tests().getAsPrt({ ...results, test: quiz }),
+    refused(2000),
+    'marks would tell what is right',
+  );
+  await assert.rejects(lena.tests().getAsQues({ test: quiz }), refused(1001));
+
+  setClock(starts + 5 * minute);
+  assert.deepEqual([(await start(quiz)).xl, (await start(quiz)).dt], [sheet, dt], 'it begins once');
+  const choose = (at: number, option: number, last = 'N') =>
+    lena.tests().updAsgnAns({ sheet, question: qstnList[at]!.xq, option, last });
+  await choose(0, 2);
+  await choose(0, 1);
+  await choose(1, 3);
+  await assert.rejects(choose(1, 4), refused(1002), 'no such option');
+  const { res } = await choose(1, 9, 'Y');
+  assert.deepEqual(res, { [qstnList[0]!.quesId]: 1 });
+  await assert.rejects(choose(2, 1, 'Y'), refused(testCodes.submitted));
+  assert.deepEqual(
+    (await start(quiz)).qstnList.map(({ answer }) => answer),
+    [1, 1, 1],
+  );
+});
+
+test('an answer sheet takes what was filled in at the end and nothing later; its key comes when it is published', async () => {
+  const { test: paper, starts } = await scheduled('O', 'Light, on paper');
+  setClock(starts + minute);
+  const { xl: sheet } = await start(paper);
+  const key = async () => (await lena.tests().getOMRQues({ test: paper })).qstnList;
+  const rows = (await key()).map(({ xq }) => xq);
+  const fill = (options: number[], last = 'N') =>
+    lena.tests().updOMRAns({ sheet, rows: rows.slice(0, options.length), options, last });
+  await fill([2]);
+  setClock(starts + 60 * minute + 5000);
+  await fill([1, 2]);
+  setClock(starts + 61 * minute);
+  await assert.rejects(fill([1, 1], 'Y'), refused(testCodes.over));
+
+  assert.deepEqual([(await start(paper)).chkFlg, (await given('Light, on paper'))?.rans], ['B', 'U']);
+  assert.deepEqual(
+    (await key()).map(({ answer }) => answer),
+    [null, null, null],
+  );
+  await staff.tests().updateAsFlg({ value: 'P', test: paper, kind: 'P' });
+  assert.deepEqual(
+    (await key()).map(({ answer }) => answer),
+    [1, 1, null],
+  );
+
+  const marks = async (by: typeof staff) => {
+    const { ansList, qstnList } = await by.tests().getAsPrt({ ...results, test: paper });
+    return ranked(ansList, qstnList).map(({ taker, marks: count, rank }) => [taker.ques, count, rank]);
+  };
+  assert.deepEqual((await marks(staff))[0], ['Lena Voss', 1, 1]);
+  assert.deepEqual(await marks(lena), await marks(staff));
+});
+
+test("students get marks and ranks, but nobody's choices", async () => {
+  const quiz = (await given('Motion, quick quiz'))!.xa;
+  const [own, all] = [
+    await lena.tests().getAsPrt({ ...results, test: quiz }),
+    await staff.tests().getAsPrt({ ...results, test: quiz }),
+  ];
+  const table = ({ ansList, qstnList }: typeof own) =>
+    ranked(ansList, qstnList).map(({ taker, marks, rank }) => [taker.ques, marks, rank]);
+  assert.deepEqual(table(own), table(all));
+  assert.ok(own.ansList.every(({ usrMap }) => Object.values(usrMap ?? {}).every(option => option === 1)));
+  assert.ok(own.qstnList.every(({ quesId, answer }, at) => quesId === at + 1 && answer === 1));
+});
+
+test('a scheduled test keeps its questions; its right answers can still be mended', async () => {
+  const { master, test: quiz, starts } = await scheduled('A', 'Sound');
+  const [first] = (await staff.tests().getAsQues({ test: quiz })).qstnList;
+  await staff.tests().deleteAsgn({ test: master });
+  const change = (more = {}) =>
+    staff.tests().updAsQues({ ...question, ...none, text: first!.ques, correct: 2, ...more, question: first!.xq });
+  await assert.rejects(change({ text: 'Which is loudest?' }), refused(1001));
+  await assert.rejects(staff.tests().deleteAsQues({ question: first!.xq }), refused(1001));
+  setClock(starts + minute);
+  await change();
+  assert.equal((await staff.tests().getAsQues({ test: quiz })).qstnList[0]?.answer, 2);
+  await assert.rejects(staff.tests().deleteAssmt({ test: quiz, type: 'A' }), refused(2000), 'it has begun');
+  await assert.rejects(start(master), refused(1001));
+});
+
+test('what makes no test is refused', async () => {
+  const subject = await physics();
+  const add = (more: object) => staff.tests().addAsse({ ...form, type: 'A', subject, ...more });
+  for (const more of [
+    { title: ' ' },
+    { text: '' },
+    { options: '' },
+    { options: 6 },
+    { type: 'B' },
+    { type: 'O', rows: 1000 },
+  ])
+    await assert.rejects(add(more), refused(1002), JSON.stringify(more));
+
+  const { xl: master } = await add({});
+  const times = { day: wireTime(begun + day).slice(0, 10), start: '10:00:00', end: '11:00:00', type: 'A', kind: 'B' };
+  const give = async (more = {}) => staff.tests().addNAsse({ ...times, test: master, batch: await batch(), ...more });
+  await assert.rejects(give(), refused(2000), 'no questions');
+  for (const more of [{ option3: '' }, { option4: 'Mars' }, { correct: 4 }, { correct: '' }, { text: 'x'.repeat(501) }])
+    await assert.rejects(staff.tests().addAsQues({ ...question, ...none, ...more, test: master }), refused(1002));
+  const { xl: only } = await staff.tests().addAsQues({ ...question, ...none, test: master });
+  await assert.rejects(staff.tests().updateAsse({ ...form, type: 'A', options: 4, test: master }), refused(2000));
+  for (const more of [
+    { end: '10:00:00' },
+    { end: '24:00:00' },
+    { day: wireTime(begun - day).slice(0, 10) },
+    { day: '' },
+  ])
+    await assert.rejects(give(more), refused(1002), JSON.stringify(more));
+  await give();
+  await assert.rejects(give(), refused(2000), 'the batch has it');
+
+  await staff.tests().deleteAsQues({ question: only });
+  await assert.rejects(
+    staff.tests().updAsQues({ ...question, ...none, question: only }),
+    refused(2000),
+    'gone meanwhile',
+  );
+});

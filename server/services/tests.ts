@@ -1,0 +1,193 @@
+/** The service of coaching institutes' tests: what is typed, scheduled and chosen is checked here. */
+import { isDay } from '../../contract/dates.ts';
+import { limits, noChoice, noOption, testService } from '../../contract/services/tests.ts';
+import { now, today, wireTime } from '../domain/clock.ts';
+import { subjectsOfClass } from '../domain/courses.ts';
+import { opaque, reveal } from '../domain/secrets.ts';
+import {
+  addQuestion,
+  addTest,
+  begin,
+  type Choice,
+  choicesOf,
+  choose,
+  isDone,
+  isScheduled,
+  questionRow,
+  questionsOf,
+  resultsOf,
+  type Sheet,
+  type StoredTest,
+  schedule,
+  seesAnswers,
+  sheetOf,
+  type TestFields,
+  veiled,
+} from '../domain/tests.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
+import { store } from '../store/store.ts';
+
+const refuse = (freason: string) => ({ errorCode: 2000, freason });
+const madeOf = (kind: string, id: number) => ({ lastInsertId: id, xl: opaque(kind, id) });
+
+type Typed = Record<'type' | 'title' | 'text' | 'options' | 'reveal', string>;
+function fieldsOf({ type, title: name, text: below, options: count, reveal: mode }: Typed): TestFields | undefined {
+  const [title, text, options] = [name.trim(), below.trim(), Number(count)];
+  const isGood = title && title.length <= limits.title && text && text.length <= limits.text;
+  if (!isGood || !/^[AO]$/.test(type) || !/^[IM]?$/.test(mode)) return undefined;
+  if (!limits.options.some(one => one === options)) return undefined;
+  return { type: type as TestFields['type'], title, text, options, reveal: mode || 'M' };
+}
+
+/** A right option of a test, from 1. */
+const readOption = ({ options }: Pick<StoredTest, 'options'>, text: string) =>
+  /^[1-5]$/.test(text) && Number(text) <= options ? Number(text) : undefined;
+type TypedQuestion = Record<'text' | `option${1 | 2 | 3 | 4 | 5}` | 'correct', string>;
+function questionFields(test: StoredTest, { text: typed, correct: right, ...more }: TypedQuestion) {
+  const { option1, option2, option3, option4, option5 } = more;
+  const all = [option1, option2, option3, option4, option5].map(option => option.trim());
+  const [text, options, correct] = [typed.trim(), all.slice(0, test.options), readOption(test, right)];
+  const isGood =
+    text &&
+    text.length <= limits.question &&
+    options.every(option => option && option.length <= limits.option) &&
+    all.slice(test.options).every(option => !option || option === noOption);
+  return isGood && correct ? { text, options, correct } : undefined;
+}
+
+/** Choices as they are sent, or nothing when one names no question or option of the test. */
+function readChoices({ test: of }: Sheet, questions: readonly string[], options: readonly string[]) {
+  const test = store.one<StoredTest>('select * from test where id = ?', of)!;
+  const known = new Set(questionsOf(test).map(({ id }) => id));
+  const choices = questions.map((key, at): Choice | undefined => {
+    const [question, sent] = [Number(reveal('test question', key)), options[at] ?? ''];
+    const option = sent === String(noChoice) || !sent ? null : readOption(test, sent);
+    return known.has(question) && option !== undefined ? { question, option } : undefined;
+  });
+  const isGood = questions.length === options.length && choices.every(choice => choice !== undefined);
+  return isGood ? (choices as Choice[]) : undefined;
+}
+function take(sheet: Sheet, questions: readonly string[], options: readonly string[], last: string) {
+  const choices = readChoices(sheet, questions, options);
+  if (!choices || !/^[YN]$/.test(last)) return invalid;
+  const errorCode = choose(sheet, choices, last === 'Y');
+  return errorCode ? { errorCode } : { res: choicesOf(sheet), dt: last === 'Y' ? wireTime(now()) : null };
+}
+
+serve(testService, {
+  addAsse(_, { subject, rows, ...typed }) {
+    const fields = fieldsOf(typed);
+    const count = fields?.type === 'O' ? rows : 0;
+    if (!fields || !Number.isInteger(count) || count < 0 || count > limits.rows) return invalid;
+    const id = addTest(subject.id, fields);
+    for (let row = 0; row < count; row++) addQuestion(id, {});
+    return madeOf('test', id);
+  },
+  updateAsse(_, { test, ...typed }) {
+    const fields = fieldsOf(typed);
+    if (!fields || fields.type !== test.type) return invalid;
+    const { title, text, options, reveal: mode } = fields;
+    const isBound = questionsOf(test).some(
+      ({ correct }) => options !== test.options && (test.type === 'A' || Number(correct) > options),
+    );
+    if (isBound) return refuse('The number of options is fixed: questions use it already.');
+    store.run(
+      'update test set title = ?, text = ?, options = ?, reveal = ? where id = ?',
+      ...[title, text, options, mode, test.id],
+    );
+    return {};
+  },
+  deleteAsgn(_, { test }) {
+    store.run('delete from test where id = ?', test.id);
+    return {};
+  },
+
+  getAsQues: (_, { test }) => ({ qstnList: questionsOf(test).map(question => questionRow(question)) }),
+  addAsQues(_, { test, ...typed }) {
+    const fields = test.type === 'A' ? questionFields(test, typed) : undefined;
+    return fields ? madeOf('test question', addQuestion(test.id, fields)) : invalid;
+  },
+  updAsQues(_, { question, ...typed }) {
+    const fields = question.of.type === 'A' ? questionFields(question.of, typed) : undefined;
+    if (!fields) return invalid;
+    const [text, options] = [fields.text, JSON.stringify(fields.options)];
+    if (isScheduled(question.of) && (text !== question.text || options !== question.options)) return notAllowed;
+    store.run(
+      'update test_question set text = ?, options = ?, correct = ? where id = ?',
+      ...[text, options, fields.correct, question.id],
+    );
+    return {};
+  },
+  deleteAsQues: (_, { question }) => removeQuestion(question),
+  getOMRQues(caller, { test }) {
+    const withKey = !caller.student || (isScheduled(test) && seesAnswers(test, caller.account));
+    const rows = questionsOf(test).map(question => questionRow(question, withKey));
+    return { qstnList: rows.map(({ quesId, xq, answer }) => ({ quesId, xq, answer })), dt1: wireTime(now()) };
+  },
+  addOMRAns(_, { test }) {
+    if (test.type !== 'O' || questionsOf(test).length >= limits.rows) return invalid;
+    return madeOf('test question', addQuestion(test.id, {}));
+  },
+  updateOMRAns(_, { rows, correct }) {
+    const key = rows.map((row, at) => (correct[at] ? readOption(row.of, correct[at]) : null));
+    const isGood = rows.length === correct.length && rows.every(({ of }) => of.type === 'O' && of.id === rows[0]?.test);
+    if (!isGood || key.includes(undefined)) return invalid;
+    for (const [at, row] of rows.entries())
+      store.run('update test_question set correct = ? where id = ?', key[at], row.id);
+    return {};
+  },
+  deleteOMRAns: (_, { row }) => removeQuestion(row),
+
+  addNAsse(caller, { test, batch, day, start, end }) {
+    const [starts, ends] = [start, end].map(time => Date.parse(`${day}T${time}+05:30`)) as [number, number];
+    const isTime = [start, end].every(time => /^([01]\d|2[0-3]):[0-5]\d:00$/.test(time));
+    const isStudied = subjectsOfClass(caller, batch.class).some(({ subId }) => subId === test.learning_subject);
+    if (!isDay(day) || !isTime || !isStudied || day < today() || starts >= ends) return invalid;
+    if (ends <= now()) return refuse('It would be over already.');
+    if (!questionsOf(test).length) return refuse('It has no questions yet.');
+    if (store.one('select 1 from test where master = ? and section = ?', test.id, batch.id))
+      return refuse('This batch has it already.');
+    return madeOf('test', schedule(test, batch.id, starts, ends));
+  },
+  deleteAssmt(_, { test }) {
+    if (test.starts <= now()) return refuse('It has begun already.');
+    store.run('delete from test where id = ?', test.id);
+    return {};
+  },
+  updateAsFlg(_, { value, test, kind }) {
+    if (kind === 'P' && /^[PU]$/.test(value))
+      store.run('update test set published = ? where id = ?', Number(value === 'P'), test.id);
+    else if (kind === 'A' && /^[IM]$/.test(value)) store.run('update test set reveal = ? where id = ?', value, test.id);
+    else return invalid;
+    return {};
+  },
+  getAsPrt(caller, { test }) {
+    const results = resultsOf(caller, test);
+    if (!caller.student) return results;
+    const isOver = isDone(test, sheetOf(test, caller.account));
+    return isOver ? veiled(results) : refuse('You see the results once you have submitted the test.');
+  },
+
+  chkAsFlg: (_, { test }) => ({ result: Number(now() >= test.starts) }),
+  addAsgnAns(caller, { test }) {
+    const none = { dt: null, dt1: wireTime(now()), lastInsertId: null, xl: null, qstnList: [] };
+    if (now() < test.starts) return { ...none, chkFlg: '' };
+    const sheet = begin(test, caller.account);
+    const withKey = seesAnswers(test, caller.account);
+    return {
+      ...none,
+      ...(sheet && { ...madeOf('test sheet', sheet.id), dt: wireTime(sheet.started) }),
+      chkFlg: now() < test.ends ? 'A' : 'B',
+      qstnList: test.type === 'A' ? questionsOf(test).map(question => questionRow(question, withKey)) : [],
+    };
+  },
+  updAsgnAns: (_, { sheet, question, option, last }) => take(sheet, [question], [option], last),
+  updOMRAns: (_, { sheet, rows, options, last }) => take(sheet, rows, options, last),
+});
+
+/** Only a test that nobody takes loses questions. */
+function removeQuestion({ id, of }: { id: number; of: StoredTest }) {
+  if (isScheduled(of)) return notAllowed;
+  store.run('delete from test_question where id = ?', id);
+  return {};
+}
