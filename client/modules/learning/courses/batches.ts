@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Batch } from '../../../../contract/services/courses.ts';
+import type { BatchTest } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -23,14 +24,16 @@ interface Subject {
 export interface OpenBatch {
   batch: Batch;
   subject: Subject;
-  /** Older tests of the subject and those scheduled for the batch, as the server sends them. */
-  tests: readonly object[];
+  /** Those of the subject, and those that are scheduled for the batch. */
+  tests: readonly BatchTest[];
+  /** Reads the tests anew. */
+  reload(): Promise<unknown>;
 }
 const state = store({
   batch: undefined as Batch | undefined,
   subjects: [] as readonly Subject[],
   subject: undefined as Subject | undefined,
-  tests: [] as readonly object[],
+  tests: [] as readonly BatchTest[],
 });
 const nameOf = ({ clsName, name }: Batch) => `${clsName} - ${name}`;
 
@@ -50,10 +53,16 @@ const tabs = createTabs('batch');
 const taken: Screen = {
   title: () => state.subject!.name,
   full: true,
-  view: () => tabs.view({ batch: state.batch!, subject: state.subject!, tests: state.tests }),
+  view: () => tabs.view({ batch: state.batch!, subject: state.subject!, tests: state.tests, reload }),
 };
+const read = (subject: Subject) =>
+  ask(server.getSubChapMap({ batch: state.batch!.xc, subject: subject.xs }), { cover: true });
+async function reload() {
+  const reply = await read(state.subject!);
+  if (reply) state.tests = reply.asgnList;
+}
 async function openSubject(subject: Subject) {
-  const reply = await ask(server.getSubChapMap({ batch: state.batch!.xc, subject: subject.xs }), { cover: true });
+  const reply = await read(subject);
   if (!reply) return;
   Object.assign(state, { subject, tests: reply.asgnList });
   chapters.fill(reply.chapList.map(({ name, chapId, xc, xm }) => ({ name, id: String(chapId), key: xc, link: xm })));

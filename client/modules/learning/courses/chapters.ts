@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Chapter } from '../../../../contract/services/courses.ts';
+import type { Test } from '../../../../contract/services/tests.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { store } from '../../../kit/draw.ts';
@@ -21,12 +22,14 @@ import { refreshSubjects, type Subject, titleOf } from './subjects.ts';
 /** What the tabs of a subject get. */
 export interface OpenSubject {
   subject: Subject;
-  /** Older tests of its chapters, as the server sends them. */
-  tests: readonly object[];
+  /** Its tests; students have those that were given to them, with their own part. */
+  tests: readonly Test[];
+  /** Reads chapters and tests anew. */
+  reload(): Promise<unknown>;
 }
 interface Content {
   chapters: readonly Chapter[];
-  tests: readonly object[];
+  tests: readonly Test[];
 }
 
 const state = store({ subject: undefined as Subject | undefined, search: '' });
@@ -67,6 +70,7 @@ const screen: Screen = {
     html`<div class="coloured" style=${colourOf(state.subject!.colour)}>${tabs.view({
       subject: state.subject!,
       tests: content.value?.tests ?? [],
+      reload: content.refresh,
     })}</div>`,
   left() {
     if (isStudent) tell('switchCover', 'ova');

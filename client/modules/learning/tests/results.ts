@@ -1,0 +1,36 @@
+/** The results of a test: its batch by marks and rank, for staff and students. */
+import './results.css';
+import { html } from 'lit-html';
+import { type Ranked, ranked } from '../../../../contract/ranking.ts';
+import type { Taker, Test } from '../../../../contract/services/tests.ts';
+import { account } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { server } from './server.ts';
+
+const state = store({ title: '', questions: 0, rows: [] as readonly Ranked<Taker>[] });
+
+const row = ({ taker, marks, rank }: Ranked<Taker>, at: number) => html`<tr
+  class=${String(taker.ovid) === account.ovid ? 'own' : ''}>
+  <td>${at + 1}</td><td>${taker.ques}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
+const screen: Screen = {
+  title: 'Results',
+  look: 'test-results',
+  full: true,
+  view: () => html`<h2 class="section">${state.title}</h2>
+    ${
+      state.rows.length
+        ? html`<table><thead><tr><th>S. no</th><th>Name</th><th>Rank</th><th>Marks<small> / ${state.questions}</small></th></tr></thead>
+            <tbody>${state.rows.map(row)}</tbody></table>`
+        : noRows('people', true, { text: 'No students in this batch' })
+    }`,
+};
+/** `section`: the batch, where it isn't the student's own. */
+export async function openResults({ xa, type, title }: Pick<Test, 'xa' | 'type' | 'title'>, section = '') {
+  const reply = await ask(server.getAsPrt({ test: xa, section, type }), { cover: true });
+  if (!reply) return;
+  Object.assign(state, { title, questions: reply.qstnList.length, rows: ranked(reply.ansList, reply.qstnList) });
+  go(screen);
+}
