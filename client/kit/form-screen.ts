@@ -19,6 +19,8 @@ interface Form<Values> {
 interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
   form: Form<Values>;
+  /** Forms on the same screen that have a button of their own: what was written there is asked for as well. */
+  beside?: readonly Pick<Form<never>, 'isChanged' | 'reset'>[];
   /** Nothing or false means refused: then all that was written stays. */
   save(values: Values): Promise<unknown>;
   /** What the button says. */
@@ -34,7 +36,7 @@ interface FormScreen<Values> extends Partial<Screen> {
 }
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
-  const { form, save, button = 'Save', closes, edits, keeps, more, ...screen } = options;
+  const { form, beside = [], save, button = 'Save', closes, edits, keeps, more, ...screen } = options;
   async function run() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
@@ -52,9 +54,10 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
         void run();
       }}>${form.fields()}${more?.()}<button hidden></button></form>`,
     async leave() {
-      if (keeps || !form.isChanged()) return true;
+      const unsaved = [form, ...beside].filter(one => one.isChanged());
+      if (keeps || !unsaved.length) return true;
       const sure = await showConfirm('Leave without saving ?');
-      if (sure) form.reset();
+      if (sure) for (const one of unsaved) one.reset();
       return sure;
     },
     ...screen,

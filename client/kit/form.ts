@@ -24,8 +24,8 @@ export interface Field {
   /** As a function they may come later: nothing says that they are on their way. */
   options?: readonly Option[] | (() => readonly Option[] | undefined);
   placeholder?: string;
-  /** What it holds when the form is empty. */
-  start?: string;
+  /** What it holds when the form is empty; a function answers it then, as for today's date. */
+  start?: string | (() => string);
   /** The first day that the device's calendar offers. */
   min?(): string;
   /** Keeps its value when the form is emptied after a save. */
@@ -50,7 +50,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const all: readonly Field[] = fields;
   const form = `form${++forms}`;
   const idOf = ({ name }: Field) => `${form}-${name}`;
-  const empty = () => Object.fromEntries(all.map(field => [field.name, field.start ?? '']));
+  const startOf = ({ start = '' }: Field) => (typeof start === 'function' ? start() : start);
+  const empty = () => Object.fromEntries(all.map(field => [field.name, startOf(field)]));
   const values = store(empty());
   const errors = store({} as Record<string, string | undefined>);
   /** What the fields held before the person wrote into them. */

@@ -7,7 +7,7 @@ const joining = 'registration# fee# paid# mode note place:batch classId $bid $ot
 export const enrolmentService = service(
   'dwrCoachingOVService',
   {
-    /** `list`: "1" batches that run, are to come or still have students, "2" all. */
+    /** `list`: "1" batches that run, are to come or had students, "2" all. */
     getStuLstBtch: method(['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_23'], 'list $bid $otype $session', {
       schRes: 'className name id students classId admissionFee monthlyFee',
     }),

@@ -8,8 +8,8 @@ const query = '$bid type status mode from to $otype';
 export const ledgerService = service('dwrCoachingOVService', {
   /** One row for each mode and for what was cancelled of it, whatever `status` and `mode` ask for. */
   getLdgrTransCount: method(sees, query, { schRes: 'mode amount cancelled count' }),
-  /** `receipt`: what came by a receipt is cancelled with it. */
-  getLdgrTransList: method(sees, `${query} direction anchor`, { schRes: 'id note mode amount cancelled day receipt?' }),
+  /** `fixed`: it can't be cancelled here. */
+  getLdgrTransList: method(sees, `${query} direction anchor`, { schRes: 'id note mode amount cancelled day fixed?' }),
   cnclTran: method(sees, 'id:booking $otype'),
   addLdgrTrans: method('mnMnu_18', 'mode day amount note type $bid $otype $eovid'),
 

@@ -10,8 +10,8 @@ export function fillTimetable(summit: number): [number, number] {
   const batch = (course: number, name: string, starts: number, ends: number) => {
     const id = store.insert('insert into section(class, branch, name) values (?, ?, ?)', course, summit, name);
     store.run(
-      'insert into batch(section, starts, ends, admission_fee, monthly_fee) values (?, ?, ?, 50000, 180000)',
-      ...[id, dayFrom(starts), dayFrom(ends)],
+      'insert into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, 50000, 180000)',
+      ...[id, dayFrom(starts), dayFrom(ends), dayFrom(ends + 30)],
     );
     return id;
   };

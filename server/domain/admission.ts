@@ -4,7 +4,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { chargeForClass } from './fees.ts';
 import { duplicate } from './names.ts';
-import { addAccount, type Entered, isKnown, moveTo } from './people.ts';
+import { addAccount, type Entered, knownAs, moveTo } from './people.ts';
 import type { Place } from './places.ts';
 
 /** "20260007" after "20260006": ids of a year are counted in each branch. */
@@ -25,7 +25,7 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
       ...[entered.admission_id, caller.branch],
     );
     if (isTaken) return { errorCode: 33 };
-    if (isKnown(caller, 'students', entered)) return duplicate;
+    if (knownAs(caller, 'students', entered)) return duplicate;
     const student = addAccount(caller, 'S', entered);
     moveTo(student, place);
     chargeForClass(student, place.class, withFee ? 'admission' : 'new year');

@@ -20,18 +20,28 @@ export interface Owing {
 }
 const owing = `
   select a.id, ${nameOrNumber} name, ${owed('e')} balance,
-    p.phone || coalesce(',' || d.other, '') phones, c.name || coalesce(' - ' || s.name, '') place
+    p.phone || coalesce(',' || d.other, '') phones, c.name || coalesce(' - ' || s.name, '') place, e.ended
   from enrolment e join account a on a.id = e.account join person p on p.id = a.person join class c on c.id = e.class
     left join section s on s.id = e.section left join details d on d.account = a.id
-  where a.branch = ? and a.active = 1 and e.ended = 0`;
+  where a.branch = ? and a.active = 1`;
 
+/** Who has left a batch stays to be found there until everything is paid. */
 export const balancesIn = ({ branch }: Caller, { class: of, section }: Place) =>
-  store.all<Owing>(`${owing} and e.class = ? and e.section is ? order by name collate nocase`, branch, of, section);
+  store.all<Owing>(
+    `select * from (${owing} and e.class = ? and e.section is ?) where not ended or balance
+     order by ended, name collate nocase`,
+    ...[branch, of, section],
+  );
 
-/** A coaching institute has no academic sessions; its students are listed once, with one of their batches. */
+/**
+ * A coaching institute has no academic sessions: its students are listed once, with the newest of their batches, and
+ * those who have left all of them with the last one.
+ */
 export const duesOf = ({ branch, type }: Caller, session: AcademicSession | undefined) =>
   store.all<Owing>(
-    `select * from (${owing} and e.academic_session is ? group by a.id) where balance > 0 order by name collate nocase`,
+    `select * from (${owing} and e.id = (
+       select id from enrolment where account = a.id and academic_session is ? order by ended, id desc limit 1))
+     where balance > 0 order by name collate nocase`,
     ...[branch, type === 'S' ? session?.id : null],
   );
 

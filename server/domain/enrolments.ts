@@ -8,7 +8,7 @@ import type { Batch } from './batches.ts';
 import { today } from './clock.ts';
 import { charge, openCharges } from './fees.ts';
 import { duplicate } from './names.ts';
-import { addAccount, type Entered, isKnown, type Member } from './people.ts';
+import { addAccount, type Entered, keep, knownAs, type Member } from './people.ts';
 import { notify } from './push.ts';
 import { receive } from './receipts.ts';
 
@@ -45,12 +45,15 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
     return joined.id;
   });
 
-/** The account of the new student, or why there is none. */
+/** The account of the new student, or why there is none. Who was here before comes back with all that is known. */
 export const admitTo = (caller: Caller, batch: Batch, entered: Entered, first: FirstFees): number | Refusal =>
   store.transaction(() => {
-    if (isKnown(caller, 'students', entered)) return duplicate;
-    const student = addAccount(caller, 'S', entered);
-    join(caller, student, batch, first);
+    const known = knownAs(caller, 'students', entered)?.id;
+    const student = known ?? addAccount(caller, 'S', entered);
+    const joined = join(caller, student, batch, first);
+    if (typeof joined !== 'number') return joined;
+    const { other, mail } = entered;
+    if (known) keep(known, { ...(other && { other }), ...(mail && { mail }) });
     return student;
   });
 
@@ -88,15 +91,15 @@ export interface Joinable {
   admissionFee: number;
   monthlyFee: number;
 }
-/** Those that are over come last, and only while they have students, unless all are wanted. */
+/** Those that are over come last, and only if somebody was in them, unless all are wanted. */
 export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
   store.all<Joinable>(
     `select * from (
        select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
          select count(*) from enrolment e join account a on a.id = e.account
          where e.section = s.id and e.ended = 0 and a.active = 1) students,
-         coalesce(b.ends, '9999') < ? over, c.position
+         exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '9999') < ? over, c.position
        from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = ?)
-     where ? or students or not over order by over, position, classId, name`,
+     where ? or used or not over order by over, position, classId, name`,
     ...[today(), branch, Number(all)],
   );

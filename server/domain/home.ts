@@ -27,9 +27,9 @@ const money = (type: 'C' | 'D', { branch, today }: Asked) =>
       ...[branch, today, type],
     ),
   );
-/** A coaching student can be in several batches, and is one student. */
-const enrolled = `(select distinct e.account from enrolment e join account a on a.id = e.account
-  where a.branch = ? and a.active = 1 and e.academic_session is ? and e.ended = 0)`;
+/** A coaching student can be in several batches, and is one student. Who has left them all can still owe something. */
+const known = `select distinct e.account from enrolment e join account a on a.id = e.account
+  where a.branch = ? and a.active = 1 and e.academic_session is ?`;
 
 /** Students and dues are those of one session, money is that of one day. */
 const figures = {
@@ -48,7 +48,10 @@ const figures = {
             today,
           ),
   ],
-  students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from ${enrolled}`, branch, session)],
+  students: [
+    'mnMnu_2',
+    ({ branch, session }) => number(`select count(*) n from (${known} and e.ended = 0)`, branch, session),
+  ],
   staff: [
     'mnMnu_3',
     ({ branch }) =>
@@ -58,7 +61,7 @@ const figures = {
     'mnMnu_4',
     ({ branch, session }) =>
       rupees(
-        number(`select sum(max(balance, 0)) n from (select ${owed('e')} balance from ${enrolled} e)`, branch, session),
+        number(`select sum(max(balance, 0)) n from (select ${owed('e')} balance from (${known}) e)`, branch, session),
       ),
   ],
   enquiries: [

@@ -19,9 +19,16 @@ export interface Booking {
   note: string;
   receipt: number | null;
   cancelled: number;
+  /** A school cancels it with its receipt, and nobody cancels money that a bank has taken. */
+  fixed: number;
 }
 const range = 'l.branch = ? and l.type = ? and l.day between ? and ?';
 const valuesOf = ({ branch }: Caller, { type, from, to }: LedgerQuery) => [branch, type, from, to];
+
+/** Of a receipt `r`. */
+export const notByBank = 'not exists (select 1 from payment where receipt = r.id)';
+const bookings = `select l.*, l.receipt is not null and not exists (
+  select 1 from receipt r where r.id = l.receipt and r.section is not null and ${notByBank}) fixed from ledger l`;
 
 /** A voucher settles a fee and stands in the list, but brings no money. */
 export const isMoney = "mode <> 'V'";
@@ -33,7 +40,7 @@ export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
 
 export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest) =>
   pageOf<Booking>(
-    `select l.* from ledger l where ${range} and l.cancelled = ? and ? in ('X', l.mode)`,
+    `${bookings} where ${range} and l.cancelled = ? and ? in ('X', l.mode)`,
     [...valuesOf(caller, query), Number(query.status === 'C'), query.mode],
     // What is booked later for an earlier day stands with that day.
     { of: 'ledger l', by: 'l.day, l.id' },
@@ -41,7 +48,7 @@ export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest
   );
 
 export const bookingOf = ({ branch }: Caller, id: string) =>
-  store.one<Booking>('select * from ledger where id = ? and branch = ?', id, branch);
+  store.one<Booking>(`${bookings} where l.id = ? and l.branch = ?`, id, branch);
 
 export const book = (
   { branch }: Pick<Caller, 'branch'>,

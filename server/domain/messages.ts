@@ -63,8 +63,12 @@ export const reachAccounts = (accounts: readonly number[]) =>
     JSON.stringify(accounts),
   );
 
+/** Who has left every batch of a coaching institute, or whose time there is over, is no student of it any more. */
+const isTaught = `(not exists (select 1 from enrolment where account = account.id and academic_session is null)
+  or exists (select 1 from enrolment e left join batch b on b.section = e.section
+    where e.account = account.id and e.ended = 0 and coalesce(b.until, '9999') >= today()))`;
 const who = { everybody: "role <> 'I'", staff: "role not in ('S', 'I')", students: "role = 'S'" };
-/** The same people whom a feed item for the group reaches. */
+/** The same people whom a feed item for the group reaches; of students only those who still learn there. */
 export function reach(group: Group): Reached[] {
   if ('account' in group) return reachAccounts([group.account]);
   const [where, value] =
@@ -73,8 +77,11 @@ export function reach(group: Group): Reached[] {
       : 'class' in group
         ? ['id in (select account from enrolment where class = ? and ended = 0)', group.class]
         : 'branch' in group
-          ? [`branch = ? and ${who[group.who]}`, group.branch]
-          : [`branch in (select id from branch where organisation = ?) and ${who[group.who]}`, group.organisation];
+          ? [`branch = ? and ${who[group.who]} and ${isTaught}`, group.branch]
+          : [
+              `branch in (select id from branch where organisation = ?) and ${who[group.who]} and ${isTaught}`,
+              group.organisation,
+            ];
   const accounts = store.all<{ id: number }>(`select id from account where active = 1 and ${where}`, value);
   return reachAccounts(accounts.map(({ id }) => id));
 }

@@ -77,7 +77,7 @@ export const isRight = ({ first, last, phone, other, mail, ...texts }: Entered) 
   Object.values(texts).every(text => text.length <= 100);
 
 /** Saves the given details and leaves all others as they are. */
-function keep(account: number, details: Partial<Details>) {
+export function keep(account: number, details: Partial<Details>) {
   for (const [column, value] of Object.entries(details))
     store.run(
       `insert into details(account, ${column}) values (?, ?) on conflict do update set ${column} = excluded.${column}`,
@@ -106,13 +106,11 @@ export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, p
   return account;
 }
 
-/** Whether the branch has somebody of this name and number among its students or its staff. */
-export const isKnown = ({ branch }: Caller, among: 'students' | 'staff', names: Names) =>
-  Boolean(
-    store.one(
-      `select 1 from account where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ?`,
-      ...[personOf(names), branch, Number(among === 'students')],
-    ),
+/** Somebody whom the branch has under this name and number among its students or its staff. */
+export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: Names) =>
+  store.one<{ id: number }>(
+    `select id from account where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ?`,
+    ...[personOf(names), branch, Number(among === 'students')],
   );
 
 /**

@@ -1,9 +1,11 @@
 /** Money received from students. Each receipt also stands in the ledger of the branch, and is cancelled with it. */
+import { rupees } from '../../contract/money.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
+import { tellOfFees } from './dues.ts';
 import { type Charge, carriedBy, nameOrNumber } from './fees.ts';
-import { book } from './ledger.ts';
+import { book, notByBank } from './ledger.ts';
 
 export interface Receipt {
   id: number;
@@ -79,8 +81,11 @@ export const receive = (account: number, taken: Taken) =>
   });
 
 const last = `(select max(id) from receipt where account = r.account and cancelled = 0)`;
-/** Only the last one can be cancelled, since later ones took over its balance; and no money that a bank has taken. */
-const canBeCancelled = `r.id = ${last} and not exists (select 1 from payment where receipt = r.id)`;
+/**
+ * Only the last one can be cancelled, since later ones took over its balance; a coaching institute's take over none. No
+ * money is cancelled that a bank has taken.
+ */
+const canBeCancelled = `(r.section is not null or r.id = ${last}) and ${notByBank}`;
 
 export const receiptsOf = (account: number) =>
   store.all<Receipt & { due: number; cancellable: number }>(
@@ -98,12 +103,18 @@ export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
 export const chargesOn = ({ id, charge }: Receipt) =>
   store.all<Charge>('select * from charge where receipt = ? or id = ? order by day, id', id, charge);
 
-/** What stood on it is open again. Answers whether it could be cancelled. */
-export const cancelReceipt = ({ id }: Receipt) =>
+/** What stood on it is open again, and the student hears of it. Answers whether it could be cancelled. */
+export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
   store.transaction(() => {
-    if (!store.run(`update receipt as r set cancelled = 1 where r.id = ? and ${canBeCancelled}`, id)) return false;
+    const cancelled = store.one<Receipt>(
+      `update receipt as r set cancelled = 1 where r.id = ? and r.cancelled = 0 and ${canBeCancelled} returning *`,
+      id,
+    );
+    if (!cancelled) return false;
     store.run('update charge set receipt = null where receipt = ?', id);
     store.run('update ledger set cancelled = 1 where receipt = ?', id);
+    const { account, amount } = cancelled;
+    tellOfFees(account, 'Fee Receipt Cancelled', `The receipt of Rs. ${rupees(amount)} was cancelled.`);
     return true;
   });
 

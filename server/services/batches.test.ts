@@ -6,13 +6,16 @@ import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { dwrFCMService } from '../../contract/services/feed.ts';
 import { accountService, duesService } from '../../contract/services/fees.ts';
 import { coachingHome } from '../../contract/services/home.ts';
+import { ledgerService } from '../../contract/services/ledger.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { questionNames, questionnaireService } from '../../contract/services/questionnaire.ts';
 import { accountsOf } from '../domain/accounts.ts';
 import { today } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
+import { balanceOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
+import { openPayment, takePayment } from '../domain/payments.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
@@ -150,6 +153,63 @@ test('payments, charges and discounts change the balance, and a batch knows what
   const { schRes } = await service.getUnbldTrans({ student });
   const sum = schRes.reduce((total, { type, amount }) => total + (type === 'D' ? 1 : -1) * Number(amount), 0);
   assert.equal(sum, 1499.5);
+});
+
+test('who has left every batch is no student any more, but stays to be found until the fees are paid', async () => {
+  const morning = await batch('Morning');
+  const office = omar();
+  const student = lena().account.accountid;
+  const [enrolment] = (await office.service(peopleService).getEmpDtls({ role: 'S', id: student })).subLst;
+  const leave = { id: enrolment!.id, student, place: morning.id, change: '1' };
+  await office.service(enrolmentService).removeFrmBatch(leave);
+
+  const dues = office.service(duesService);
+  const owed = async () => (await dues.getDuesLst()).schRes.find(({ id }) => id === student);
+  const listed = async () => (await dues.getStuBtchBal({ place: morning.id })).schRes.some(({ id }) => id === student);
+  const figures = async () => (await office.service(coachingHome).getSlots({ day: '', session: 'null' })).maxList[0]!;
+  assert.deepEqual([(await owed())?.place, await listed()], ['Science 11 - Morning', true]);
+  assert.deepEqual([(await figures()).students, (await figures()).dues], ['7', '7200']);
+  await office.service(messageService).sendSms({ audience: 'S', text: 'For those who learn', to: '0', class: '0' });
+  const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
+  assert.deepEqual([reached.length, reached.some(({ to }) => to === '9000000010')], [7, false]);
+
+  const paying = { type: 'P', mode: 'B', day: today(), amount: 1800, note: '', student, place: morning.id };
+  await office.service(accountService).addFees({ ...paying, classId: '', phone: '', first: '' });
+  assert.deepEqual([await owed(), await listed(), (await figures()).dues], [undefined, false, '5400']);
+
+  // The office admits her anew: she comes back with her old account, and what was typed is kept.
+  const noon = await batch('Noon');
+  const { lastInsertId } = await office.service(enrolmentService).setStudentDetails({
+    ...{ ...paid, first: 'Lena', last: 'Voss', phones: '9000000010', mail: 'lena@example.org' },
+    ...{ place: noon.id, classId: noon.classId },
+  });
+  assert.equal(String(lastInsertId), student);
+  const { schRes } = await office.service(peopleService).getStuList({ place: noon.id });
+  assert.equal(schRes.find(({ id }) => id === student)?.mail, 'lena@example.org');
+});
+
+test('a fee that was booked wrongly is cancelled in the cash book, money from the bank is not', async () => {
+  const { id: place } = await batch('Morning');
+  const student = lena().account.accountid;
+  const office = omar();
+  const range = { type: 'C', status: 'A', mode: 'X', from: today(), to: today(), direction: '0', anchor: '0' };
+  const newest = async () => (await office.service(ledgerService).getLdgrTransList(range)).schRes[0]!;
+  const balance = () => balanceOf(Number(student));
+  const before = balance();
+  const paying = { type: 'P', mode: 'B', day: today(), note: '', student, place, classId: '', phone: '', first: '' };
+  await office.service(accountService).addFees({ ...paying, amount: 1000 });
+  const wrong = await newest();
+  // A later payment does not hold it.
+  await office.service(accountService).addFees({ ...paying, amount: 100 });
+  assert.equal(wrong.fixed, null);
+  for (const _ of ['once', 'from a second phone']) await office.service(ledgerService).cnclTran({ id: wrong.id });
+  assert.equal(balance(), before - 100_00);
+
+  takePayment(openPayment(Number(student), null)!);
+  assert.equal(balance(), 0);
+  const { id, fixed } = await newest();
+  assert.equal(fixed, 'Y');
+  await assert.rejects(office.service(ledgerService).cnclTran({ id }), refused(1001));
 });
 
 test('who may sign in until a day can be in another batch that goes on', async () => {

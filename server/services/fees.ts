@@ -83,7 +83,6 @@ serve(counterService, {
   cancelReceiptN(_, { student, id: receipt }) {
     if (receipt.account !== student.id) return notAllowed;
     if (!cancelReceipt(receipt)) return cantCancel;
-    tellOfFees(student.id, 'Fee Receipt Cancelled', `The receipt of Rs. ${rupees(receipt.amount)} was cancelled.`);
     return { dt: rupees(balanceOf(student.id)) };
   },
 

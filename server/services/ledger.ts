@@ -5,6 +5,7 @@ import { paise, rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { matchesDeletionCode, sendDeletionCode } from '../domain/deletion.ts';
 import { book, deleteBookings, ledgerPage, ledgerSums } from '../domain/ledger.ts';
+import { cancelReceipt } from '../domain/receipts.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -22,19 +23,21 @@ serve(ledgerService, {
   }),
 
   getLdgrTransList: (caller, query) => ({
-    schRes: ledgerPage(caller, query, query).map(({ id, note, mode, amount, cancelled, day, receipt }) => ({
+    schRes: ledgerPage(caller, query, query).map(({ id, note, mode, amount, cancelled, day, fixed }) => ({
       id: String(id),
       note,
       mode,
       amount: rupees(amount),
       cancelled: flag(cancelled),
       day,
-      receipt: receipt === null ? null : String(receipt),
+      fixed: fixed ? 'Y' : null,
     })),
   }),
 
   cnclTran(_, { id: booking }) {
-    if (booking.receipt !== null) return notAllowed;
+    if (booking.cancelled) return {};
+    if (booking.fixed) return notAllowed;
+    if (booking.receipt) return cancelReceipt({ id: booking.receipt }) ? {} : notAllowed;
     store.run('update ledger set cancelled = 1 where id = ?', booking.id);
     return {};
   },

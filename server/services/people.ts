@@ -12,8 +12,8 @@ import {
   addAccount,
   change,
   grant,
-  isKnown,
   isRight,
+  knownAs,
   staffOf,
   studentsIn,
   takeBack,
@@ -95,7 +95,7 @@ serve(peopleService, {
   setEmpDetails(caller, sent) {
     const entered = trimmed(withPhones(sent));
     if (!isRight(entered) || !genders.includes(sent.gender) || (sent.birth && !isDay(sent.birth))) return invalid;
-    if (isKnown(caller, 'staff', entered)) return duplicate;
+    if (knownAs(caller, 'staff', entered)) return duplicate;
     return { lastInsertId: addAccount(caller, 'E', entered) };
   },
 

@@ -112,6 +112,7 @@ const editing = formScreen({
   title: () => form.values.name,
   look: 'slots batch',
   form,
+  beside: [lesson],
   edits: true,
   save: entered => save(state.batch, '1', entered),
 });

@@ -28,7 +28,10 @@ interface Student {
   name: string;
   phone: string;
 }
+/** Hears that the student has left a batch ("1") or is in it now. */
+type Changed = (place: string, ended: '1' | null) => unknown;
 let joins: Student;
+let told: Changed;
 let chosen: Place;
 let joined = false;
 const form = createForm(firstFees);
@@ -47,6 +50,7 @@ const joining = formScreen({
     // Who comes back to a batch is listed once.
     enrolments.remove({ id });
     enrolments.add({ id, course, batch, since: today(), ended: '0', place });
+    told(place, null);
     void refreshInstitute();
     joined = true;
     return true;
@@ -57,24 +61,27 @@ const joining = formScreen({
     joined = false;
   },
 });
-const join = (student: Student) =>
+const join = (student: Student, changed: Changed) =>
   choosePlace(place => {
-    [joins, chosen] = [student, place];
-    form.reset();
+    [joins, told, chosen] = [student, changed, place];
+    // The way of paying stays as it was chosen.
+    form.reset({ ...form.values });
     form.fill(feesOf(place));
     go(joining);
   });
 
-async function change(enrolment: Enrolment, student: Student) {
+async function change(enrolment: Enrolment, student: Student, changed: Changed) {
   if (!(await showConfirm())) return;
   const { id, place, ended } = enrolment;
   const leaves = ended === '0';
   const call = server.removeFrmBatch({ id, change: leaves ? '1' : '2', student: student.id, place });
-  if (await ask(call, { cover: true })) enrolments.change(enrolment, { ended: leaves ? '1' : '0' });
+  if (!(await ask(call, { cover: true }))) return;
+  enrolments.change(enrolment, { ended: leaves ? '1' : '0' });
+  changed(place, leaves ? '1' : null);
 }
 
 /** The tab; `owner` is whose they are. */
-export const enrolmentsOf = (owner: () => Student): Part => ({
+export const enrolmentsOf = (owner: () => Student, changed: Changed): Part => ({
   view: () =>
     enrolments.view(
       enrolment => {
@@ -86,10 +93,10 @@ export const enrolmentsOf = (owner: () => Student): Part => ({
           note: since ? `Enrolled on ${dateText(since)}` : undefined,
           struck: !isIn,
           end: html`<button class="tool" aria-label="${isIn ? 'Take out of' : 'Put back into'} ${name}"
-            @click=${() => change(enrolment, owner())}>${icon(isIn ? 'bin' : 'plus')}</button>`,
+            @click=${() => change(enrolment, owner(), changed)}>${icon(isIn ? 'bin' : 'plus')}</button>`,
         });
       },
       { label: 'Batches', icon: 'learn', none: { text: 'In no batch yet' } },
     ),
-  actions: () => [{ label: 'Add to batch', run: () => join(owner()) }],
+  actions: () => [{ label: 'Add to batch', run: () => join(owner(), changed) }],
 });

@@ -98,6 +98,7 @@ const editing = formScreen({
   title: 'Enquiry Details',
   look: 'enquiry',
   form,
+  beside: [remark],
   edits: true,
   save({ name, phone, other, address, reminder }) {
     const enquiry = enquiries.current()!;

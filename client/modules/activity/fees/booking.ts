@@ -46,7 +46,7 @@ const form = createForm([
     ],
   },
   { ...wayOfPaying, when: ({ type }) => type === 'P' },
-  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', start: today() },
+  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', start: today },
   { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },
 ]);
@@ -98,6 +98,6 @@ export function bookFee(student: Owing, of: Place, then: typeof changed) {
   [owing, place, changed] = [student, of, then];
   Object.assign(lines.state, { rows: undefined, failed: false });
   form.reset();
-  form.fill({ day: today(), amount: student.balance });
+  form.fill({ amount: student.balance });
   go(booking);
 }

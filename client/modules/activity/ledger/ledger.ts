@@ -82,12 +82,12 @@ async function cancel(booking: Booking) {
 }
 
 const bookingRow = (withDay: boolean) => (booking: Booking) => {
-  const { note, mode, cancelled, day, receipt } = booking;
+  const { note, mode, cancelled, day, fixed } = booking;
   return html`<li class="row ${cancelled === 'Y' ? 'struck' : ''}">
     ${withDay ? dateBlock(day) : ''}
     <span class="text"><b>${note}</b><small>${payModes[mode as PayMode]}</small></span>
     <span class="amount"><b>${amount(booking.amount)}</b>${
-      cancelled === 'Y' || receipt
+      cancelled === 'Y' || fixed
         ? ''
         : html`<button class="quiet" aria-label="Cancel ${note}" @click=${() => cancel(booking)}>Cancel</button>`
     }</span></li>`;

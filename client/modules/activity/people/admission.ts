@@ -107,8 +107,8 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
   const admitted = await ask(call, { cover: true, done: 'Added Successfully' });
   if (!admitted) return undefined;
   void refreshInstitute();
-  const student = { id: String(admitted.lastInsertId), name: `${first} ${last}`.trim(), phone, other, mail };
-  return async () => may('mnMnu_2') && (await import('./students.ts')).openNew({ ...student, place: place.id });
+  const id = String(admitted.lastInsertId);
+  return async () => may('mnMnu_2') && (await import('./students.ts')).openNew(id, place.id);
 }
 
 const admission = formScreen({

@@ -26,13 +26,14 @@ type Student = Reply<(typeof peopleService)['methods']['getStuList']['reply']>['
 const students = createRecords<Student>();
 const opened = () => students.current()!;
 
+const load = (place: string) =>
+  students.load(async () => {
+    const reply = await ask(server.getStuList({ place }), { cover: true });
+    return reply?.schRes.map(student => ({ ...student, place }));
+  });
 export const showStudents = () => choosePlace(openPlace);
 async function openPlace(place: Place) {
-  const read = async () => {
-    const reply = await ask(server.getStuList({ place: place.id }), { cover: true });
-    return reply?.schRes.map(student => ({ ...student, place: place.id }));
-  };
-  if (!(await students.load(read))) return;
+  if (!(await load(place.id))) return;
   go({
     title: 'Student List',
     look: 'people',
@@ -84,7 +85,10 @@ const studentScreen = memberScreen({
   top: () => portrait(opened(), 'STUDP', photo => students.change(opened(), { photo })),
   parts: {
     Details: details,
-    ...(!isSchool && { Batch: enrolmentsOf(opened) }),
+    ...(!isSchool && {
+      // Who has left the batch whose list is open is struck through there.
+      Batch: enrolmentsOf(opened, (place, ended) => place === opened().place && students.change(opened(), { ended })),
+    }),
     Documents: documentsOf(opened, 'STUDOCS'),
   },
 });
@@ -96,10 +100,11 @@ async function openStudent(student: Student) {
   await Promise.all([setDocuments(reply.schRes), setEnrolments(reply.subLst)]);
   go(studentScreen);
 }
-/** Somebody who has just been admitted, and stands in no list yet. */
-export async function openNew(known: Pick<Student, 'id' | 'name' | 'phone' | 'other' | 'mail' | 'place'>) {
-  const student = { photo: null, ended: null, mother: null, father: null, address: null, ...known };
-  if (await students.load(async () => [student])) await openStudent(student);
+/** Somebody who has just been admitted there. */
+export async function openNew(id: string, place: string) {
+  if (!(await load(place))) return;
+  const student = students.state.rows?.find(one => one.id === id);
+  if (student) await openStudent(student);
 }
 
 const termination = formScreen({
