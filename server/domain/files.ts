@@ -4,7 +4,7 @@
  */
 import { randomBytes } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -37,8 +37,8 @@ export const pathOf = (id: string, preview = false) => join(folder(), id.slice(1
 
 /** Cut transfers of an earlier run leave nothing behind. */
 export async function openFiles() {
-  await rm(arriving(), { recursive: true, force: true });
   await mkdir(arriving(), { recursive: true });
+  for (const name of await readdir(arriving())) await rm(join(arriving(), name), { recursive: true });
 }
 
 /** Never digits only, which other ids are, and without the signs that join lists. */

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
@@ -69,6 +69,12 @@ test('who may not call is refused before the arguments are read', async () => {
 test('an audience is one of the list, not of what every list has', async () => {
   for (const audience of ['toString', '__proto__', ''])
     await assert.rejects(notice(actAs('9000000001'), 'Hello', undefined, audience), { code: 1002 });
+});
+
+test('a server that is up to date starts without writing, as it must with a full disk', () => {
+  store.close();
+  store.open(folder);
+  assert.equal(statSync(join(folder, 'orvellium.sqlite-wal')).size, 0);
 });
 
 test('with a full disk people go on reading, and are told why nothing is saved', async () => {

@@ -15,8 +15,20 @@ class Store {
   /** Opens the data folder's database, or one in memory, and brings it up to date. */
   open(folder?: string) {
     if (folder) mkdirSync(folder, { recursive: true });
-    this.#database = new Database(folder ? join(folder, 'orvellium.sqlite') : ':memory:');
+    const path = folder ? join(folder, 'orvellium.sqlite') : ':memory:';
+    try {
+      this.#connect(path);
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+      // Alone with its database the server needs no index beside it: people can read although the disk is full.
+      this.#database.close();
+      this.#connect(path, 'exclusive');
+    }
+  }
+  #connect(path: string, locking = 'normal') {
+    this.#database = new Database(path);
     this.#prepared.clear();
+    this.#database.pragma(`locking_mode = ${locking}`);
     this.#database.pragma('journal_mode = wal');
     this.#database.pragma('synchronous = normal');
     this.#database.pragma('foreign_keys = on');
@@ -24,17 +36,18 @@ class Store {
     this.#bringUpToDate();
   }
   #bringUpToDate() {
+    const version = this.#database.pragma('user_version', { simple: true }) as number;
     this.#database.exec('create table if not exists step(name text primary key) without rowid');
     const names = Object.keys(steps) as (keyof typeof steps)[];
     const done = new Set(this.all<{ name: string }>('select name from step').map(({ name }) => name));
-    const before = counted[this.#database.pragma('user_version', { simple: true }) as number];
+    const before = counted[version];
     for (const [index, name] of names.entries())
       if (!done.has(name))
         this.transaction(() => {
           if (index >= before!) this.#database.exec(steps[name]);
           this.run('insert into step(name) values (?)', name);
         });
-    this.#database.pragma('user_version = 0');
+    if (version) this.#database.pragma('user_version = 0');
   }
   close() {
     this.#database.close();
@@ -69,7 +82,7 @@ export const store = new Store();
 
 /** Whether something failed because the disk has no room left. */
 export const isDiskFull = (error: unknown) =>
-  ['SQLITE_FULL', 'ENOSPC', 'EDQUOT'].includes((error as { code?: string } | undefined)?.code ?? '');
+  ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'].includes((error as { code?: string } | undefined)?.code ?? '');
 
 /** A value that must outlive restarts, made on its first use. */
 export function kept(name: string, make: () => string): string {
