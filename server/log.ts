@@ -5,3 +5,5 @@ export function log(event: string, details: Record<string, unknown> = {}) {
   );
   console.log(new Date().toISOString(), event, ...words);
 }
+// A log on a full disk loses its lines; the server goes on.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});

@@ -111,27 +111,35 @@ export async function startServer() {
           : { message: error.statusCode === 413 ? 'The call is too large.' : 'The call could not be read.' };
       return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
     });
-    calls.post<{ Params: { context: string } }>('/:context/dwr/call/plaincall/:name', async (request, reply) => {
-      const { [sessionCookie]: session, [loginCookie]: login, [deviceCookie]: device } = request.cookies;
-      if (!device && request.params.context === 'Login') reply.setCookie(deviceCookie, randomKey(), ownCookie(request));
-      const key = request.headers[callKey];
-      const text = await answerRequest(
-        String(request.body ?? ''),
-        request.params.context,
-        {
-          session,
-          login,
-          device,
-          address: networkOf(request.ip),
-          key: typeof key === 'string' ? key.slice(0, 64) : undefined,
-        },
-        signIn(reply),
-      );
-      reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store');
-      if (text.length < worthPacking || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
-        return reply.send(text);
-      return reply.header('Content-Encoding', 'gzip').send(await pack(text));
-    });
+    calls.post<{ Params: { context: string; name: string } }>(
+      '/:context/dwr/call/plaincall/:name',
+      async (request, reply) => {
+        const { [sessionCookie]: session, [loginCookie]: login } = request.cookies;
+        let { [deviceCookie]: device } = request.cookies;
+        // Named only now: replies of calls that go out side by side would name it differently.
+        if (!device && request.params.name.startsWith('appLoginService.sendOtp')) {
+          device = randomKey();
+          reply.setCookie(deviceCookie, device, ownCookie(request));
+        }
+        const key = request.headers[callKey];
+        const text = await answerRequest(
+          String(request.body ?? ''),
+          request.params.context,
+          {
+            session,
+            login,
+            device,
+            address: networkOf(request.ip),
+            key: typeof key === 'string' ? key.slice(0, 64) : undefined,
+          },
+          signIn(reply),
+        );
+        reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store');
+        if (text.length < worthPacking || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
+          return reply.send(text);
+        return reply.header('Content-Encoding', 'gzip').send(await pack(text));
+      },
+    );
   });
 
   interface LoginAddress {

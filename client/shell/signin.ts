@@ -116,7 +116,8 @@ async function enterOtp() {
   if (state.code.length < 4) return;
   const reply = await ask(() => accounts.validateOtp({ phone: state.number, otp: state.code }));
   if (!reply) return;
-  if (reply.code === loginCode.tooManyTries) return showError('Too many tries. Please try again later.');
+  if (reply.code === loginCode.tooManyTries)
+    return showError('Too many tries. Please use "Resend OTP" or try again later.');
   if (reply.code !== loginCode.ok || !reply.evcode || !reply.tmp) return showError('Incorrect OTP');
   rememberNumber(state.number, reply.evcode);
   kept.set('logoutdt', signedInMark);

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, openSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
@@ -75,6 +76,14 @@ test('a server that is up to date starts without writing, as it must with a full
   store.close();
   store.open(folder);
   assert.equal(statSync(join(folder, 'orvellium.sqlite-wal')).size, 0);
+});
+
+test('a log on a full disk does not stop the server', { skip: !existsSync('/dev/full') }, () => {
+  const script = `import('./server/log.ts').then(({ log }) => { log('one'); setTimeout(() => process.exit(7), 50); })`;
+  const { status } = spawnSync(process.execPath, ['--import', 'tsx', '-e', script], {
+    stdio: ['ignore', openSync('/dev/full', 'w'), 'ignore'],
+  });
+  assert.equal(status, 7);
 });
 
 test('with a full disk people go on reading, and are told why nothing is saved', async () => {

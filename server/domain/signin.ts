@@ -45,20 +45,26 @@ export interface Asker {
   address: string;
 }
 /**
- * What can be tried in an hour. It counts for who asks, so that nobody is locked out by somebody else: a device that has
- * proved the number counts on its own, any other with those at its address. Only what is used up counts: a right code
- * clears it.
+ * What can be tried. It counts for who asks, so that nobody is locked out by somebody else: a device that has proved the
+ * number counts on its own, any other with those at its address. Only what is used up counts: a right code clears it.
  */
 const most = {
-  /** Codes to one number, and wrong ones for it, by one asker. */
+  /** Codes to one number by one asker in an hour, and wrong ones for it in a day. */
   sent: 6,
-  wrong: 30,
-  /** Codes to one number by strangers together. */
+  wrong: 15,
+  /**
+   * Codes to one number by strangers together in a day. From the first measure on an address gets two more, so that who
+   * has a new phone is not shut out by a few others.
+   */
   sentToNumber: 20,
-  /** Wrong ones by strangers together; from then on a stranger's code allows one try, which is enough for its owner. */
+  sentInNeed: 2,
+  sentToNumberAtAll: 60,
+  /** Wrong ones by strangers together in a day; then a stranger's code allows one try, which is enough for its owner. */
   wrongForNumber: 30,
-  /** Codes to all numbers from one address: a school or a whole village can be behind it. */
+  /** Codes to all numbers from one address in an hour: a school or a whole village can be behind it. */
   sentFromAddress: 300,
+  /** Wrong ones for all numbers from one address in a day: with more, somebody's code would be guessed some day. */
+  wrongFromAddress: 100,
 };
 type Attempt = 'sent' | 'wrong';
 
@@ -68,16 +74,18 @@ const hasProved = (number: string, { device }: Asker) =>
 const sourceOf = (number: string, asker: Asker) =>
   hasProved(number, asker) ? `device ${fingerprint(asker.device)}` : asker.address;
 
-const hour = () => now() - 60 * minute;
-const count = (what: Attempt, where: string, ...values: string[]) =>
+const hour = 60 * minute;
+const day = 24 * hour;
+const count = (what: Attempt, within: number, where: string, ...values: string[]) =>
   store.one<{ n: number }>(
     `select count(*) n from attempt where what = ? and time > ? and ${where}`,
-    ...[what, hour()],
+    ...[what, now() - within],
     ...values,
   )!.n;
+const own = 'phone = ? and source = ?';
 const strangers = "phone = ? and source not like 'device %'";
 function record(what: Attempt, number: string, source: string) {
-  store.run('delete from attempt where time < ?', hour());
+  store.run('delete from attempt where time < ?', now() - day);
   store.run('insert into attempt(what, phone, source, time) values (?, ?, ?, ?)', what, number, source, now());
 }
 
@@ -88,10 +96,12 @@ export async function sendOtp(number: string, target: string, asker: Asker): Pro
   const to = place === 'own' ? number : place === 'phone' ? phone?.recovery_phone : phone?.recovery_email;
   if (!phone || !to || owner !== number) return 'unknown';
   const source = sourceOf(number, asker);
-  if (count('sent', 'phone = ? and source = ?', number, source) >= most.sent) return 'blocked';
+  if (count('sent', hour, own, number, source) >= most.sent) return 'blocked';
   if (source === asker.address) {
-    if (count('sent', strangers, number) >= most.sentToNumber) return 'blocked';
-    if (count('sent', 'source = ?', source) >= most.sentFromAddress) return 'blocked';
+    const all = count('sent', day, strangers, number);
+    const isInNeed = count('sent', day, own, number, source) < most.sentInNeed;
+    if (all >= (isInNeed ? most.sentToNumberAtAll : most.sentToNumber)) return 'blocked';
+    if (count('sent', hour, 'source = ?', source) >= most.sentFromAddress) return 'blocked';
   }
   record('sent', number, source);
   const code = String(randomInt(10_000)).padStart(4, '0');
@@ -111,25 +121,29 @@ export type Outcome = 'right' | 'wrong' | 'blocked';
 
 export async function checkOtp(number: string, code: string, asker: Asker): Promise<Outcome> {
   const source = sourceOf(number, asker);
-  if (count('wrong', 'phone = ? and source = ?', number, source) >= most.wrong) return 'blocked';
-  const isHunted = source === asker.address && count('wrong', strangers, number) >= most.wrongForNumber;
+  const isStranger = source === asker.address;
+  if (count('wrong', day, own, number, source) >= most.wrong) return 'blocked';
+  if (isStranger && count('wrong', day, 'source = ?', source) >= most.wrongFromAddress) return 'blocked';
+  const isHunted = isStranger && count('wrong', day, strangers, number) >= most.wrongForNumber;
   const device = fingerprint(asker.device);
-  // The try counts before the slow comparison, so that tries sent side by side count too.
-  const sent = store.one<{ hash: string }>(
-    `update one_time_password set tries = tries + 1 where phone = ? and device = ? and tries < ? and sent > ?
-     returning hash`,
-    ...[number, device, isHunted ? 1 : otpTries, now() - otpLife],
+  // A try counts before the slow comparison, so that tries sent side by side count too.
+  const sent = store.one<{ hash: string; tries: number }>(
+    `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
+    ...[number, device, now() - otpLife],
   );
-  const right = sent && (await matchesCode(code, sent.hash));
-  if (right && store.run('delete from one_time_password where phone = ? and hash = ?', number, sent.hash)) {
-    store.run('update phone set pin_failures = 0 where number = ?', number);
-    store.run('delete from attempt where phone = ? and source = ?', number, source);
-    if (asker.device) store.run('insert or ignore into proved_device(device, phone) values (?, ?)', device, number);
-    return 'right';
-  }
-  if (phoneOf(number)) record('wrong', number, source);
-  return 'wrong';
+  // Nothing was sent to this device: nothing can be guessed.
+  if (!sent) return 'wrong';
+  if (sent.tries > (isHunted ? 1 : otpTries)) return 'blocked';
+  record('wrong', number, source);
+  if (!(await matchesCode(code, sent.hash))) return 'wrong';
+  store.run('update phone set pin_failures = 0 where number = ?', number);
+  store.run('delete from attempt where phone = ? and source = ?', number, source);
+  if (asker.device) store.run('insert or ignore into proved_device(device, phone) values (?, ?)', device, number);
+  return 'right';
 }
+/** The device goes on, so it has heard that its code was right. Until then the reply may be lost, and the code comes again. */
+export const endOtp = (number: string, { device }: Asker) =>
+  store.run('delete from one_time_password where phone = ? and device = ?', number, fingerprint(device));
 
 export async function checkPin(number: string, pin: string): Promise<Outcome> {
   const phone = phoneOf(number);

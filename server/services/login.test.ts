@@ -47,6 +47,9 @@ test('a one-time password works once, for a while, and allows few tries', async 
   const first = await newOtp();
   assert.equal((await call('validateOtp', number, wrong(first))).code, 1);
   assert.equal((await call('validateOtp', number, first)).tmp, 'YN');
+  // The reply was lost: the person taps again, and goes on. Then the code is used up.
+  const { evcode } = await call('validateOtp', number, first);
+  assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', null)).code, 0);
   assert.equal((await call('validateOtp', number, first)).code, 1);
 
   const late = await newOtp();
@@ -56,7 +59,7 @@ test('a one-time password works once, for a while, and allows few tries', async 
 
   const tried = await newOtp();
   await Promise.all(Array.from({ length: 5 }, () => call('validateOtp', number, wrong(tried))));
-  assert.equal((await call('validateOtp', number, tried)).code, 1);
+  assert.equal((await call('validateOtp', number, tried)).code, 2);
   assert.ok(!JSON.stringify(store.all('select * from one_time_password')).includes(tried));
 });
 
@@ -64,7 +67,7 @@ test('nobody locks somebody else out, or has codes sent without end', async () =
   const owner = asker;
   const { ecode } = await call('ecodeTarget', number);
   const send = async () => (await call('sendOtp', number, 'p', ecode)).code;
-  const guess = async () => (await call('validateOtp', number, '0000')).code;
+  const guess = async () => (await call('validateOtp', number, 'none')).code;
   // Whoever guesses is stopped, whatever new devices they claim to have.
   const own = await newOtp();
   const outcomes: number[] = [];
@@ -73,7 +76,8 @@ test('nobody locks somebody else out, or has codes sent without end', async () =
     outcomes.push(await send());
   }
   assert.deepEqual(outcomes, [0, 0, 0, 0, 0, 0, 2, 2]);
-  for (let n = 0; n < 30; n++) await guess();
+  asker = { device: 'made up 0', address: 'elsewhere' };
+  for (let n = 0; n < 5; n++) assert.equal(await guess(), 1);
   assert.equal(await guess(), 2);
   // The code of the owner's device is of no use elsewhere, and still good there.
   asker = { device: 'other', address: 'third' };
@@ -82,14 +86,39 @@ test('nobody locks somebody else out, or has codes sent without end', async () =
   assert.equal((await call('validateOtp', number, own)).code, 0);
 
   // Many addresses together fill the number's measure; a device that has proved the number has its own.
-  for (let n = 0; n < 30; n++) {
-    asker = { device: '', address: `network ${n}` };
+  // An owner with a new phone still gets in.
+  for (let n = 0; n < 24; n++) {
+    asker = { device: '', address: `network ${n % 4}` };
+    outcomes.push(await send());
+  }
+  assert.equal(outcomes.at(-1), 2);
+  asker = { device: 'new', address: 'hotel' };
+  assert.equal(await send(), 0);
+  for (let n = 0; n < 45; n++) {
+    asker = { device: '', address: `botnet ${n}` };
     outcomes.push(await send());
   }
   assert.equal(outcomes.at(-1), 2);
   asker = { ...owner, address: 'abroad' };
   assert.equal((await call('validateOtp', number, await newOtp())).code, 0);
   asker = owner;
+});
+
+test("one address can not guess its way into anybody's account by trying many numbers side by side", async () => {
+  const before = asker;
+  const numbers = store
+    .all<{ number: string }>('select number from phone where number <> ? limit 22', number)
+    .map(one => one.number);
+  asker = { device: 'script', address: 'one address' };
+  let wrong = 0;
+  for (const phone of numbers) {
+    const { ecode } = await call('ecodeTarget', phone);
+    await call('sendOtp', phone, 'p', ecode);
+    const tries = await Promise.all(['1', '2', '3', '4', '5'].map(code => call('validateOtp', phone, `x${code}`)));
+    wrong += tries.filter(({ code }) => code === 1).length;
+  }
+  assert.equal(wrong, 100);
+  asker = before;
 });
 
 test('nobody gets accounts without having proved the number', async () => {
@@ -104,6 +133,7 @@ test('nobody gets accounts without having proved the number', async () => {
   cookie = undefined;
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', null)).account, undefined);
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', '9999')).code, 3);
+  asker = { device: 'made up 0', address: 'elsewhere' };
   for (let n = 0; n < 5; n++) assert.equal((await call('validatePin', evcode, '0000')).code, 1);
   // Too many tries: the right one does not help either, until a new one-time password.
   assert.equal((await call('validatePin', evcode, '4321')).code, 2);

@@ -6,6 +6,7 @@ import { now } from '../domain/clock.ts';
 import {
   checkOtp,
   checkPin,
+  endOtp,
   isCode,
   maySetPin,
   numberOf,
@@ -24,8 +25,11 @@ import { store } from '../store/store.ts';
 const codeOf: Record<Outcome, number> = { right: code.ok, wrong: code.wrong, blocked: code.tooManyTries };
 
 /** The number that this visitor proved, when the id in the call names it. */
-const provedNumber = ({ session }: Visitor, evcode: string) =>
-  session && numberOf(evcode) === session.phone ? session.phone : undefined;
+function provedNumber({ session, asker }: Visitor, evcode: string) {
+  if (!session || numberOf(evcode) !== session.phone) return undefined;
+  endOtp(session.phone, asker);
+  return session.phone;
+}
 
 const personReply = (phone: string): PersonReply => ({
   code: code.ok,

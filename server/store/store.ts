@@ -82,7 +82,9 @@ export const store = new Store();
 
 /** Whether something failed because the disk has no room left. */
 export const isDiskFull = (error: unknown) =>
-  ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'].includes((error as { code?: string } | undefined)?.code ?? '');
+  ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'].includes(
+    (error as { code?: string } | undefined)?.code ?? '',
+  );
 
 /** A value that must outlive restarts, made on its first use. */
 export function kept(name: string, make: () => string): string {
