@@ -70,7 +70,7 @@ export interface Taker {
 export const testCodes = { over: 96, submitted: 94 } as const;
 
 const made = { lastInsertId: as<number>(), xl: as<string>() };
-const saved = { res: as<Choices>(), dt: as<string | null>() };
+const saved = { res: as<Choices>(), dt: as<string>() };
 const options = 'option1 option2 option3 option4 option5';
 
 export const testService = service(
@@ -123,15 +123,17 @@ export const testService = service(
       dt1: as<string>(),
       lastInsertId: as<number | null>(),
       xl: as<string | null>(),
-      /** Of a quiz. */
+      /** Those of an answer sheet have no texts. */
       qstnList: as<TestQuestion[]>(),
+      /** What the student has chosen so far. */
+      res: as<Choices>(),
     }),
     /**
-     * `last` "Y" submits the test, "N" saves. What was chosen when the time ran out may arrive some seconds after the
-     * end. `dt` is the time of the submission.
+     * `last` "Y" submits the test, "N" saves. `dt` is the server's time. `given`: when it was chosen, by the server's
+     * clock in milliseconds; what was chosen in time may arrive after the end.
      */
-    updAsgnAns: method('student', 'sheet:testSheet question option last', saved, { late: true }),
-    updOMRAns: method('student', 'sheet:testSheet rows[] options[] last', saved, { late: true }),
+    updAsgnAns: method('student', 'sheet:testSheet question option last given?', saved, { late: true }),
+    updOMRAns: method('student', 'sheet:testSheet rows[] options[] last given?', saved, { late: true }),
   },
   'Orvell',
   'C',

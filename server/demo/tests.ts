@@ -61,7 +61,10 @@ export function fillTests({ summit }: Institutes) {
       ...[done, account, started, started + (12 + (at % 5)) * minute],
     );
     for (const [index, option] of [...answers[at % answers.length]!].entries())
-      store.run('insert into test_choice values (?, ?, ?)', taken, questions[index]!.id, Number(option));
+      store.run(
+        'insert into test_choice(sheet, question, option) values (?, ?, ?)',
+        ...[taken, questions[index]!.id, Number(option)],
+      );
   }
 
   // These run for weeks, so that whoever looks at the demo can take them.

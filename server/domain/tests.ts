@@ -19,8 +19,10 @@ import { attended, subjectFor, valuesOf } from './courses.ts';
 import { placeOf } from './places.ts';
 import { opaque, reveal } from './secrets.ts';
 
-/** What was chosen when the time ran out is still on its way: so long nobody sees a right answer. */
-const grace = 15_000;
+/** Phones tell when something was chosen; what comes without that may have been on its way for a moment. */
+const [second, grace] = [1000, 15_000];
+/** A phone that was away sends what it kept when it is back. */
+const patience = 15 * 60_000;
 
 export interface TestFields {
   type: 'A' | 'O';
@@ -142,8 +144,9 @@ export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${ofSubject} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
     (test): BatchTest => ({ ...testRow(test), isMaster: isScheduled(test) ? 'N' : 'Y', chapId: test.master }),
   );
-export const testsGivenTo = (caller: Caller, subject: number) =>
-  testsWhere<Scheduled>(caller, ofSubject, { subject }).map((test): GivenTest => {
+export function testsGivenTo(caller: Caller, subject: number) {
+  hearFrom(caller);
+  return testsWhere<Scheduled>(caller, ofSubject, { subject }).map((test): GivenTest => {
     const sheet = sheetOf(test, caller.account);
     return {
       ...testRow(test),
@@ -155,6 +158,7 @@ export const testsGivenTo = (caller: Caller, subject: number) =>
       ans: sheet ? choicesOf(sheet) : null,
     };
   });
+}
 
 /* Taking one */
 
@@ -164,6 +168,7 @@ export interface Sheet {
   account: number;
   started: number;
   submitted: number | null;
+  shut: number | null;
 }
 export const sheetOf = ({ id }: Pick<Stored, 'id'>, account: number) =>
   store.one<Sheet>('select * from test_sheet where test = ? and account = ?', id, account);
@@ -180,14 +185,32 @@ export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
   );
 
 /** A student can choose nothing any more. */
-export const isDone = ({ ends }: Scheduled, sheet: Sheet | undefined) => !!sheet?.submitted || now() >= ends + grace;
-export const seesAnswers = (test: Scheduled, account: number) =>
-  (test.reveal === 'I' || test.published === 1) && isDone(test, sheetOf(test, account));
+export const isDone = ({ ends }: Scheduled, sheet: Sheet | undefined) => !!sheet?.submitted || now() >= ends;
+/** Whether a student gets the right answers now. Whoever has them answers no more, whenever it was chosen. */
+export function showsAnswers(test: Scheduled, account: number) {
+  const isShown = (test.reveal === 'I' || test.published === 1) && isDone(test, sheetOf(test, account));
+  if (isShown) store.run('update test_sheet set shut = 0 where test = ? and account = ?', test.id, account);
+  return isShown;
+}
+/**
+ * The server hears from a student's phone. One that is back after the end sends what it kept: what it still calls chosen
+ * in time is not believed for long.
+ */
+const hearFrom = ({ account, device }: Caller) =>
+  store.run(
+    `update test_sheet set shut = :until where account = :account and device = :device and shut is null
+       and test in (select id from test where ends <= :now)`,
+    { account, device, now: now(), until: now() + patience },
+  );
 
 /** A student's part in a running test. It begins once, however often and wherever it is opened. */
-export function begin(test: Scheduled, account: number) {
+export function begin(test: Scheduled, { account, device }: Caller) {
   if (now() >= test.starts && now() < test.ends)
-    store.run('insert or ignore into test_sheet(test, account, started) values (?, ?, ?)', test.id, account, now());
+    store.run(
+      `insert into test_sheet(test, account, started, device) values (?, ?, ?, ?)
+       on conflict do update set device = excluded.device`,
+      ...[test.id, account, now(), device],
+    );
   return sheetOf(test, account);
 }
 export interface Choice {
@@ -195,15 +218,26 @@ export interface Choice {
   /** None takes back what was chosen. */
   option: number | null;
 }
-/** Saves choices, and submits the test with the last ones. Answers a code when that is too late. */
-export function choose(sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
+/**
+ * Saves choices, and submits the test with the last ones. Answers a code when that is too late. `at` is when the phone
+ * says that they were made.
+ */
+export function choose(sheet: Sheet, choices: readonly Choice[], isLast: boolean, at: number) {
   const { ends } = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
   if (sheet.submitted) return testCodes.submitted;
-  if (now() >= ends + grace) return testCodes.over;
+  const given = Math.min(at || now(), now());
+  const isShut = now() >= ends && sheet.shut !== null && now() > sheet.shut;
+  if (isShut || given > ends + (at ? second : grace)) return testCodes.over;
   store.transaction(() => {
     for (const { question, option } of choices)
       if (option === null) store.run('delete from test_choice where sheet = ? and question = ?', sheet.id, question);
-      else store.run('insert or replace into test_choice values (?, ?, ?)', sheet.id, question, option);
+      // A call that was given up for lost may arrive after the next one.
+      else
+        store.run(
+          `insert into test_choice(sheet, question, option, given) values (?, ?, ?, ?)
+           on conflict do update set option = excluded.option, given = excluded.given where excluded.given >= given`,
+          ...[sheet.id, question, option, given],
+        );
     if (isLast) store.run('update test_sheet set submitted = ? where id = ?', now(), sheet.id);
   });
   return undefined;

@@ -116,6 +116,22 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   assert.deepEqual(await marks(lena), await marks(staff));
 });
 
+test('a phone that was away at the end sends what was chosen in time, until it has seen the answers', async () => {
+  const { test: quiz, starts } = await scheduled('A', 'Waves', { reveal: 'I' });
+  const end = starts + 60 * minute;
+  const lost = lena.tests();
+  setClock(end - minute);
+  const { xl: sheet, qstnList } = await lost.addAsgnAns({ test: quiz, flag: 'Y', kind: 'B' });
+  const choose = (option: number, time: number) =>
+    lost.updAsgnAns({ sheet, question: qstnList[0]!.xq, option, last: 'N', given: time });
+  setClock(end + 120 * minute);
+  assert.deepEqual(Object.values((await choose(2, end - 2000)).res), [2]);
+  assert.deepEqual(Object.values((await choose(3, end - 3000)).res), [2], 'the call before comes after it');
+  await assert.rejects(choose(3, end + 2000), refused(testCodes.over));
+  assert.equal((await start(quiz)).qstnList[0]?.answer, 1);
+  await assert.rejects(choose(1, end - 1000), refused(testCodes.over));
+});
+
 test("students get marks and ranks, but nobody's choices", async () => {
   const quiz = (await given('Motion, quick quiz'))!.xa;
   const [own, all] = [

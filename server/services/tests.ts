@@ -19,8 +19,8 @@ import {
   type Sheet,
   type StoredTest,
   schedule,
-  seesAnswers,
   sheetOf,
+  showsAnswers,
   type TestFields,
   veiled,
 } from '../domain/tests.ts';
@@ -67,11 +67,16 @@ function readChoices({ test: of }: Sheet, questions: readonly string[], options:
   const isGood = questions.length === options.length && choices.every(choice => choice !== undefined);
   return isGood ? (choices as Choice[]) : undefined;
 }
-function take(sheet: Sheet, questions: readonly string[], options: readonly string[], last: string) {
+function take(
+  sheet: Sheet,
+  questions: readonly string[],
+  options: readonly string[],
+  { last, given }: Record<'last' | 'given', string>,
+) {
   const choices = readChoices(sheet, questions, options);
-  if (!choices || !/^[YN]$/.test(last)) return invalid;
-  const errorCode = choose(sheet, choices, last === 'Y');
-  return errorCode ? { errorCode } : { res: choicesOf(sheet), dt: last === 'Y' ? wireTime(now()) : null };
+  if (!choices || !/^[YN]$/.test(last) || !/^\d*$/.test(given)) return invalid;
+  const errorCode = choose(sheet, choices, last === 'Y', Number(given));
+  return errorCode ? { errorCode } : { res: choicesOf(sheet), dt: wireTime(now()) };
 }
 
 serve(testService, {
@@ -120,7 +125,7 @@ serve(testService, {
   },
   deleteAsQues: (_, { question }) => removeQuestion(question),
   getOMRQues(caller, { test }) {
-    const withKey = !caller.student || (isScheduled(test) && seesAnswers(test, caller.account));
+    const withKey = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
     const rows = questionsOf(test).map(question => questionRow(question, withKey));
     return { qstnList: rows.map(({ quesId, xq, answer }) => ({ quesId, xq, answer })), dt1: wireTime(now()) };
   },
@@ -170,19 +175,19 @@ serve(testService, {
 
   chkAsFlg: (_, { test }) => ({ result: Number(now() >= test.starts) }),
   addAsgnAns(caller, { test }) {
-    const none = { dt: null, dt1: wireTime(now()), lastInsertId: null, xl: null, qstnList: [] };
+    const none = { dt: null, dt1: wireTime(now()), lastInsertId: null, xl: null, qstnList: [], res: {} };
     if (now() < test.starts) return { ...none, chkFlg: '' };
-    const sheet = begin(test, caller.account);
-    const withKey = seesAnswers(test, caller.account);
+    const sheet = begin(test, caller);
+    const withKey = showsAnswers(test, caller.account);
     return {
       ...none,
-      ...(sheet && { ...madeOf('test sheet', sheet.id), dt: wireTime(sheet.started) }),
+      ...(sheet && { ...madeOf('test sheet', sheet.id), dt: wireTime(sheet.started), res: choicesOf(sheet) }),
       chkFlg: now() < test.ends ? 'A' : 'B',
-      qstnList: test.type === 'A' ? questionsOf(test).map(question => questionRow(question, withKey)) : [],
+      qstnList: questionsOf(test).map(question => questionRow(question, withKey)),
     };
   },
-  updAsgnAns: (_, { sheet, question, option, last }) => take(sheet, [question], [option], last),
-  updOMRAns: (_, { sheet, rows, options, last }) => take(sheet, rows, options, last),
+  updAsgnAns: (_, { sheet, question, option, ...how }) => take(sheet, [question], [option], how),
+  updOMRAns: (_, { sheet, rows, options, ...how }) => take(sheet, rows, options, how),
 });
 
 /** Only a test that nobody takes loses questions. */

@@ -32,7 +32,7 @@ import { replies } from './replies.ts';
 import { routes } from './routes.ts';
 import { attempts } from './signin.ts';
 import { suggestions } from './suggestions.ts';
-import { tests } from './tests.ts';
+import { tests, testTraces } from './tests.ts';
 import { timetable } from './timetable.ts';
 import { worksheets } from './worksheets.ts';
 
@@ -77,6 +77,7 @@ export const steps = {
   questionnaire,
   routes,
   tests,
+  testTraces,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

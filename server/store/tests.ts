@@ -24,3 +24,13 @@ create table test_choice(
   question integer not null references test_question on delete cascade, option integer not null,
   primary key (sheet, question)) without rowid;
 `;
+
+/**
+ * "given" is when something was chosen. "device" takes the test; what it chose in time is taken until "shut", which is
+ * not known before the server has heard from it after the end.
+ */
+export const testTraces = `
+alter table test_choice add column given integer not null default 0;
+alter table test_sheet add column device text not null default '';
+alter table test_sheet add column shut integer;
+`;
