@@ -24,6 +24,7 @@ export const pages: Page[] = [
   { path: 'notification/coaching', entry: activity, title: 'Erp' },
   { path: 'tandrel/level', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
   { path: 'tandrel/subject', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
+  { path: 'tandrel/give', entry: `${worksheets}/give.ts`, title: 'WorkSheet' },
   { path: 'tandrel/count', entry: `${worksheets}/count.ts`, title: 'WorkSheet' },
   { path: 'tandrel/colour', entry: `${worksheets}/colour.ts`, title: 'WorkSheet' },
   { path: 'tandrel/worksheet/ac/common/completion', entry: `${worksheets}/completion.ts`, title: 'WorkSheet' },

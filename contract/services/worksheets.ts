@@ -9,8 +9,12 @@ const days = { schRes: 'day', freason: as<string>() } as const;
 
 /** A colouring with less data is a sheet that nobody coloured. */
 export const leastColouring = 6 * 1024;
-/** A picture of a kind that browsers draw, as the address of its own data; nothing else becomes a picture's address. */
-export const isPicture = (data: string) => /^data:image\/(png|jpeg|webp);base64,[A-Za-z0-9+/]+={0,2}$/.test(data);
+/**
+ * A picture of a kind that browsers draw, as the address of its own data, which begins as such pictures do; nothing else
+ * becomes a picture's address.
+ */
+export const isPicture = (data: string) =>
+  /^data:image\/(png;base64,iVBORw0KGgo|jpeg;base64,\/9j\/|webp;base64,UklGR)[A-Za-z0-9+/]+={0,2}$/.test(data);
 
 export const worksheetService = service('dwrChatService', {
   getWsDtls: method('staff', 'month year branch group:group', days),
@@ -19,6 +23,8 @@ export const worksheetService = service('dwrChatService', {
   getWrksht: method('anyone', 'day section:classGroup $ovid $role', {
     schRes: 'students done code subject topic id stars deleted creator creatorId',
   }),
+  /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
+  addWrkshtHw: method('staff', 'section:classGroup day code subject topic stars'),
   /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
   getWrkshtStat: method('staff', 'id asked', { schRes: 'name _ rounds submitted submission?' }),
   getWrkshtCnvs: method('staff', 'submission:worksheetSubmission', { schRes: 'picture code' }),

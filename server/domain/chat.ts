@@ -19,6 +19,9 @@ export interface Group {
   section: number | null;
   level: number | null;
 }
+/** Below the sixth class a school counts as primary. */
+export const isPrimary = ({ level }: Group) => level !== null && level <= 5;
+
 const groupQuery = `
   select g.id, g.branch, g.kind, g.class, g.section, o.type, c.level,
     coalesce(g.name, c.name || coalesce(' ' || s.name, ''), 'Staff') name

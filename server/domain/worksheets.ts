@@ -1,7 +1,8 @@
 /** Worksheets as homework: which a class has, who has handed them in, and what came of it. */
+import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { classGroupOf, type Group, placeIdOf, studentsOf } from './chat.ts';
+import { classGroupOf, type Group, notifyGroup, placeIdOf, studentsOf } from './chat.ts';
 import { now } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 
@@ -47,6 +48,43 @@ export const worksheetsOn = (caller: Caller, group: Group, day: string) =>
      ${ofGroup} and w.day = @day and ${visible(caller)} order by w.subject, w.topic, w.id`,
     { ...inGroup(caller, group), day },
   );
+
+/** Whether students of the class have the worksheet on that day: twice is no more homework than once. */
+const isGiven = (sheet: Pick<Worksheet, 'class' | 'section' | 'day' | 'code'>) =>
+  !!store.one(
+    'select 1 from worksheet where class = ? and section is ? and day = ? and code = ? and deleted = 0',
+    ...[sheet.class, sheet.section, sheet.day, sheet.code],
+  );
+const given: Refusal = { errorCode: 2000, freason: 'The class already has this worksheet on that day' };
+
+export function give(
+  caller: Caller,
+  group: Group,
+  sheet: Pick<Worksheet, 'day' | 'code' | 'subject' | 'topic' | 'stars'>,
+): Refusal | {} {
+  const own = { ...sheet, class: group.class!, section: group.section };
+  if (isGiven(own)) return given;
+  store.run(
+    `insert into worksheet(branch, class, section, day, code, subject, topic, stars, creator)
+     values (@branch, @class, @section, @day, @code, @subject, @topic, @stars, @creator)`,
+    { ...own, branch: caller.branch, creator: caller.account },
+  );
+  notifyGroup(group, caller, null);
+  return {};
+}
+/** Takes a worksheet back, or gives it again. What was handed in stays. */
+export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, deleted: boolean): Refusal | {} {
+  if (!deleted && sheet.deleted && isGiven(sheet)) return given;
+  store.run('update worksheet set deleted = ? where id = ?', Number(deleted), sheet.id);
+  notifyGroup(sheet.group, caller, null);
+  return {};
+}
+/** The last day on which the class is taught. */
+export const lastDayOf = ({ class: of }: Group) =>
+  store.one<{ ends: string }>(
+    'select y.ends from class c join academic_session y on y.id = c.academic_session where c.id = ?',
+    of,
+  )?.ends;
 
 export interface Submission {
   id: number;

@@ -10,6 +10,7 @@ import {
   type Group,
   groupOf,
   groupsOf,
+  isPrimary,
   type Message,
   membersOf,
   messagesAfter,
@@ -42,8 +43,6 @@ function fitting(messages: readonly Message[], least: number, room = replySize) 
 }
 /** A card shows one line. */
 const previewLength = 200;
-/** Below the sixth class a school counts as primary. */
-const primaryLevel = 5;
 
 const nameOf = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
 const text = (value: number | null) => (value === null ? null : String(value));
@@ -103,7 +102,7 @@ serve(dwrChatService, {
         orgId: String(group.branch),
         orgType: group.type,
         appType: group.kind,
-        mclsId: group.level !== null && group.level <= primaryLevel ? '1' : null,
+        mclsId: isPrimary(group) ? '1' : null,
       })),
       erole: caller.admin ? 'ADMIN' : null,
       access: tokensOf(caller.access).includes('mChat') ? '1' : '0',

@@ -2,11 +2,23 @@
 import { isDay } from '../../contract/dates.ts';
 import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { classGroupOf, type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
-import { daysWith, remind, standingOf, submit, worksheetOf, worksheetsOn } from '../domain/worksheets.ts';
+import { classGroupOf, type Group, isPrimary, placeIdOf, studentsOf } from '../domain/chat.ts';
+import { today } from '../domain/clock.ts';
+import { readName } from '../domain/names.ts';
+import {
+  daysWith,
+  give,
+  lastDayOf,
+  remind,
+  setDeleted,
+  standingOf,
+  submit,
+  worksheetOf,
+  worksheetsOn,
+} from '../domain/worksheets.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
+const mostStars = 100;
 const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
 function days(caller: Caller, group: Group | undefined, { month, year }: { month: string; year: string }) {
   if (group?.kind !== 'S') return notAllowed;
@@ -36,6 +48,16 @@ serve(worksheetService, {
     };
   },
 
+  addWrkshtHw(caller, { section: group, day, code, stars: wanted, ...heading }) {
+    if (group.kind !== 'S' || group.type !== 'S' || !isPrimary(group)) return notAllowed;
+    const [subject, topic, stars] = [readName(heading.subject), readName(heading.topic), Number(wanted)];
+    if (!isDay(day) || !/^[\w-]{1,50}$/.test(code) || !subject || !topic) return invalid;
+    if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;
+    if (day < today()) return { errorCode: 2000, freason: 'This day is over' };
+    if (day > (lastDayOf(group) ?? '')) return { errorCode: 2000, freason: 'The session ends before that day' };
+    return give(caller, group, { day, code, subject, topic, stars });
+  },
+
   getWrkshtStat(caller, { id, asked }) {
     if (asked.startsWith('N@')) {
       const group = classGroupOf(caller, id);
@@ -57,7 +79,7 @@ serve(worksheetService, {
   getWrkshtCnvs: (_, { submission: { picture, code } }) => ({ schRes: [{ picture: picture ?? '', code }] }),
 
   wrkshtSubmit(caller, { id: worksheet, work, stars: sent, kind }) {
-    if (worksheet.deleted) return notAllowed;
+    if (worksheet.deleted) return { errorCode: 2000, freason: 'Your teacher has taken this worksheet back' };
     if (kind === 'C') {
       if (!isPicture(work) || work.length < leastColouring) return invalid;
       submit(caller, worksheet, { rounds: 0, stars: 0, picture: work });
@@ -69,9 +91,8 @@ serve(worksheetService, {
     return {};
   },
 
-  delWrkshtHw(caller, { id: { id, creator }, deleted }) {
-    if (!caller.admin && creator !== caller.account) return notAllowed;
-    store.run('update worksheet set deleted = ? where id = ?', Number(deleted === 'Y'), id);
-    return {};
+  delWrkshtHw(caller, { id: worksheet, deleted }) {
+    if (!caller.admin && worksheet.creator !== caller.account) return notAllowed;
+    return setDeleted(caller, worksheet, deleted === 'Y');
   },
 });

@@ -2,18 +2,9 @@
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
-import './catalogue.ts';
-import './drawings.ts';
-import { isColouring, pictureOf, playerAddress, usualColour } from './entry.ts';
+import { pictureOf, playerAddress, usualColour } from './entry.ts';
 import { asked, openPage, tell } from './page.ts';
-
-const subjects = { Mathematics: ['count', 'add'], Drawing: ['fish', 'flower'] } as const;
-type Subject = keyof typeof subjects;
-const sheetsOf = (subject: Subject) =>
-  Object.entries(window.wrkshtArr!).filter(([, { cat }]) => (subjects[subject] as readonly string[]).includes(cat));
-
-const card = (title: string, note: string, picture: string, open: () => unknown) => html`<li>
-  <button @click=${open}><img src=${picture} alt=""><b>${title}</b><small>${note}</small></button></li>`;
+import { card, type Subject, sheetsOf, subjects, titleOf } from './subjects.ts';
 
 function openMenu() {
   openPage({
@@ -22,7 +13,7 @@ function openMenu() {
     back: () => tell('closeWorkSheet'),
     callbacks: { updWrkshtCompl: () => {} },
     view: () =>
-      html`<ul class="cards">${(Object.keys(subjects) as Subject[]).map(subject => {
+      html`<ul class="cards">${subjects.map(subject => {
         const sheets = sheetsOf(subject);
         return card(subject, `${sheets.length} worksheets`, pictureOf(sheets[0]![1], ''), () =>
           tell('loadSubject', `../tandrel/subject?subject=${subject}`),
@@ -43,17 +34,8 @@ function openSubject(subject: Subject) {
     callbacks: { updWrkshtCompl: ([code]) => done.add(code) },
     view: () =>
       html`<ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
-        card(
-          isColouring(entry) ? `Colour the ${entry.cat}` : `${entry.src.h} to ${entry.level}`,
-          done.has(code) ? 'Done' : '',
-          pictureOf(entry, ''),
-          () =>
-            tell(
-              'loadWorkSheet',
-              playerAddress(code, entry, 'NA', 'NA', 'NA'),
-              entry.src.c ?? usualColour,
-              entry.src.o,
-            ),
+        card(titleOf(entry), done.has(code) ? 'Done' : '', pictureOf(entry, ''), () =>
+          tell('loadWorkSheet', playerAddress(code, entry, 'NA', 'NA', 'NA'), entry.src.c ?? usualColour, entry.src.o),
         ),
       )}</ul>`,
   });
@@ -61,5 +43,5 @@ function openSubject(subject: Subject) {
 }
 
 const subject = asked('subject') as Subject;
-if (subject in subjects) openSubject(subject);
+if (subjects.includes(subject)) openSubject(subject);
 else openMenu();

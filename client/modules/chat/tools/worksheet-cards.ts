@@ -16,7 +16,7 @@ export const server = serviceOf(worksheetService);
 export type Sheet = Reply<(typeof worksheetService)['methods']['getWrksht']['reply']>['schRes'][number];
 
 /** The worksheet module is installed apart from the chat: what it has is read from its own scripts. */
-const module = '../tandrel/';
+export const module = '../tandrel/';
 const script = (name: string) =>
   new Promise<void>(done => {
     const element = Object.assign(document.createElement('script'), { src: `${module}js/${name}.js` });

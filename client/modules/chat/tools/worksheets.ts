@@ -2,7 +2,9 @@
 import { html } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
 import { isPicture, type worksheetService } from '../../../../contract/services/worksheets.ts';
+import { offer } from '../../../frame/bridge.ts';
 import { account, isAdmin } from '../../../frame/session.ts';
+import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -11,14 +13,15 @@ import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { go, showConfirm } from '../../../kit/screens.ts';
-import { isColouring } from '../../worksheets/entry.ts';
+import { isColouring, usualColour } from '../../worksheets/entry.ts';
 import type { Group } from '../state.ts';
-import { createSheets, entryOf, loadCatalogue, pictureFor, type Sheet, server } from './worksheet-cards.ts';
+import { createSheets, entryOf, loadCatalogue, module, pictureFor, type Sheet, server } from './worksheet-cards.ts';
 
 const state = store({ group: undefined as Group | undefined, month: monthOf(today()) });
 const list = createSheets(day => day.slice(8));
 
-async function load(month: typeof state.month) {
+/** Opens a month on one of its days: `wanted`, or else today's worksheets. */
+async function load(month: typeof state.month, wanted?: string) {
   const { xg: group, orgId: branch } = state.group!;
   const [year, number] = month.from.split('-');
   const reply = await ask(server.getWsDtls({ month: number, year, branch, group }), { cover: true });
@@ -27,10 +30,18 @@ async function load(month: typeof state.month) {
   state.month = month;
   Object.assign(list.state, { section: reply.freason, days, day: '' });
   // Today's, else the last that was given before, else the last of the month.
-  const day = days.findLast(one => one <= today()) ?? days.at(-1);
+  const day = wanted ?? days.findLast(one => one <= today()) ?? days.at(-1);
   if (day) await list.open(day);
   return true;
 }
+
+/** The worksheet module knows what can be handed out; it tells the day when that was done. */
+function handOut() {
+  if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
+  const page = { account: account.accountid, section: list.state.section, group: state.group!.name };
+  return tell('loadWorkSheet', `${module}give?${new URLSearchParams(page)}`, usualColour, 'p', true);
+}
+offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
 
 async function notify() {
   if (!(await showConfirm('Are you sure?'))) return;
@@ -118,7 +129,10 @@ export async function showWorksheets(group: Group) {
     title: `WS HW - ${group.name}`,
     look: 'worksheets',
     full: true,
-    actions: () => (list.state.days.length ? [{ label: 'Notify', run: notify }] : []),
+    actions: () => [
+      ...(list.state.days.length ? [{ label: 'Notify', run: notify }] : []),
+      { label: 'Hand out', run: handOut },
+    ],
     view: () =>
       html`${periodBar(state.month, load)}${
         list.state.days.length ? list.view(details) : noRows('worksheet', true, { text: 'No Records Found' })

@@ -1,0 +1,64 @@
+/** A teacher chooses a worksheet and hands it out to a class; the chat opens this page, and shows what came of it. */
+import '../../kit/page.css';
+import './worksheets.css';
+import { html } from 'lit-html';
+import { worksheetService } from '../../../contract/services/worksheets.ts';
+import { serviceOf } from '../../frame/server.ts';
+import { ask } from '../../kit/ask.ts';
+import { schoolDay } from '../../kit/dates.ts';
+import { createForm } from '../../kit/form.ts';
+import { formScreen } from '../../kit/form-screen.ts';
+import { go, goBack } from '../../kit/screens.ts';
+import { type Entry, isColouring, pictureOf } from './entry.ts';
+import { asked, openPage, tell } from './page.ts';
+import { card, type Subject, sheetsOf, subjects, titleOf, topicOf } from './subjects.ts';
+
+const server = serviceOf(worksheetService);
+const group = asked('group');
+
+const form = createForm([
+  { name: 'day', label: 'For', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, start: schoolDay() },
+  {
+    name: 'stars',
+    label: 'Stars to collect',
+    kind: 'choice',
+    start: '5',
+    options: ['5', '10', '15', '20'].map(value => ({ value, label: value })),
+  },
+]);
+
+function choose(subject: Subject, code: string, entry: Entry) {
+  const colours = isColouring(entry);
+  async function handOut({ day, stars }: { day: string; stars: string }) {
+    const sheet = { code, subject, topic: topicOf(subject, entry), stars: colours ? 0 : stars };
+    const call = server.addWrkshtHw({ section: asked('section'), day, ...sheet });
+    if (!(await ask(call, { cover: true, done: 'Handed Out Successfully' }))) return;
+    tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
+    tell('showSubject');
+  }
+  go(
+    formScreen({
+      title: titleOf(entry),
+      look: 'sheet',
+      form: { ...form, fields: () => form.fields(colours ? ['day'] : undefined) },
+      button: `Hand out to ${group}`,
+      keeps: true,
+      save: handOut,
+      more: () => html`<img class="chosen" src=${pictureOf(entry, '')} alt="">`,
+    }),
+  );
+}
+
+openPage({
+  frame: 'WsWorkbook',
+  title: `Worksheets for ${group}`,
+  back: async () => (await goBack()) || tell('showSubject'),
+  view: () =>
+    html`${subjects.map(
+      subject => html`<h2 class="section">${subject}</h2>
+        <ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
+          card(titleOf(entry), topicOf(subject, entry) ?? '', pictureOf(entry, ''), () => choose(subject, code, entry)),
+        )}</ul>`,
+    )}`,
+});
+tell('showWorkSheet');

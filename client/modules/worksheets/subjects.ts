@@ -1,0 +1,21 @@
+/** What there is to practise: subjects, their topics, and the worksheets of each. */
+import { html } from 'lit-html';
+import './catalogue.ts';
+import './drawings.ts';
+import { type Entry, isColouring } from './entry.ts';
+
+const topics = {
+  Mathematics: { count: 'Counting', add: 'Adding' },
+  Drawing: { fish: 'Under water', flower: 'In the garden' },
+};
+export type Subject = keyof typeof topics;
+export const subjects = Object.keys(topics) as Subject[];
+
+export const topicOf = (subject: Subject, { cat }: Entry) => (topics[subject] as Record<string, string>)[cat];
+export const sheetsOf = (subject: Subject) =>
+  Object.entries(window.wrkshtArr!).filter(([, entry]) => topicOf(subject, entry));
+export const titleOf = (entry: Entry) =>
+  isColouring(entry) ? `Colour the ${entry.cat}` : `${entry.src.h} to ${entry.level}`;
+
+export const card = (title: string, note: string, picture: string, open: () => unknown) => html`<li>
+  <button @click=${open}><img src=${picture} alt=""><b>${title}</b><small>${note}</small></button></li>`;
