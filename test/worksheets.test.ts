@@ -1,47 +1,78 @@
 import { expect, test } from './fixture.ts';
 
-test('a student plays and colours the homework, and whoever gave it sees what came of it', async ({ phone }) => {
+test('a teacher hands worksheets out, a student does them, and the teacher sees it and takes one back', async ({
+  phone,
+}) => {
   test.slow();
+  const asha = await phone('9000000001', 'Asha Rao');
+  const office = await asha.go('Chat');
+  await office.getByRole('button', { name: 'Worksheets of 5 A' }).click();
+  for (const sheet of ['Adding to 10', 'Colour the flower']) {
+    await office.getByRole('button', { name: 'Hand out' }).click();
+    const choice = asha.module('WsWorkbook');
+    await choice.getByRole('button', { name: sheet }).click();
+    await choice.getByRole('button', { name: 'Hand out to 5 A' }).click();
+  }
+  await expect(office.getByRole('heading', { name: 'Drawing - In the garden' })).toBeVisible();
+
   const tara = await phone('9000000006', /Tara Sen.*5 A/);
-  const chat = await tara.go('Chat');
-  const submit = chat.getByRole('button', { name: 'Submit' });
-  await chat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
-  await submit.last().click();
+  let chat = await tara.go('Chat');
+  const today = () => chat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
+  const submit = (kind: string) =>
+    chat.getByRole('listitem').filter({ hasText: kind }).getByRole('button', { name: 'Submit' });
+  await today();
+  await submit('Adding').click();
   await expect(tara.page.getByText('Collect 5 more stars before submitting')).toBeVisible();
 
   const book = tara.module('WsWorkbook');
-  await chat.getByRole('button', { name: 'Counting' }).click();
+  await chat.getByRole('button', { name: 'Adding' }).click();
   for (let star = 1; star <= 5; star++) {
-    const apples = await book.getByRole('img', { name: /^\d+$/ }).getAttribute('aria-label');
-    await book.getByRole('button', { name: apples!, exact: true }).click();
-    if (star < 5) await expect(book.getByRole('img', { name: apples!, exact: true })).toBeHidden();
+    const apples = (await book.getByRole('img', { name: ' and ' }).getAttribute('aria-label'))!;
+    const [first, second] = apples.split(' and ').map(Number) as [number, number];
+    await book.getByRole('button', { name: String(first + second), exact: true }).click();
+    if (star < 5) await expect(book.getByRole('status', { name: `${star} of 5 stars` })).toBeVisible();
+    if (star < 5) await expect(book.getByRole('img', { name: apples, exact: true })).toBeHidden();
   }
   await tara.module('WsCompletion').getByRole('button', { name: 'Done' }).click();
   await expect(chat.getByLabel('5 of 5 stars')).toBeVisible();
   await expect(tara.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
 
-  await chat.getByRole('button', { name: 'Colorpad' }).click();
+  // All in one colour, which is no empty sheet either.
+  await chat.getByRole('button', { name: 'Colorpad' }).first().click();
+  await book.getByRole('radio', { name: 'Blue' }).click();
   const paper = (await book.locator('canvas').boundingBox())!;
   const { mouse } = tara.page;
-  for (const row of [0.3, 0.4, 0.5, 0.6, 0.7]) {
-    await mouse.move(paper.x + 40, paper.y + row * paper.height);
-    await mouse.down();
-    await mouse.move(paper.x + paper.width - 40, paper.y + row * paper.height, { steps: 5 });
-    await mouse.up();
-  }
-  await book.getByRole('button', { name: 'Back' }).click();
-  for (const left of [1, 0]) {
-    await submit.first().click();
+  await mouse.move(paper.x + 30, paper.y + 30);
+  await mouse.down();
+  for (let y = 0; y < paper.height; y += 10)
+    for (const x of [0, paper.width - 1]) await mouse.move(paper.x + x, paper.y + y);
+  await mouse.up();
+  // What was done outlives the page.
+  await tara.page.reload();
+  await tara.open(/Tara Sen.*5 A/);
+  chat = await tara.go('Chat');
+  await today();
+  for (const [kind, left] of [
+    ['Colorpad', 1],
+    ['Adding', 0],
+  ] as const) {
+    await submit(kind).first().click();
     await chat.getByRole('button', { name: 'Yes' }).click();
-    await expect(submit).toHaveCount(left);
+    await expect(submit(kind)).toHaveCount(left);
   }
 
-  const asha = await phone('9000000001', 'Asha Rao');
-  const office = await asha.go('Chat');
+  await office.getByRole('button', { name: 'Back' }).click();
   await office.getByRole('button', { name: 'Worksheets of 5 A' }).click();
   await expect(office.getByText('1 out of 4')).toHaveCount(2);
   await office.getByRole('button', { name: 'Status' }).first().click();
   await expect(office.getByRole('img', { name: 'Colouring of Tara Sen' })).toBeVisible();
+  await office.getByRole('button', { name: 'Back' }).click();
+
+  const fish = chat.getByRole('heading', { name: 'Drawing - Under water' });
+  await expect(fish).toBeVisible();
+  await office.getByRole('button', { name: 'Delete' }).nth(1).click();
+  await office.getByRole('button', { name: 'Yes' }).click();
+  await expect(fish).toBeHidden();
 });
 
 test('worksheets open from the account list for those whose institute has them', async ({ person }) => {

@@ -9,15 +9,18 @@ const stays = new Set([
   ...['device', 'device.topics', 'android', 'ios', 'root', 'extroot', 'timestamp', 'setting', 'exist', 'errcnt'],
   ...['appCode', 'plgdusr', 'logoutdt', 'leaving', 'autouser'],
 ]);
-/** Messages and exam answers that wait to be sent are not lost: they go out when their writer signs in again. */
-const isUnsent = (key: string) => /^(cht|exm)out/.test(key);
-const unsent = ['Cht_Out', 'Exm_Out'];
+/**
+ * What was not sent is not lost: messages and exam answers go out when their writer signs in again, and worksheets can be
+ * handed in then.
+ */
+const isUnsent = (key: string) => /^(cht|exm)out|^wsHwDta$/.test(key);
+const unsent = ['Cht_Out', 'Exm_Out', 'colordb'];
 
 export async function forgetAccounts() {
   for (const key of kept.keys()) if (!stays.has(key) && !isUnsent(key)) kept.remove(key);
   const [tables] = await runSql([
     {
-      sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%' AND name NOT IN (?, ?)",
+      sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%' AND name NOT IN (?, ?, ?)",
       values: unsent,
     },
   ]);

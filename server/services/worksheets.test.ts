@@ -19,7 +19,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   await assert.rejects(submit(counting!.id, '1', '4', 'D'), refused(1002));
   await submit(counting!.id, '1', '5', 'D');
   const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
-  for (const wrong of ['https://example.org/a.png', picture.slice(0, 100), picture.replace('image/png', 'text/html')])
+  for (const wrong of ['https://example.org/a.png', picture.slice(0, 100), picture.replace('image/png', 'image/jpeg')])
     await assert.rejects(submit(drawing!.id, wrong, '', 'C'), refused(1002));
   await submit(drawing!.id, picture, '', 'C');
   assert.deepEqual(await list(), []);
@@ -37,4 +37,40 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const { grpList } = await asha.service(dwrChatService).getGroup();
   const { xg: group, orgId: branch } = grpList.find(({ name }) => name === '5 A')!;
   assert.ok((await sheets.getWsDtls({ month, year, branch, group })).schRes.some(({ day }) => day === today()));
+});
+
+test('staff of a class hand worksheets out, once for each day, and take them back', async () => {
+  const asha = actAs('9000000001').service(worksheetService);
+  const tara = actAs('9000000006', ({ oname }) => oname === 'Greenfield School').service(worksheetService);
+  const [year, month] = today().split('-');
+  const { freason: section } = await tara.getWsDtlsStu({ month, year });
+  const sheet = { section, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
+  const found = async (who: typeof asha) =>
+    (await who.getWrksht({ day: today(), section })).schRes.filter(({ code }) => code === sheet.code);
+  await asha.addWrkshtHw(sheet);
+  const [given] = await found(tara);
+  assert.deepEqual([given?.stars, given?.creator, given?.topic], ['10', 'Asha Rao', 'Adding']);
+
+  const ravi = actAs('9000000002', ({ otype }) => otype === 'S').service(worksheetService);
+  const coach = actAs('9000000009').service(worksheetService);
+  for (const other of [ravi, coach, tara]) await assert.rejects(other.addWrkshtHw(sheet), refused(1001));
+  for (const [wrong, code] of [
+    [{}, 2000],
+    [{ day: '2020-01-01' }, 2000],
+    [{ day: '2099-01-01' }, 2000],
+    [{ day: '2026-02-30' }, 1002],
+    [{ stars: '-1' }, 1002],
+    [{ code: '<b>' }, 1002],
+    [{ topic: ' ' }, 1002],
+  ] as const)
+    await assert.rejects(asha.addWrkshtHw({ ...sheet, ...wrong }), refused(code), JSON.stringify(wrong));
+
+  const id = given!.id;
+  await asha.delWrkshtHw({ id, deleted: 'Y' });
+  assert.deepEqual(await found(tara), []);
+  // Somebody was still playing.
+  await assert.rejects(tara.wrkshtSubmit({ id, work: '2', stars: '10', kind: 'D' }), refused(2000));
+  await asha.addWrkshtHw(sheet);
+  await assert.rejects(asha.delWrkshtHw({ id, deleted: 'N' }), refused(2000));
+  assert.equal((await found(tara)).length, 1);
 });

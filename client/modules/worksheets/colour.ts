@@ -5,8 +5,9 @@ import { html } from 'lit-html';
 import { rows, sql } from '../../kit/cache.ts';
 import { drawn, store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
+import { say } from '../../kit/messages.ts';
 import './drawings.ts';
-import { asked, isHomework, openPage, tell, tellChat, workKey } from './page.ts';
+import { asked, isOwnHomework, openPage, tell, tellChat, workKey } from './page.ts';
 
 const size = 360;
 const crayons = {
@@ -23,57 +24,74 @@ const state = store({ crayon: 'Red' as keyof typeof crayons });
 const canvas = () => document.querySelector('canvas')!;
 const paper = () => canvas().getContext('2d')!;
 
-/** Wax stays on the paper in grains. */
+/**
+ * Wax stays on the paper in grains, each a little lighter or darker: however much is coloured, it never looks like a sheet
+ * that nobody touched. White takes off what is there.
+ */
 const width = 13;
+const shades = Object.fromEntries(
+  Object.entries(crayons).map(([name, colour]) => {
+    const parts = [1, 3, 5].map(at => Number.parseInt(colour.slice(at, at + 2), 16));
+    const tones = name === 'White' ? [1] : [0.84, 0.92, 1, 1.06, 1.12];
+    return [name, tones.map(tone => `rgb(${parts.map(part => Math.min(255, Math.round(part * tone))).join()})`)];
+  }),
+);
 function rub(x: number, y: number) {
   const context = paper();
-  context.fillStyle = crayons[state.crayon];
+  const tones = shades[state.crayon]!;
   for (let grain = 0; grain < 60; grain++) {
     const [turn, far] = [Math.random() * 2 * Math.PI, Math.sqrt(Math.random()) * width];
+    context.fillStyle = tones[grain % tones.length]!;
     context.fillRect(x + Math.cos(turn) * far, y + Math.sin(turn) * far, 2, 2);
   }
 }
-let last: { x: number; y: number } | undefined;
+/** The finger that colours; a hand that rests on the paper does not. */
+let finger: { id: number; x: number; y: number } | undefined;
 function draw(event: PointerEvent) {
+  if (finger?.id !== event.pointerId) return;
   const { left, top, width: shown } = canvas().getBoundingClientRect();
   const to = { x: ((event.clientX - left) * size) / shown, y: ((event.clientY - top) * size) / shown };
-  const from = last ?? to;
+  const from = finger.x < 0 ? to : finger;
   const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / 4));
   for (let step = 1; step <= steps; step++)
     rub(from.x + ((to.x - from.x) * step) / steps, from.y + ((to.y - from.y) * step) / steps);
-  last = to;
+  Object.assign(finger, to);
 }
 function begin(event: PointerEvent) {
+  if (finger) return;
   canvas().setPointerCapture(event.pointerId);
-  last = undefined;
+  finger = { id: event.pointerId, x: -1, y: -1 };
   draw(event);
 }
-const end = () => {
-  if (last) void keep();
-  last = undefined;
-};
+function end(event: PointerEvent) {
+  if (finger?.id !== event.pointerId) return;
+  finger = undefined;
+  void keep();
+}
 
 const table = { sql: 'CREATE TABLE IF NOT EXISTS colordb(TID char(50) primary key, DTA text)' };
 async function keep() {
-  if (!isHomework) return;
+  if (!isOwnHomework) return;
   const data = canvas().toDataURL('image/jpeg', 0.6);
-  await sql([table, { sql: 'INSERT OR REPLACE INTO colordb(TID, DTA) VALUES(?, ?)', values: [workKey, data] }]);
-  tellChat();
+  try {
+    await sql([table, { sql: 'INSERT OR REPLACE INTO colordb(TID, DTA) VALUES(?, ?)', values: [workKey, data] }]);
+    tellChat();
+  } catch {
+    say('Your picture could not be kept on this phone');
+  }
 }
-function clear() {
-  paper().fillStyle = '#fff';
-  paper().fillRect(0, 0, size, size);
-}
+/** What was coloured before is on the paper before anybody can go on. */
 async function restore() {
   await drawn();
-  clear();
-  if (!isHomework) return;
+  paper().fillStyle = '#fff';
+  paper().fillRect(0, 0, size, size);
+  if (!isOwnHomework) return;
   await sql([table]);
   const [found] = await rows<{ DTA: string }>('SELECT DTA FROM colordb WHERE TID=?', workKey);
   if (!found) return;
   const before = new Image();
   before.src = found.DTA;
-  await before.decode().catch(() => {});
+  await before.decode();
   paper().drawImage(before, 0, 0, size, size);
 }
 
@@ -83,7 +101,7 @@ openPage({
   back: () => tell('showSubject'),
   view: () => html`
     <div class="paper"><canvas width=${size} height=${size} aria-label="Paper" @pointerdown=${begin}
-      @pointermove=${(event: PointerEvent) => last && draw(event)} @pointerup=${end} @pointercancel=${end}></canvas>
+      @pointermove=${draw} @pointerup=${end} @pointercancel=${end}></canvas>
       <img src="images/drawing/${window.colordbarr?.[asked('cat')]?.i}.png" alt=""></div>
     <div class="crayons" role="radiogroup" aria-label="Crayons">${(
       Object.keys(crayons) as (keyof typeof crayons)[]
@@ -94,5 +112,6 @@ openPage({
         }}>${name === state.crayon ? icon('check') : ''}</button>`,
     )}</div>`,
 });
-void restore();
-tell('showWorkSheet');
+void restore()
+  .catch(console.error)
+  .then(() => tell('showWorkSheet'));

@@ -10,7 +10,7 @@ openPage({
   frame: 'WsCompletion',
   title: 'Well done!',
   back,
-  view: () => html`<div class="won-all"><p class="stars"><i class="won">${icon('star')}</i></p>
+  view: () => html`<div class="won-all"><p class="stars">${[1, 2, 3].map(() => html`<i class="won">${icon('star')}</i>`)}</p>
     <h2>${Number.parseInt(asked('stars'), 10) || 0} stars</h2>
     <button class="main" @click=${() => tell('reloadWorkSheet')}>Play again</button>
     <button class="main soft" @click=${back}>Done</button></div>`,

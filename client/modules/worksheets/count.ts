@@ -23,7 +23,7 @@ const state = store({ task: newTask(), right: 0, wrong: [] as readonly number[],
 const before = progress();
 
 async function answer(number: number) {
-  if (state.solved) return;
+  if (state.solved || state.wrong.includes(number)) return;
   if (number !== state.task.sum) {
     state.wrong = [...state.wrong, number];
     return;
@@ -56,7 +56,7 @@ openPage({
           html`${at ? html`<b>+</b>` : ''}<span>${Array.from({ length: group }, () => html`<i></i>`)}</span>`,
       )}</div>
       <div class="answers" role="group" aria-label="Answers">${answers.map(
-        number => html`<button class=${solved && number === sum ? 'right' : ''} ?disabled=${wrong.includes(number)}
+        number => html`<button class=${solved && number === sum ? 'right' : ''} aria-disabled=${wrong.includes(number)}
           @click=${() => answer(number)}>${number}</button>`,
       )}</div>`;
   },

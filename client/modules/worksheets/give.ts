@@ -57,7 +57,7 @@ openPage({
     html`${subjects.map(
       subject => html`<h2 class="section">${subject}</h2>
         <ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
-          card(titleOf(entry), topicOf(subject, entry) ?? '', pictureOf(entry, ''), () => choose(subject, code, entry)),
+          card(titleOf(entry), '', pictureOf(entry, ''), () => choose(subject, code, entry)),
         )}</ul>`,
     )}`,
 });

@@ -28,7 +28,8 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
   });
 
 const [homework, ovid, role] = [asked('hwid'), asked('ovid'), asked('role')];
-export const isHomework = !!homework && homework !== 'NA';
+/** Only students keep and hand in what they do; teachers look how it plays. */
+export const isOwnHomework = !!homework && homework !== 'NA' && role === 'S';
 /** The name under which a student's work at a homework is kept. */
 export const workKey = `${homework}-${ovid}`;
 
@@ -40,9 +41,9 @@ interface Progress {
 const store = 'wsHwDta';
 const all = () => kept.read<Record<string, Progress>>(store) ?? {};
 export const progress = (): Progress => all()[workKey] ?? { s: 0, d: 0 };
-/** Only students collect; the chat shows it at once. */
+/** The chat shows it at once. */
 export function collect(values: Progress) {
-  if (!isHomework || role !== 'S') return;
+  if (!isOwnHomework) return;
   kept.write(store, { ...all(), [workKey]: values });
   tellChat();
 }

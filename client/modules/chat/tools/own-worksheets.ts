@@ -4,7 +4,7 @@ import { isPicture, leastColouring } from '../../../../contract/services/workshe
 import { kept } from '../../../device/kept.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { rows } from '../../../kit/cache.ts';
+import { rows, sql } from '../../../kit/cache.ts';
 import { dateText, today } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
@@ -39,13 +39,20 @@ async function submit(sheet: Sheet) {
   const colouring = colours(sheet) ? await colouringOf(sheet) : '';
   if (colouring === undefined) return say('Please color before submitting');
   const work = colouring ? { work: colouring, stars: '', kind: 'C' } : { work: rounds, stars, kind: 'D' };
-  if (!(await ask(server.wrkshtSubmit({ id: sheet.id, ...work }), { cover: true, done: 'Submitted Successfully' })))
-    return;
+  const handedIn = await ask(server.wrkshtSubmit({ id: sheet.id, ...work }), {
+    cover: true,
+    done: 'Submitted Successfully',
+    failed: loadOwnWorksheets,
+  });
+  if (!handedIn) return;
   const { [keyOf(sheet)]: _, ...others } = kept.read<Kept>(store) ?? {};
   kept.write(store, others);
+  if (colouring) await sql([{ sql: 'DELETE FROM colordb WHERE TID=?', values: [keyOf(sheet)] }]);
   list.sheets.remove(sheet);
   if (list.sheets.state.rows?.length) return;
   list.state.days = list.state.days.filter(day => day !== list.state.day);
+  const [next] = list.state.days;
+  if (next) await list.open(next);
 }
 
 const details = (sheet: Sheet) => {
@@ -64,7 +71,9 @@ export async function loadOwnWorksheets() {
   if (!reply) return;
   const days = reply.schRes.map(({ day }) => day);
   Object.assign(list.state, { section: reply.freason, days });
-  if (days[0]) await list.open(days[0]);
+  // Whoever is at it stays there.
+  if (days.includes(list.state.day)) await list.update();
+  else if (days[0]) await list.open(days[0]);
 }
 export const ownWorksheets = () =>
   list.state.days.length

@@ -47,6 +47,12 @@ export function createSheets(label: (day: string) => string) {
     const { section } = state;
     await sheets.load(async () => (await ask(server.getWrksht({ day, section }), { cover: true }))?.schRes);
   }
+  /** Looks for news of the day on view; a list that could not be had stays as it was. */
+  async function update() {
+    const { day, section } = state;
+    const reply = await ask(server.getWrksht({ day, section }), { quiet: true });
+    if (reply && day === state.day) Object.assign(sheets.state, { rows: reply.schRes, failed: false });
+  }
   const dayButton = (day: string) =>
     html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${label(day)}</button>`;
   /** Neighbours under one heading share it. */
@@ -63,6 +69,7 @@ export function createSheets(label: (day: string) => string) {
     state,
     sheets,
     open,
+    update,
     view(details: (sheet: Sheet) => unknown) {
       const rows = sheets.state.rows ?? [];
       return html`<div class="choices days" role="group" aria-label="Days">${state.days.map(dayButton)}</div>

@@ -82,7 +82,15 @@ function turn(by: 1 | -1) {
   return next && look(next);
 }
 const colouringView = (sheet: Sheet) => html`<div class="colouring">
-    <div class="paper">${status.picture ? html`<img src=${status.picture} alt="Colouring of ${status.shown?.name ?? ''}">` : ''}
+    <div class="paper">${
+      status.picture
+        ? html`<img src=${status.picture} alt="Colouring of ${status.shown?.name ?? ''}"
+      @error=${() => {
+        status.picture = '';
+        say('This picture could not be shown');
+      }}>`
+        : ''
+    }
       <img class="lines" src=${pictureFor(sheet) ?? ''} alt=""></div>
     <p><button class="tool" aria-label="Previous" @click=${() => turn(-1)}>${icon('back')}</button>
       <b role="status">${status.shown?.name}</b>
