@@ -5,6 +5,7 @@ import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
 import { isUsed } from './names.ts';
 import { placeOf } from './places.ts';
+import { placeOfPupil } from './pupils.ts';
 import { notify } from './push.ts';
 import { reveal } from './secrets.ts';
 
@@ -181,6 +182,13 @@ export const studentsOf = (group: Group): Named[] =>
       id: account,
       name: [first_name, last_name].filter(Boolean).join(' ') || phone,
     }));
+/** Whether the caller teaches a student in a class. */
+export function teaches(caller: Caller, student: number, of: number) {
+  const place = placeOfPupil(student, of);
+  const group = place && classGroupOf(caller, place);
+  // Two branches can both have students in a class without sections.
+  return !!group && membersOf(group, String(student)).length > 0;
+}
 /** The place whose group it is, as `places.ts` names it. */
 export const placeIdOf = ({ class: of, section }: Pick<Group, 'class' | 'section'>) => String(section ?? `c${of}`);
 

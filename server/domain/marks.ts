@@ -2,15 +2,18 @@
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { classGroupOf, type Group } from './chat.ts';
+import { type Group, teaches } from './chat.ts';
 import { type Named, type Part, subjectOf } from './classes.ts';
-import { type Pupil, placeOfPupil } from './pupils.ts';
+import type { Pupil } from './pupils.ts';
 
 export interface TermExam extends Part {
   theory: number;
   practical: number;
+  /** Its marks are being typed. */
+  active: number;
 }
-const exams = 'select x.id, x.class, x.name, x.theory, x.practical from term_exam x join class c on c.id = x.class';
+const exams =
+  'select x.id, x.class, x.name, x.theory, x.practical, x.active from term_exam x join class c on c.id = x.class';
 /** An exam of the caller's institute. */
 export const termExamOf = ({ head }: Caller, id: string) =>
   store.one<TermExam>(`${exams} where x.id = ? and c.branch = ?`, id, head);
@@ -54,8 +57,9 @@ export const markId = (exam: Named, subject: Named, student: number) => [exam.id
 export function markOf(caller: Caller, id: string) {
   const [ofExam = '', ofSubject = '', student] = id.split('-');
   const [exam, subject] = [termExamOf(caller, ofExam), subjectOf(caller, ofSubject)];
-  const place = exam && placeOfPupil(Number(student), exam.class);
-  return subject && place && classGroupOf(caller, place) ? { exam, subject, student: Number(student) } : undefined;
+  return exam && subject && teaches(caller, Number(student), exam.class)
+    ? { exam, subject, student: Number(student) }
+    : undefined;
 }
 
 export interface Entered {
@@ -83,7 +87,10 @@ export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Enter
       );
   });
 
-const fellows = 'select account from enrolment where class = @class and section is @section and ended = 0';
+/** Those who are listed with a student; the other branches of an institute have the same classes. */
+const fellows = `select e.account from enrolment e join account a on a.id = e.account
+  where e.class = @class and e.section is @section and e.ended = 0
+    and a.branch = (select branch from account where id = @id)`;
 
 export const publishedExams = ({ class: of }: Pupil) =>
   store.all<TermExam>(`${exams} where x.class = ? and x.published = 1 order by x.id desc`, of);
@@ -99,12 +106,12 @@ export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
     { ...pupil, exam: exam.id },
   );
 /** The best sums that a student of the class has. */
-export const bestSums = (exam: TermExam, { class: of, section }: Pupil) =>
+export const bestSums = (exam: TermExam, pupil: Pupil) =>
   store.one<{ marks: number | null; points: number | null }>(
     `select max(marks) marks, max(points) points from (
        select sum(iif(s.graded, 0, m.marks)) marks, sum(iif(s.graded, m.marks, 0)) points
        from mark m join subject s on s.id = m.subject where m.exam = @exam and m.account in (${fellows}) group by m.account)`,
-    { class: of, section, exam: exam.id },
+    { ...pupil, exam: exam.id },
   )!;
 export const resultLook = ({ head }: Caller) =>
   store.one<{ look: string }>('select result_look look from branch where id = ?', head)!.look;

@@ -4,9 +4,10 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
 
-export type Cycle = Named & { academic_session: number };
+/** `open`: teachers rate in it. */
+export type Cycle = Named & { academic_session: number; open: number | null };
 export const cycleOf = ({ branch }: Caller, id: string) =>
-  store.one<Cycle>('select id, name, academic_session from cycle where id = ? and branch = ?', id, branch);
+  store.one<Cycle>('select id, name, academic_session, open from cycle where id = ? and branch = ?', id, branch);
 
 /** The areas of a session in the order of the ratings. */
 export const chosenAreas = (session: number) =>

@@ -1,17 +1,16 @@
 /** Ratings of pupils, under the four areas of their academic session. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { classGroupOf, type Group } from './chat.ts';
+import { type Group, teaches } from './chat.ts';
 import { type Named, subjectOf } from './classes.ts';
 import { addFeedItem } from './feed.ts';
 import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
 import type { Pupil } from './pupils.ts';
-import { placeOfPupil } from './pupils.ts';
 
 /** The cycle in which a class is rated now. */
 export const openCycle = ({ branch, class: of }: Group) =>
   store.one<Cycle>(
-    `select id, name, academic_session from cycle
+    `select id, name, academic_session, open from cycle
      where branch = ? and open = 1 and academic_session = (select academic_session from class where id = ?)`,
     branch,
     of,
@@ -49,8 +48,9 @@ export const ratingId = (cycle: Named, subject: Named, pupil: number) => [cycle.
 export function ratingOf(caller: Caller, id: string) {
   const [ofCycle = '', ofSubject = '', pupil = ''] = id.split('-');
   const [cycle, subject] = [cycleOf(caller, ofCycle), subjectOf(caller, ofSubject)];
-  const place = subject && placeOfPupil(Number(pupil), subject.class);
-  return cycle && place && classGroupOf(caller, place) ? { cycle, subject, pupil: Number(pupil) } : undefined;
+  return cycle && subject && teaches(caller, Number(pupil), subject.class)
+    ? { cycle, subject, pupil: Number(pupil) }
+    : undefined;
 }
 
 export interface Rated {
@@ -88,7 +88,7 @@ const reportOn = (cycle: Cycle, pupil: number) =>
 export const reportsOn = ({ id, class: of }: Pupil) =>
   store
     .all<Cycle>(
-      `select c.id, c.name, c.academic_session from cycle c
+      `select c.id, c.name, c.academic_session, c.open from cycle c
        where c.published = 1 and c.academic_session = (select academic_session from class where id = ?)
          and exists (select 1 from rating where cycle = c.id and account = ?) order by c.id desc`,
       of,

@@ -18,7 +18,7 @@ export const routeOf = ({ branch }: Caller, id: string) =>
   store.one<Route>(`select ${columns} from route where id = ? and branch = ?`, id, branch);
 export const routesOf = ({ branch }: Caller) =>
   store.all<Route & { travellers: number }>(
-    `select ${columns}, (select count(*) from traveller where route = route.id) travellers
+    `select ${columns}, (select count(*) from traveller t join account a on a.id = t.account where t.route = route.id and a.active = 1) travellers
      from route where branch = ? order by name collate nocase, id`,
     branch,
   );

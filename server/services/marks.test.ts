@@ -5,6 +5,7 @@ import { dwrFCMService } from '../../contract/services/feed.ts';
 import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, reportService } from '../../contract/services/ratings.ts';
+import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 
 beforeEach(openDemo);
@@ -70,6 +71,33 @@ test('marks that cannot be are refused, and so is a colleague of another class',
   await assert.rejects(marks.getStuMarks(elsewhere), refused(1001));
   await assert.rejects(marks.getStuMarks({ section, exam: other.exam, subject: subject('English') }), refused(1001));
   await assert.rejects(meera().service(markService).getStuMarks(elsewhere), refused(1001));
+});
+
+test('nobody changes what is published, or the marks of another branch', async () => {
+  const asha = actAs('9000000001');
+  const { section, exam, subject, student } = await sheetOf(asha, '10');
+  const kiran = student('Kiran');
+  const own = { section, subject: subject('English'), ids: [kiran], records: [] };
+  const save = (of = exam) => asha.service(markService).createMarks({ ...own, exam: of, marks: [50], absent: ['N'] });
+  const published = store.one<{ id: number }>(
+    'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
+    exam,
+  )!;
+  await assert.rejects(save(String(published.id)), refused(2000));
+  const rating = { first: [1], second: [1], third: [1], fourth: [1], type: 'S' };
+  const [cycle] = store.all<{ id: number }>('select id from cycle where not open');
+  await assert.rejects(
+    asha.service(ratingService).updateRating({ ...own, ...rating, cycle: String(cycle!.id) }),
+    refused(2000),
+  );
+
+  // Both branches have a class 10 without sections.
+  await save();
+  const record = [exam, own.subject, kiran].join('-');
+  const change = (who: Acting) =>
+    who.service(markService).updateMarks({ records: [record], marks: [1], absent: ['N'] });
+  await assert.rejects(change(actAs('9000000012')), refused(1001));
+  await change(asha);
 });
 
 test('ratings are read once their meeting is published', async () => {

@@ -21,6 +21,8 @@ import {
 import { type Pupil, pupilOf } from '../domain/pupils.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 
+/** An old page, or one of somebody else's making: results that are out don't change any more. */
+const closed = { errorCode: 2000, freason: 'No Active Exam exists' };
 /** What a page sends for each of its rows; only the first list says how many there are. */
 const entered = (students: readonly number[], marks: readonly string[], absent: readonly string[]) =>
   students.map((student, at) => ({ student, marks: Number(marks[at] || Number.NaN), absent: absent[at] === 'Y' }));
@@ -56,6 +58,7 @@ serve(markService, {
 
   createMarks(caller, { section: group, exam, subject, ids, marks, absent }) {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
+    if (!exam.active) return closed;
     const students = new Set(studentsOf(group).map(({ id }) => id));
     // Who has left the class since the page was opened has no marks in it.
     const rows = entered(ids.map(Number), marks, absent).filter(({ student }) => students.has(student));
@@ -71,6 +74,7 @@ serve(markService, {
     if (!first) return invalid;
     const { exam, subject } = first;
     if (records.some(one => one.exam.id !== exam.id || one.subject.id !== subject.id)) return invalid;
+    if (!exam.active) return closed;
     const rows = entered(
       records.map(({ student }) => student),
       marks,

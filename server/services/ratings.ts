@@ -6,6 +6,8 @@ import { type Pupil, pupilOf } from '../domain/pupils.ts';
 import { headsFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
+/** What parents have read doesn't change any more. */
+const closed = { errorCode: 2000, freason: 'No Active Cycle exists' };
 type Lists = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
 const rated = (pupils: readonly number[], { first, second, third, fourth }: Lists) =>
   pupils.map((pupil, at) => ({ pupil, values: [first, second, third, fourth].map(list => Number(list[at] ?? 0)) }));
@@ -37,6 +39,7 @@ serve(ratingService, {
 
   updateRating(_, { section: group, cycle, subject, ids, ...lists }) {
     if (subject.class !== group.class) return notAllowed;
+    if (!cycle.open) return closed;
     const pupils = new Set(studentsOf(group).map(({ id }) => id));
     // Who has left the class since the page was opened is not rated in it.
     const rows = rated(ids.map(Number), lists).filter(({ pupil }) => pupils.has(pupil));
@@ -55,6 +58,7 @@ serve(ratingService, {
       ({ cycle, subject }) => cycle.id === first!.cycle.id && subject.id === first!.subject.id,
     );
     if (!first || !isOneSheet || !rows.every(({ values }) => isRating(values))) return invalid;
+    if (!first.cycle.open) return closed;
     rate(first.cycle, first.subject, rows);
     return {};
   },

@@ -3,6 +3,7 @@ import { before, test } from 'node:test';
 import { dwrFCMService } from '../../contract/services/feed.ts';
 import { routeService } from '../../contract/services/routes.ts';
 import { readOutbox } from '../domain/outbox.ts';
+import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
@@ -28,6 +29,11 @@ test('a route has its travellers, and they get its messages', async () => {
   assert.deepEqual(await travellers(), ['Meera Das', 'Nina Paul']);
   await put(meera.account.ovid);
   assert.deepEqual(await travellers(), ['Meera Das']);
+
+  await put(meera.account.ovid, nina);
+  store.run('update account set active = 0 where id = ?', nina);
+  assert.equal((await mohan.getRoute()).mrkList.find(({ id }) => id === String(route))?.travellers, '1');
+  store.run('update account set active = 1 where id = ?', nina);
 
   const send = (channel: string, students: string[]) =>
     mohan.routeSmsSend({ channel, text: 'Ten minutes late', students });
