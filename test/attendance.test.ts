@@ -87,11 +87,15 @@ test('a colleague checks in where the school stands, and the office sees it', as
   // She came: her first half is open. Nobody has seen her leave.
   await row.getByRole('checkbox', { name: /^FH/ }).click();
   await row.getByRole('checkbox', { name: /SH.*locked/ }).click();
-  await expect(row.getByRole('checkbox', { name: /^SH/ })).not.toBeChecked();
+  const second = row.getByRole('checkbox', { name: /^SH/ });
+  await expect(second).not.toBeChecked();
+  await second.click();
   await office.getByRole('tab', { name: 'In/Out' }).click();
   await expect(row.getByRole('cell').first()).toHaveText(/\d\d:\d\d/);
   await office.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
+  // What was marked by hand stays, though nobody has checked out.
+  await expect(row.getByRole('checkbox', { name: /SH.*locked/ })).toBeChecked();
   await office.getByRole('tab', { name: 'Summary' }).click();
   await office.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);

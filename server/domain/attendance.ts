@@ -129,19 +129,21 @@ export const timesToday = ({ branch }: Caller) =>
 export const ownTimes = ({ account }: Caller) =>
   store.one<Times>(`${times} where c.account = ? and c.day = ?`, account, today());
 
-/** A colleague comes or leaves: the first time counts. What was taken by hand meanwhile stays. */
+/**
+ * A colleague comes or leaves: the first time counts. What was taken by hand meanwhile stays, but whoever comes is not
+ * absent any more.
+ */
 export function checkIn(caller: Caller, session: AcademicSession, direction: 'came' | 'left') {
   const time = wireTime(now()).slice(11, 16);
-  if (direction === 'came')
-    store.run('insert or ignore into check_in(account, day, came) values (?, ?, ?)', caller.account, today(), time);
-  else
-    store.run(
-      'update check_in set left = coalesce(left, ?) where account = ? and day = ?',
-      ...[time, caller.account, today()],
-    );
+  const own = [caller.account, today()];
+  const comes = direction === 'came';
+  const changed = comes
+    ? store.run('insert or ignore into check_in(account, day, came) values (?, ?, ?)', ...own, time)
+    : store.run('update check_in set left = coalesce(left, ?) where account = ? and day = ?', time, ...own);
+  if (!comes && !changed) return undefined;
   const register = sessionRegister(session);
   const days = register.read(caller.account) ?? '';
-  if ((days[register.today] ?? 'X') === 'X')
+  if ((comes && changed ? 'XA' : 'X').includes(days[register.today] ?? 'X'))
     register.write(caller.account, withLetter(days, register.today, 'Q').padEnd(366, 'X'));
   return ownTimes(caller)?.[direction];
 }

@@ -128,6 +128,7 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
 
 test('a colleague checks in and out; what the office marked meanwhile stays', async () => {
   const own = isha().service(attendanceService);
+  const id = isha().account.ovid;
   const direction = (to: '1' | '2') =>
     own.updEmpSmtAtt({
       ...{ starts: '', latest: '', ends: '', session: '', sessionStarts: '', sessionEnds: '' },
@@ -144,29 +145,28 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
 
   setClock(Date.parse(`${today()}T08:05+05:30`));
   await assert.rejects(direction('2'), refused(2000));
-  assert.equal((await direction('1')).xl, '08:05');
   const office = asha().service(attendanceService);
+  const mark = (code: string) =>
+    office.updateOvAttendanceEmp({
+      ...{ ...common, ids: [], first: [], second: [], session: '', date: date() },
+      ...{ notified: [id], codes: [code], notices: [`${id}:shf:sh`] },
+    });
+  // The office was early: whoever comes is not absent.
+  await mark('A');
+  assert.equal((await direction('1')).xl, '08:05');
   const { attList, attSett, xl, curSes } = await office.getEmpAttList({
     group: await groupOf(asha(), 'Staff'),
     branch: 1,
     type: 'S',
   });
-  const id = isha().account.ovid;
   assert.deepEqual([xl, attSett], ['1', [{ id, came: '08:05', left: null }]]);
   const at = (Date.parse(today()) - Date.parse(curSes[0]!.starts)) / 86_400_000;
   assert.equal(attList.find(row => row.id === id)!.days![at], 'Q');
   assert.ok(!attList.some(row => row.id === asha().account.ovid));
-  await office.updateOvAttendanceEmp({
-    ...common,
-    ids: [],
-    first: [],
-    second: [],
-    session: '',
-    date: date(),
-    notified: [id],
-    codes: ['f'],
-    notices: [`${id}:shf:sh`],
-  });
+  await mark('A');
+  assert.equal((await direction('1')).xl, '08:05');
+  assert.equal((await own.getEmpAtt()).attList[0]!.days![at], 'A');
+  await mark('f');
   setClock(Date.parse(`${today()}T14:05+05:30`));
   assert.equal((await direction('2')).xl, '14:05');
   assert.equal((await direction('2')).xl, '14:05');

@@ -65,9 +65,12 @@ const screen: Screen = {
   full: true,
   actions: () =>
     state.at >= 0 && state.at === state.questions.length - 1 && isComplete() ? [{ label: 'Submit', run: submit }] : [],
-  /** Back leads to the question before, never out. */
+  /** Back leads to the question before, never out: where there is none, there is no such control. */
+  get firm() {
+    return state.done || state.at < 1;
+  },
   leave() {
-    if (state.at > 0 && !state.done) state.at--;
+    state.at--;
     return false;
   },
   view() {

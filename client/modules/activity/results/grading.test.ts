@@ -68,6 +68,13 @@ test('marks become sums, percentages and grades', () => {
   );
 });
 
+test('an exam without a practical part has such subjects as any other', () => {
+  const results = exam([['40:Lab Practical:N:1:S']]);
+  results.mrkList[0]!.practical = '0';
+  assert.deepEqual(read(results).rows[0]?.slice(0, 2), ['Lab Practical', '40/80']);
+  assert.equal(read(results).note, '40/80');
+});
+
 test('grades alone have an average, and the look hides columns', () => {
   const points = [band('A', 81, 100, 9), band('B', 61, 80.99, 8), band('C', 0, 60.99, 5)];
   const graded = read(exam([['9:Art:Y:1:S'], ['8:Music:Y:2:S'], ['-1:Sport:Y:3:S', -1, true]], points));

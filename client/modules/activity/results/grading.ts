@@ -67,7 +67,8 @@ export function panelOf(exam: Results['mrkList'][number], results: Results, own:
   const best = (of: 'marks' | 'points') =>
     Math.max(0, ...exmMax.filter(one => one.exam === exam.id).map(one => Number(one[of]) || 0));
   const [theory, practical] = [Number(exam.theory), Number(exam.practical)];
-  const isPractical = ({ name }: Subject) => name.includes('Practical');
+  /** An exam without a practical part marks such a subject as any other. */
+  const isPractical = ({ name }: Subject) => practical > 0 && name.includes('Practical');
   const graded = subjects.filter(one => one.graded);
   const onlyGrades = graded.length > 0 && graded.length === subjects.length;
 

@@ -18,7 +18,7 @@ export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Gr
   const section = students[0]?.section;
   /** What the chosen subject is marked out of. */
   let maximum: number | undefined;
-  const isPractical = ({ byName }: MarkedSubject) => byName.includes('Practical');
+  const isPractical = ({ byName }: MarkedSubject) => Number(practical) > 0 && byName.includes('Practical');
   const isGraded = ({ role }: MarkedSubject) => role === 'Y';
 
   openScoreSheet<MarkedSubject>({

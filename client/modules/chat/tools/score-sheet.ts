@@ -95,7 +95,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     // Those of the subject before go, whatever the server answers.
     fill([]);
     Object.assign(state, { subject: undefined, failed: false });
-    if (!subject) return;
+    if (!subject || !students.length) return;
     const saved = await sheet.load(subject);
     if (subject !== chosen()) return;
     if (saved) fill(saved);

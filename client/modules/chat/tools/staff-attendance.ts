@@ -45,13 +45,12 @@ function rowOf({ id, name, days }: Loaded['attList'][number], loaded: Loaded): R
   const isLocking = loaded.xl === '1';
   const times = loaded.attSett.find(one => one.id === id);
   const missing = halves.filter(half => !(half === 'first' ? times?.came : times?.left));
-  // Where colleagues check in, nobody is there before somebody says so.
+  // Where colleagues check in, nobody is there before somebody says so. What the office marked stays as it is.
   const boxes = staffLetters[letterAt(days, placeOfToday(loaded))] ?? (isLocking ? [] : halves);
-  const isOut = (box: string) => isLocking && !!times && missing.some(half => half === box);
   return {
     id,
     name,
-    ticks: Object.fromEntries(boxes.map(box => [box, !isOut(box)])),
+    ticks: Object.fromEntries(boxes.map(box => [box, true])),
     locked: isLocking ? missing : [],
   };
 }
