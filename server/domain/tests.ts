@@ -59,14 +59,22 @@ const testsWhere = <Row extends StoredTest>(caller: Caller, condition: string, m
   );
 const testById = (caller: Caller, id: number | string | undefined) =>
   testsWhere(caller, 't.id = :id', { id: id ?? null })[0];
-export const testByKey = (caller: Caller, key: string) => testById(caller, reveal('test', key));
+/** A colleague may have deleted what is still open elsewhere. */
+function gone(table: 'test' | 'test_question', id: string | undefined) {
+  if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
+  return { errorCode: 2000, freason: `This ${table === 'test' ? 'test' : 'question'} was deleted meanwhile.` };
+}
+export function testByKey(caller: Caller, key: string) {
+  const id = reveal('test', key);
+  return gone('test', id) ?? testById(caller, id);
+}
 export function writtenTest(caller: Caller, key: string) {
   const test = testByKey(caller, key);
-  return test && !isScheduled(test) ? test : undefined;
+  return !test || 'errorCode' in test || !isScheduled(test) ? test : undefined;
 }
 export function scheduledTest(caller: Caller, key: string) {
   const test = testByKey(caller, key);
-  return test && isScheduled(test) ? test : undefined;
+  return !test || 'errorCode' in test || isScheduled(test) ? test : undefined;
 }
 
 /* Questions; an answer sheet's are rows without texts. */
@@ -82,10 +90,8 @@ export interface StoredQuestion {
 export function testQuestionByKey(caller: Caller, key: string) {
   const id = reveal('test question', key);
   const question = store.one<StoredQuestion>('select * from test_question where id = ?', id);
-  // A colleague may have deleted it while it was open here.
-  if (id && !question) return { errorCode: 2000, freason: 'Somebody else has deleted this question.' };
   const of = question && !caller.student ? testById(caller, question.test) : undefined;
-  return of && { ...question!, of };
+  return of ? { ...question!, of } : gone('test_question', id);
 }
 export const questionsOf = ({ id }: Pick<Stored, 'id'>) =>
   store.all<StoredQuestion>('select * from test_question where test = ? order by id', id);

@@ -157,7 +157,7 @@ test('a scheduled test keeps its questions; its right answers can still be mende
   await change();
   assert.equal((await staff.tests().getAsQues({ test: quiz })).qstnList[0]?.answer, 2);
   await assert.rejects(staff.tests().deleteAssmt({ test: quiz, type: 'A' }), refused(2000), 'it has begun');
-  await assert.rejects(start(master), refused(1001));
+  await assert.rejects(start(master), refused(2000), 'gone');
 });
 
 test('what makes no test is refused', async () => {

@@ -108,6 +108,13 @@ const entries: Entry[] = [
     right: 'anyone',
     load: async () => (await import('./courses/chapters.ts')).chaptersView,
   },
+  {
+    place: 'subject',
+    label: 'Assessment',
+    right: 'staff',
+    only: 'C',
+    load: async () => (await import('./tests/written.ts')).writtenTests,
+  },
 
   {
     place: 'lesson',
@@ -139,6 +146,13 @@ const entries: Entry[] = [
     label: 'Chapter',
     right: 'staff',
     load: async () => (await import('./courses/batches.ts')).takenView,
+  },
+  {
+    place: 'batch',
+    label: 'Assessment',
+    right: 'staff',
+    only: 'C',
+    load: async () => (await import('./tests/scheduled.ts')).scheduledTests,
   },
 ];
 

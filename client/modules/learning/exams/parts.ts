@@ -12,12 +12,13 @@ export const endOf = ({ endDay, endTime }: Times) => serverTime(`${endDay} ${end
 
 /** The device's "YYYY-MM-DD HH:mm:ss" of a server time. */
 export const here = (time: string) => clockText(serverTime(time).getTime());
-/** "05-Jan 09:30 AM to 11:00 AM": the day of its end only where that is another one. */
-export function whenText({ startDay, startTime, endDay, endTime }: Times) {
-  const [start, end] = [here(`${startDay} ${startTime}:00`), here(`${endDay} ${endTime}:00`)];
+/** "05-Jan 09:30 AM to 11:00 AM": the day of the end only where that is another one. Times as "YYYY-MM-DD HH:mm". */
+export function spanText(start: string, end: string) {
   const full = (time: string) => `${dateText(time, 'dd-Mmm')} ${hourText(time)}`;
-  return `${full(start)} to ${startDay === endDay ? hourText(end) : full(end)}`;
+  return `${full(start)} to ${start.slice(0, 10) === end.slice(0, 10) ? hourText(end) : full(end)}`;
 }
+export const whenText = ({ startDay, startTime, endDay, endTime }: Times) =>
+  spanText(here(`${startDay} ${startTime}:00`), here(`${endDay} ${endTime}:00`));
 
 /** A line with the day over the first exam that starts on it; days are the server's, as it sent them. */
 export const dayOver = <Row extends Times>(exam: Row, list: readonly Row[] = []) =>

@@ -3,7 +3,6 @@
  * on a phone, in between.
  */
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { isStem, letter, limits, marksScale, numbered, readOptions, toOptions } from '../../../../contract/paper.ts';
 import type { QuestionRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -11,10 +10,10 @@ import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { go } from '../../../kit/screens.ts';
+import { optionBoxes, optionsToWrite } from '../options-to-write.ts';
 import type { Paper } from './editor.ts';
 import { filesOf } from './sections.ts';
 import { exams } from './staff.ts';
@@ -63,21 +62,11 @@ const isObjective = () => form.values.type === 'O' && form.values.marks !== '0';
 const options = () => JSON.parse(form.values.options || blank) as string[];
 const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
 
-/** The boxes of the options, and the one that adds another. */
-const boxes = () => [...document.querySelectorAll<HTMLInputElement>('.screen:not(.covered) .options-to-write input')];
-function next(event: KeyboardEvent) {
-  if (event.key !== 'Enter') return;
-  event.preventDefault();
-  const all = boxes();
-  const at = all.indexOf(event.target as HTMLInputElement);
-  if (at === all.length - 1) addOption();
-  else all[at + 1]?.focus();
-}
 function addOption() {
   const text = form.values.more.trim();
   if (!text) {
     say('Cannot Be Empty');
-    return boxes().at(-1)?.focus();
+    return optionBoxes().at(-1)?.focus();
   }
   write([...options(), text]);
   form.write('more', '');
@@ -87,29 +76,23 @@ function removeOption(at: number) {
   write(options().filter((_, index) => index !== at));
   if (correct >= at) form.write('correct', String(correct === at ? -1 : correct - 1));
 }
-const read = (event: Event) => (event.target as HTMLInputElement).value;
-const optionRow = (text: string, at: number) => {
-  const name = letter(at);
-  const isRight = Number(form.values.correct) === at;
-  return html`<li><button type="button" class="letter" aria-pressed=${isRight} aria-label="Correct, option ${name}"
-      @click=${() => form.write('correct', String(at))}>${isRight ? icon('check') : name}</button>
-    <input class="input" aria-label="Option ${name}" placeholder="Option ${name}" enterkeyhint="next" autocomplete="off"
-      .value=${live(text)} @keydown=${next}
-      @input=${(event: Event) => write(options().map((one, index) => (index === at ? read(event) : one)))}>
-    <button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => removeOption(at)}>${icon('bin')}</button></li>`;
-};
 const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
-  <ol class="options-to-write">${options().map(optionRow)}
-    <li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off" .value=${live(form.values.more)}
-        @keydown=${next} @input=${(event: Event) => form.write('more', read(event))}>
-      <button type="button" class="quiet" @click=${addOption}>Add</button></li></ol></div>`;
+  ${optionsToWrite({
+    texts: options(),
+    mark: letter,
+    correct: Number(form.values.correct),
+    choose: at => form.write('correct', String(at)),
+    write,
+    remove: removeOption,
+    next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
+  })}</div>`;
 
 /** What is wrong with the options or the choices. */
 function problem(): string | undefined {
   if (isObjective()) {
     const wrong = options().findIndex(text => checkRule(text.trim(), `O_X_X_1_${limits.option}`));
     if (wrong >= 0) {
-      boxes()[wrong]?.focus();
+      optionBoxes()[wrong]?.focus();
       return checkRule(options()[wrong]!.trim(), `O_X_X_1_${limits.option}`);
     }
   }

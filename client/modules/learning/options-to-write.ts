@@ -1,0 +1,54 @@
+/** The options of a question while it is written. The right one is chosen by its letter or number. */
+import './options-to-write.css';
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { icon } from '../../kit/icons.ts';
+
+interface Written {
+  texts: readonly string[];
+  /** The letters or numbers before them. */
+  mark(at: number): string | number;
+  /** The place of the right one, from 0. */
+  correct: number;
+  choose(at: number): unknown;
+  /** Without it they can only be read. */
+  write?: ((texts: readonly string[]) => unknown) | undefined;
+  remove?(at: number): unknown;
+  /** One more that is not in the list yet. */
+  next?: { text: string; write(text: string): unknown; add(): unknown };
+}
+
+/** Their boxes, with the one that adds another. */
+export const optionBoxes = () => [
+  ...document.querySelectorAll<HTMLInputElement>('.screen:not(.covered) .options-to-write input'),
+];
+const textOf = (event: Event) => (event.target as HTMLInputElement).value;
+
+export function optionsToWrite({ texts, mark, correct, choose, write, remove, next }: Written) {
+  /** Enter leads from one to the next. */
+  const goOn = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    const all = optionBoxes();
+    const at = all.indexOf(event.target as HTMLInputElement);
+    if (next && at === all.length - 1) next.add();
+    else all[at + 1]?.focus();
+  };
+  const row = (text: string, at: number) => {
+    const name = mark(at);
+    return html`<li><button type="button" class="letter" aria-pressed=${correct === at} aria-label="Correct, option ${name}"
+        @click=${() => choose(at)}>${correct === at ? icon('check') : name}</button>
+      <input class="input" aria-label="Option ${name}" placeholder="Option ${name}" enterkeyhint="next" autocomplete="off"
+        ?readonly=${!write} .value=${live(text)} @keydown=${goOn}
+        @input=${(event: Event) => write?.(texts.map((one, index) => (index === at ? textOf(event) : one)))}>
+      ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => remove(at)}>${icon('bin')}</button>` : ''}</li>`;
+  };
+  return html`<ol class="options-to-write">${texts.map(row)}
+    ${
+      next
+        ? html`<li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off"
+              .value=${live(next.text)} @keydown=${goOn} @input=${(event: Event) => next.write(textOf(event))}>
+            <button type="button" class="quiet" @click=${next.add}>Add</button></li>`
+        : ''
+    }</ol>`;
+}

@@ -1,0 +1,96 @@
+/** What a test is called, and how it is answered. */
+import { limits, type Test } from '../../../../contract/services/tests.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { go } from '../../../kit/screens.ts';
+import type { OpenSubject } from '../courses/chapters.ts';
+import { openQuestions } from './questions.ts';
+import { server } from './server.ts';
+
+/** Its kind and the rows of a sheet are only asked for at first. */
+let isNew = true;
+const form = createForm([
+  {
+    name: 'type',
+    label: 'Type',
+    kind: 'choice',
+    start: 'A',
+    options: [
+      { value: 'A', label: 'Quiz' },
+      { value: 'O', label: 'OMR' },
+    ],
+    when: () => isNew,
+  },
+  { name: 'title', label: 'Title', placeholder: 'Title', rule: `O_X_X_1_${limits.title}` },
+  {
+    name: 'reveal',
+    label: 'Reveal Answers',
+    kind: 'select',
+    options: [
+      { value: 'I', label: 'Immediate' },
+      { value: 'M', label: 'Manual' },
+    ],
+  },
+  {
+    name: 'options',
+    label: 'No of Options',
+    kind: 'select',
+    rule: '1',
+    options: limits.options.map(count => ({ value: String(count), label: String(count) })),
+  },
+  {
+    name: 'rows',
+    label: 'No of questions',
+    kind: 'number',
+    placeholder: 'No of questions',
+    rule: 'O_1_X_1_3',
+    when: ({ type }) => isNew && type === 'O',
+  },
+  { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: `O_X_X_1_${limits.text}` },
+]);
+const looks = { form, closes: true } as const;
+
+export function addTest({ subject, reload }: OpenSubject) {
+  isNew = true;
+  form.begin(`test new ${subject.id}`);
+  let made: Test | undefined;
+  go(
+    formScreen({
+      ...looks,
+      title: 'Add Assessment',
+      keeps: true,
+      async save({ type, title, text, options, reveal, rows }) {
+        const call = server.addAsse({ subject: subject.key, type, title, text, options, reveal, rows: Number(rows) });
+        const reply = await ask(call, { cover: true });
+        if (!reply) return false;
+        const { lastInsertId: asgnId, xl: xa } = reply;
+        const fields = { title, desc: text, optn: Number(options), rans: reveal, stat: 'U', sdt: null, edt: null };
+        made = { asgnId, xa, type: type as Test['type'], ...fields };
+        return true;
+      },
+      // Its questions come next, over the list.
+      left() {
+        if (!made) return;
+        void reload();
+        void openQuestions(made);
+      },
+    }),
+  );
+}
+export function changeTest({ asgnId, xa, type, title, desc, optn, rans }: Test, { reload }: OpenSubject) {
+  isNew = false;
+  form.begin(`test ${asgnId}`, { type, title, text: desc, options: String(optn), reveal: rans });
+  go(
+    formScreen({
+      ...looks,
+      title: 'Edit Assessment',
+      async save(values) {
+        const { title, text, options, reveal } = values;
+        const saved = await ask(server.updateAsse({ type, title, text, options, reveal, test: xa }), { cover: true });
+        if (saved) void reload();
+        return saved;
+      },
+    }),
+  );
+}

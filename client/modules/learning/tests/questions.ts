@@ -1,0 +1,9 @@
+/** The way from a test to its questions: those of a quiz, or the key of an answer sheet. */
+import './staff.css';
+import type { Test } from '../../../../contract/services/tests.ts';
+
+export const kindOf = ({ type }: Test) => (type === 'A' ? 'Quiz' : 'OMR');
+/** Of a scheduled test only the right answers can be changed. */
+export const openQuestions = async (test: Test) =>
+  test.type === 'A' ? (await import('./quiz.ts')).openQuiz(test) : (await import('./key.ts')).openKey(test);
+export const isScheduled = ({ sdt }: Test) => sdt !== null;

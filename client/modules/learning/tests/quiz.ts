@@ -1,0 +1,176 @@
+/**
+ * The questions of a quiz, one at a time. What is typed outlives the page, and leaving a right answer that was changed
+ * saves it. A scheduled quiz keeps its texts.
+ */
+import { html } from 'lit-html';
+import { limits, noOption, type Test, type TestQuestion } from '../../../../contract/services/tests.ts';
+import { ask } from '../../../kit/ask.ts';
+import { readDraft } from '../../../kit/drafts.ts';
+import { drawn, store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+import { say } from '../../../kit/messages.ts';
+import { checkRule } from '../../../kit/rules.ts';
+import { go, type Screen, showConfirm, showOverlay } from '../../../kit/screens.ts';
+import { cellList } from '../answering/parts.ts';
+import { optionBoxes, optionsToWrite } from '../options-to-write.ts';
+import { isScheduled } from './questions.ts';
+import { server } from './server.ts';
+
+const state = store({
+  test: {} as Test,
+  questions: [] as readonly TestQuestion[],
+  /** The plain id of the question in the form; none while a new one is written. */
+  current: undefined as number | undefined,
+  saved: false,
+});
+const isFixed = () => isScheduled(state.test);
+const form = createForm([
+  {
+    name: 'text',
+    label: 'Question',
+    kind: 'area',
+    placeholder: 'Enter question here',
+    rule: `O_X_X_1_${limits.question}`,
+    locked: isFixed,
+  },
+  // Drawn below: the texts as a list, and the number of the right one.
+  { name: 'options', label: 'Options' },
+  { name: 'correct', label: 'Correct' },
+]);
+const optionTexts = () => {
+  const texts = JSON.parse(form.values.options || '[]') as string[];
+  return Array.from({ length: state.test.optn }, (_, at) => texts[at] ?? '');
+};
+const place = () => state.questions.findIndex(({ quesId }) => quesId === state.current);
+
+async function load(test = state.test) {
+  const reply = await ask(server.getAsQues({ test: test.xa }), { cover: true });
+  if (reply) Object.assign(state, { test, questions: reply.qstnList });
+  // A colleague has deleted the one that is open: its text stays, as a new question.
+  if (reply && place() < 0) state.current = undefined;
+  return !!reply;
+}
+const draftOf = ({ quesId }: TestQuestion) => `test question ${quesId}`;
+/** Opens a question, or an empty form for the next one. */
+function open(question?: TestQuestion) {
+  Object.assign(state, { current: question?.quesId, saved: false });
+  if (!question) {
+    form.begin(`test ${state.test.asgnId} question`);
+    if (!isFixed()) void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
+    return;
+  }
+  const { ques: text, opt1, opt2, opt3, opt4, opt5, answer } = question;
+  const options = [opt1, opt2, opt3, opt4, opt5].slice(0, state.test.optn).map(one => (one === noOption ? '' : one));
+  form.begin(draftOf(question), { text, options: JSON.stringify(options), correct: String(answer ?? '') });
+}
+export async function openQuiz(test: Test) {
+  state.current = undefined;
+  if (!(await load(test))) return;
+  go(screen);
+  open(isFixed() ? state.questions[0] : undefined);
+}
+
+function problem() {
+  const rule = `O_X_X_1_${limits.option}`;
+  const wrong = optionTexts().findIndex(text => checkRule(text.trim(), rule));
+  if (wrong < 0) return form.values.correct ? undefined : 'Please select answer';
+  optionBoxes()[wrong]?.focus();
+  return checkRule(optionTexts()[wrong]!.trim(), rule);
+}
+async function save() {
+  if (!form.isValid()) return false;
+  const wrong = problem();
+  if (wrong) {
+    say(wrong);
+    return false;
+  }
+  const { current, test } = state;
+  const sent = { ...form.values };
+  const options = optionTexts().map(text => text.trim());
+  const [option1, option2, option3 = noOption, option4 = noOption, option5 = noOption] = options;
+  const typed = { text: sent.text.trim(), option1, option2, option3, option4, option5, correct: sent.correct };
+  const row = { ques: typed.text, opt1: option1!, opt2: option2!, opt3: option3, opt4: option4, opt5: option5 };
+  const entry = { ...row, answer: Number(sent.correct) };
+  const question = state.questions[place()];
+  if (question) {
+    const call = server.updAsQues({ ...typed, question: question.xq });
+    if (!(await ask(call, { cover: true, failed: () => load() }))) return false;
+    state.questions = state.questions.map(one => (one === question ? { ...one, ...entry } : one));
+    form.settle(sent);
+    state.saved = current === state.current;
+    return true;
+  }
+  const made = await ask(server.addAsQues({ ...typed, test: test.xa }), { cover: true });
+  if (!made) return false;
+  state.questions = [...state.questions, { ...entry, quesId: made.lastInsertId, xq: made.xl }];
+  form.reset(sent);
+  open();
+  return true;
+}
+async function remove() {
+  const question = state.questions[place()];
+  if (!question || !(await showConfirm('Are you sure ?', true))) return;
+  if (!(await ask(server.deleteAsQues({ question: question.xq }), { cover: true, failed: () => load() }))) return;
+  form.reset();
+  state.questions = state.questions.filter(one => one !== question);
+  open();
+}
+/** A right answer that was changed is saved on every way out; what can't be saved now is still there the next time. */
+async function settle() {
+  if (isFixed() && form.isChanged()) await save();
+  return true;
+}
+async function move(by: 1 | -1) {
+  const { length } = state.questions;
+  await settle();
+  if (length) open(state.questions[(Math.max(place(), by < 0 ? 0 : -1) + by + length) % length]);
+}
+
+const quick = () => {
+  const close = showOverlay('Questions', () =>
+    cellList(
+      state.questions.map((question, at) => ({
+        label: String(at + 1),
+        ...(readDraft(draftOf(question)) ? { look: 'review', text: 'not saved yet' } : { look: 'open', text: '' }),
+        current: question.quesId === state.current,
+        async open() {
+          close();
+          await settle();
+          open(question);
+        },
+      })),
+    ),
+  );
+};
+const counter = () => {
+  const count = state.questions.length;
+  return place() < 0 ? `${count + 1} of ${count + 1}` : `${place() + 1} of ${count}`;
+};
+const screen: Screen = {
+  title: () => state.test.title,
+  look: 'quiz-question',
+  full: true,
+  actions() {
+    const isOpen = place() >= 0;
+    return [
+      ...(isOpen && !isFixed() ? [{ label: 'Delete', icon: 'bin' as const, run: remove }] : []),
+      ...(state.questions.length ? [{ label: 'Quick', icon: 'menu' as const, run: quick }] : []),
+      ...(isFixed() ? [{ label: 'Previous', run: () => move(-1) }] : []),
+      { label: 'Save', run: save },
+      ...(isFixed() ? [{ label: 'Next', run: () => move(1) }] : []),
+      ...(isOpen && !isFixed() ? [{ label: 'Add New', run: () => open() }] : []),
+    ];
+  },
+  view: () => html`<div class="form">
+    <p class="standing"><b>${counter()}</b> <span role="status">${form.isChanged() ? 'Not saved yet' : state.saved ? 'Saved' : ''}</span></p>
+    ${form.fields(['text'])}
+    <div class="field"><span class="label">Tap on question number to mark correct answer.</span>
+      ${optionsToWrite({
+        texts: optionTexts(),
+        mark: at => at + 1,
+        correct: Number(form.values.correct) - 1,
+        choose: at => form.write('correct', String(at + 1)),
+        write: isFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
+      })}</div></div>`,
+  leave: settle,
+};

@@ -1,0 +1,105 @@
+/** The tests of a batch: those that it was given, and those of the subject that it can get. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { BatchTest } from '../../../../contract/services/tests.ts';
+import { ask } from '../../../kit/ask.ts';
+import { schoolDay } from '../../../kit/dates.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, showMenu } from '../../../kit/screens.ts';
+import type { OpenBatch } from '../courses/batches.ts';
+import { spanText } from '../exams/parts.ts';
+import { optionsButton } from '../naming.ts';
+import { kindOf, openQuestions } from './questions.ts';
+import { openResults } from './results.ts';
+import { server } from './server.ts';
+
+const form = createForm([
+  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay },
+  { name: 'start', label: 'Start Time', kind: 'time', rule: 'O_X_X_5_5' },
+  { name: 'end', label: 'End Time', kind: 'time', rule: 'O_X_X_5_5' },
+]);
+function problem({ day, start, end }: typeof form.values) {
+  if (day < schoolDay()) return 'Date cannot be older';
+  return start < end ? undefined : 'The end must be after the start';
+}
+function schedule({ asgnId, xa, type, title }: BatchTest, { batch, reload }: OpenBatch) {
+  form.begin(`test ${asgnId} for ${batch.chapId}`);
+  go(
+    formScreen({
+      title: 'Add Assessment',
+      form,
+      closes: true,
+      keeps: true,
+      view: () => html`<h2 class="section">${title}</h2><div class="form">${form.fields()}</div>`,
+      async save(values) {
+        const wrong = problem(values);
+        if (wrong) return say(wrong);
+        const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
+        const call = server.addNAsse({ test: xa, batch: batch.xc, ...times, type, kind: 'B' });
+        const made = await ask(call, { cover: true });
+        if (made) await reload();
+        return made;
+      },
+    }),
+  );
+}
+
+function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
+  const { xa, type, title, stat, rans, sdt } = test;
+  const set = (label: string, kind: 'P' | 'A', value: string) => ({
+    label,
+    run: async () => (await ask(server.updateAsFlg({ value, test: xa, kind }), { cover: true })) && reload(),
+  });
+  showMenu(
+    [
+      stat === 'P' ? set('UnPublish', 'P', 'U') : set('Publish', 'P', 'P'),
+      { label: 'Edit Answers', run: () => openQuestions(test) },
+      rans === 'I' ? set('Hide Ans', 'A', 'M') : set('Show Ans', 'A', 'I'),
+      { label: 'Result', run: () => openResults(test, batch.xc) },
+      sdt!.slice(0, 10) > schoolDay() && {
+        label: 'Delete',
+        danger: true,
+        confirm: 'Are you sure ?',
+        run: async () => (await ask(server.deleteAssmt({ test: xa, type }), { cover: true })) && reload(),
+      },
+    ],
+    `Options of ${title}`,
+  );
+}
+
+/** When students see the right answers. */
+const answersOf = ({ stat, rans }: BatchTest) =>
+  stat === 'P' ? 'Answers published' : rans === 'I' ? 'Answers shown on submission' : 'Answers hidden';
+const given = (test: BatchTest, open: OpenBatch) => html`<li class="with-options">
+  <button class="row" @click=${() => openResults(test, open.batch.xc)}><span class="text">
+    <small>${spanText(test.sdt!, test.edt!)}</small><b>${test.title}</b><small>${kindOf(test)} · ${answersOf(test)}</small></span></button>
+  ${optionsButton(test.title, () => openOptions(test, open))}</li>`;
+const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
+  <span class="row"><span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span></span>
+  <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, open)}>${icon('plus')}</button></li>`;
+
+export function scheduledTests(open: OpenBatch) {
+  const active = open.tests.filter(({ isMaster }) => isMaster === 'N');
+  const others = open.tests.filter(
+    ({ isMaster, asgnId }) => isMaster === 'Y' && !active.some(({ chapId }) => chapId === asgnId),
+  );
+  if (!open.tests.length)
+    return noRows('worksheet', true, {
+      text: 'No assessments yet',
+      hint: 'Write one under "Subject", then schedule it here.',
+    });
+  const list = (label: string, tests: readonly BatchTest[], draw: typeof given) =>
+    tests.length
+      ? html`<h2 class="section">${label}</h2>
+          <ul class="list" aria-label=${label}>${repeat(
+            tests,
+            ({ asgnId }) => asgnId,
+            test => draw(test, open),
+          )}</ul>`
+      : '';
+  return html`${list('Active Assessments', active, given)}${list('Assessments', others, offered)}`;
+}

@@ -1,0 +1,44 @@
+/** The tests of a subject, which staff write and then schedule for its batches. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { Test } from '../../../../contract/services/tests.ts';
+import { ask } from '../../../kit/ask.ts';
+import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { showMenu } from '../../../kit/screens.ts';
+import type { OpenSubject } from '../courses/chapters.ts';
+import { optionsButton } from '../naming.ts';
+import { addTest, changeTest } from './form.ts';
+import { kindOf, openQuestions } from './questions.ts';
+import { server } from './server.ts';
+
+const openOptions = (test: Test, open: OpenSubject) =>
+  showMenu(
+    [
+      { label: 'Edit', run: () => changeTest(test, open) },
+      { label: 'Add Ques', run: () => openQuestions(test) },
+      {
+        label: 'Delete',
+        danger: true,
+        confirm: 'Are you sure ?',
+        run: async () => (await ask(server.deleteAsgn({ test: test.xa }), { cover: true })) && open.reload(),
+      },
+    ],
+    `Options of ${test.title}`,
+  );
+export const writtenTests = (open: OpenSubject) => html`
+  ${
+    open.tests.length
+      ? html`<ul class="list" aria-label="Assessments">${repeat(
+          open.tests,
+          ({ asgnId }) => asgnId,
+          test => html`<li class="with-options"><button class="row" @click=${() => openQuestions(test)}>
+            <span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span></button>
+            ${optionsButton(test.title, () => openOptions(test, open))}</li>`,
+        )}</ul>`
+      : noRows('worksheet', true, {
+          text: 'No assessments yet',
+          hint: 'Write one here, then schedule it for a batch under "Batch".',
+        })
+  }
+  <div class="add-line"><button class="main soft" @click=${() => addTest(open)}>${icon('plus')}Add Assessment</button></div>`;

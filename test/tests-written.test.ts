@@ -1,0 +1,109 @@
+import { expect, test } from './fixture.ts';
+
+test('a teacher writes a quiz and an answer sheet, schedules them for a batch and sees who did best', async ({
+  phone,
+}) => {
+  const ravi = await phone('9000000002', /Summit/);
+  const learning = await ravi.go('Learn');
+  const click = (name: string | RegExp) => learning.getByRole('button', { name, exact: true }).first().click();
+  const tab = (name: string) => learning.getByRole('tab', { name, exact: true }).click();
+  const choose = (name: string, label: string) => learning.getByRole('combobox', { name }).selectOption(label);
+  const write = async (title: string, more: () => Promise<unknown>) => {
+    await click('Add Assessment');
+    await learning.getByLabel('Title').fill(title);
+    await choose('Reveal Answers', 'Manual');
+    await choose('No of Options', '3');
+    await more();
+    await learning.getByLabel('Description').fill('For the monsoon');
+    await click('Save');
+    await expect(learning.getByRole('heading', { name: title })).toBeVisible();
+  };
+
+  await click(/^Physics/);
+  await tab('Assessment');
+  await write('Rain', async () => {});
+  for (const [text, correct] of [
+    ['What falls?', 2],
+    ['What rises?', 3],
+  ] as const) {
+    await learning.getByLabel('Question', { exact: true }).fill(text);
+    for (const [at, option] of ['Hail', 'Rain', 'Steam'].entries())
+      await learning.getByLabel(`Option ${at + 1}`, { exact: true }).fill(option);
+    if (correct === 3) {
+      await click('Save');
+      await expect(learning.getByText('2 of 2')).toBeVisible();
+    }
+    await click(`Correct, option ${correct}`);
+    await click('Save');
+    await expect(learning.getByLabel('Question', { exact: true })).toHaveValue('');
+  }
+  await expect(learning.getByText('3 of 3')).toBeVisible();
+  await click('Quick');
+  await click('1');
+  await expect(learning.getByLabel('Question', { exact: true })).toHaveValue('What falls?');
+  await click('Delete');
+  await click('Yes');
+  await expect(learning.getByText('2 of 2')).toBeVisible();
+  await click('Back');
+
+  await write('Clouds', async () => {
+    await learning.getByRole('radio', { name: 'OMR' }).click();
+    await learning.getByLabel('No of questions').fill('3');
+  });
+  const mark = (row: number, option: number) =>
+    learning
+      .getByRole('radiogroup', { name: `Question ${row}` })
+      .getByRole('radio', { name: String(option) })
+      .click();
+  await mark(1, 2);
+  await mark(3, 1);
+  await click('Delete question 2');
+  await click('Yes');
+  await click('Add New');
+  await expect(learning.getByRole('radiogroup')).toHaveCount(3);
+  await mark(3, 3);
+  // Leaving saves what was marked.
+  await click('Back');
+  await click('Clouds OMR');
+  await expect(learning.getByRole('radio', { checked: true })).toHaveCount(3);
+  await click('Back');
+  await click('Back');
+
+  await tab('Batch');
+  await click(/Morning/);
+  await click('Physics');
+  await tab('Assessment');
+  const tomorrow = new Date(Date.now() + 1770 * 60_000).toISOString().slice(0, 10);
+  for (const title of ['Rain', 'Clouds']) {
+    await click(`Add ${title}`);
+    await learning.getByLabel('Date').fill(tomorrow);
+    await learning.getByLabel('Start Time').fill('10:00');
+    await learning.getByLabel('End Time').fill('09:00');
+    await click('Save');
+    await learning.getByLabel('End Time').fill('11:00');
+    await click('Save');
+    await expect(
+      learning.getByRole('list', { name: 'Active Assessments' }).getByText(title, { exact: true }),
+    ).toBeVisible();
+  }
+  await click('Options, Rain');
+  await click('Edit Answers');
+  await expect(learning.getByLabel('Question', { exact: true })).not.toBeEditable();
+  await click('Correct, option 1');
+  // Leaving saves that too.
+  await click('Back');
+  await click('Options, Rain');
+  await click('Edit Answers');
+  await expect(learning.getByRole('button', { name: 'Correct, option 1' })).toHaveAttribute('aria-pressed', 'true');
+  await expect(learning.getByText('Not saved yet')).toBeHidden();
+  await click('Back');
+  await click('Options, Rain');
+  await click('Delete');
+  await click('Yes');
+  await expect(learning.getByRole('button', { name: 'Add Rain' })).toBeVisible();
+
+  await click(/Motion, quick quiz/);
+  const rows = learning.getByRole('row');
+  await expect(rows.nth(1)).toContainText('5');
+  await expect(rows.last()).toContainText('-');
+});
