@@ -192,10 +192,13 @@ export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
 
 /** A student can choose nothing any more. */
 export const isDone = ({ ends }: Scheduled, sheet: Sheet | undefined) => !!sheet?.submitted || now() >= ends;
-/** Whether a student gets the right answers now. Whoever has them answers no more, whenever it was chosen. */
+/** Whoever has seen the right answers or the marks answers no more, whenever it was chosen. */
+export const shut = ({ id }: Scheduled, account: number) =>
+  store.run('update test_sheet set shut = 0 where test = ? and account = ?', id, account);
+/** Whether a student gets the right answers now. */
 export function showsAnswers(test: Scheduled, account: number) {
   const isShown = (test.reveal === 'I' || test.published === 1) && isDone(test, sheetOf(test, account));
-  if (isShown) store.run('update test_sheet set shut = 0 where test = ? and account = ?', test.id, account);
+  if (isShown) shut(test, account);
   return isShown;
 }
 /**

@@ -132,6 +132,19 @@ test('a phone that was away at the end sends what was chosen in time, until it h
   await assert.rejects(choose(1, end - 1000), refused(testCodes.over));
 });
 
+test('whoever has read the marks after the end sends nothing any more: they would tell what is right', async () => {
+  const { test: paper, starts } = await scheduled('O', 'Shadows');
+  setClock(starts);
+  const { xl: sheet, qstnList } = await start(paper);
+  const given = starts + minute;
+  const choose = (option: number) =>
+    lena.tests().updAsgnAns({ sheet, question: qstnList[0]!.xq, option, last: 'N', given });
+  setClock(starts + 120 * minute);
+  await choose(2);
+  await lena.tests().getAsPrt({ ...results, test: paper });
+  await assert.rejects(choose(1), refused(testCodes.over));
+});
+
 test("students get marks and ranks, but nobody's choices", async () => {
   const quiz = (await given('Motion, quick quiz'))!.xa;
   const [own, all] = [

@@ -21,6 +21,7 @@ import {
   schedule,
   sheetOf,
   showsAnswers,
+  shut,
   type TestFields,
   veiled,
 } from '../domain/tests.ts';
@@ -169,8 +170,10 @@ serve(testService, {
   getAsPrt(caller, { test }) {
     const results = resultsOf(caller, test);
     if (!caller.student) return results;
-    const isOver = isDone(test, sheetOf(test, caller.account));
-    return isOver ? veiled(results) : refuse('You see the results once you have submitted the test.');
+    if (!isDone(test, sheetOf(test, caller.account)))
+      return refuse('You see the results once you have submitted the test.');
+    shut(test, caller.account);
+    return veiled(results);
   },
 
   chkAsFlg: (_, { test }) => ({ result: Number(now() >= test.starts) }),
