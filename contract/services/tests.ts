@@ -114,7 +114,7 @@ export const testService = service(
     chkAsFlg: method('student', 'test:scheduledTest', { result: as<number>() }),
     /**
      * Starts a test, or goes on with it: `flag` "Y" or "N", `kind` "B". Whoever started before goes on, whatever is said.
-     * `chkFlg` "": it has not begun, "A": it runs, "B": it is over; then nobody can start any more.
+     * `chkFlg` "": it has not begun, "A": it runs, "B": it is over, or was submitted: it can only be read.
      */
     addAsgnAns: method('student', '$eovid test:scheduledTest flag kind section?', {
       chkFlg: as<'' | 'A' | 'B'>(),

@@ -185,7 +185,7 @@ serve(testService, {
     return {
       ...none,
       ...(sheet && { ...madeOf('test sheet', sheet.id), dt: wireTime(sheet.started), res: choicesOf(sheet) }),
-      chkFlg: now() < test.ends ? 'A' : 'B',
+      chkFlg: isDone(test, sheet) ? 'B' : 'A',
       qstnList: questionsOf(test).map(question => questionRow(question, withKey)),
     };
   },

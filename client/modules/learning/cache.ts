@@ -8,8 +8,8 @@ import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { ownRowsOf, rows, section, sql } from '../../kit/cache.ts';
 
-/** Subjects, chapters, topics, summaries, files, videos, questions with their answers and comments */
-export type Kind = 'SUB' | 'CHAP' | 'TPC' | 'SUM' | 'NOT' | 'VDO' | 'QUES' | 'ANS' | 'CMNT';
+/** Subjects, chapters, topics, summaries, files, videos, questions with their answers and comments, tests */
+export type Kind = 'SUB' | 'CHAP' | 'TPC' | 'SUM' | 'NOT' | 'VDO' | 'QUES' | 'ANS' | 'CMNT' | 'TEST';
 /** One row of a list: its ids, and the parts of its packed name. */
 export interface KeptRow {
   id: string;

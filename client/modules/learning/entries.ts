@@ -115,6 +115,13 @@ const entries: Entry[] = [
     only: 'C',
     load: async () => (await import('./tests/written.ts')).writtenTests,
   },
+  {
+    place: 'subject',
+    label: 'Assesment',
+    right: 'student',
+    only: 'C',
+    load: async () => (await import('./tests/given.ts')).givenView,
+  },
 
   {
     place: 'lesson',

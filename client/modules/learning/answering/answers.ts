@@ -16,6 +16,7 @@ import { message, say } from '../../../kit/messages.ts';
 import { createServerClock } from '../../../kit/server-clock.ts';
 import { Refused, withOptions } from '../../../remote/client.ts';
 import { CallError } from '../../../remote/remote.ts';
+import { server as tests } from '../tests/server.ts';
 
 export const service = serviceOf(sittingService);
 const own = account.accountid;
@@ -29,12 +30,16 @@ export interface Given {
   review: string;
 }
 export interface Entry extends Given {
+  /** In an exam its plain id, in a test `inTest` of the id that calls take. */
   question: string;
   /** Names the sheet and the device's turn. */
   sheet: string;
   /** The server's time, in milliseconds. */
   given: number;
 }
+
+const testMark = 'test ';
+export const inTest = (key: string) => testMark + key;
 
 const tables: Statement[] = [
   {
@@ -151,6 +156,13 @@ async function waiting(): Promise<Waiting[]> {
 export const unsent = async () =>
   new Map((await waiting()).filter(row => row.accountid === own).map(row => [row.question, row]));
 
+/** Answers the server's time. */
+async function deliver({ question, sheet, answer, given, files, review }: Entry) {
+  if (!question.startsWith(testMark))
+    return (await service.saveAsstAns({ question, sheet, answer, given, files, review })).xl;
+  const key = question.slice(testMark.length);
+  return (await tests.updAsgnAns({ sheet, question: key, option: answer, last: 'N', given })).dt;
+}
 /** Answers that were sent before. A reply that was lost comes as it was then, with the time of then. */
 const tried = new Set<string>();
 async function send({ accountid, ...entry }: Waiting) {
@@ -158,10 +170,10 @@ async function send({ accountid, ...entry }: Waiting) {
   const name = `${entry.question} ${entry.given}`;
   const isFirst = !tried.has(name);
   tried.add(name);
-  const { xl } = await withOptions({ silent: true, keepalive: true, account: accountid, timeout: 20_000 }, () =>
-    service.saveAsstAns(entry),
+  const time = await withOptions({ silent: true, keepalive: true, account: accountid, timeout: 20_000 }, () =>
+    deliver(entry),
   );
-  if (isFirst) clock.hear(xl, performance.now() - began);
+  if (isFirst) clock.hear(time, performance.now() - began);
 }
 /** A newer answer to the same question stays. */
 function done(entry: Waiting) {
@@ -208,6 +220,11 @@ async function work() {
     if (again && outbox.waiting) await wait(Math.min(500 * 2 ** failures++, 8000));
     while (!connection.online) await wait(300);
   }
+}
+/** Sends what waits, for as long as somebody can be made to wait for it. Answers whether the server has all. */
+export async function sendAll(longest = 3000) {
+  await Promise.race([flush(), wait(connection.online ? longest : 0)]);
+  return !outbox.waiting;
 }
 
 /** What an earlier run of the page left. */

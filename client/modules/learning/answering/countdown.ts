@@ -12,6 +12,8 @@ interface Counted {
   online?(): unknown;
   /** The phone slept: saves something, because every answer that is saved brings the server's time. */
   hear(): unknown;
+  /** How the time is written. */
+  text?(left: number): string;
 }
 
 const state = store({ text: '', online: true });
@@ -22,9 +24,9 @@ function stop() {
   timer = undefined;
   void flush();
 }
-function tick({ ends, over, online, hear }: Counted) {
+function tick({ ends, over, online, hear, text: write = timeLeft }: Counted) {
   const left = ends - clock.now();
-  const text = timeLeft(left);
+  const text = write(left);
   if (text !== state.text) state.text = text;
   if (connection.online !== state.online) {
     state.online = connection.online;
@@ -51,3 +53,4 @@ export const countdown = {
 
 /** Whether the answers are at the server. */
 export const savedText = () => (outbox.waiting ? (state.online ? 'Saving...' : 'Kept on this phone') : 'Saved');
+export const keptText = 'Your answers are kept on this phone. They are sent as soon as there is a connection.';

@@ -1,6 +1,6 @@
 /** What exams and tests have in common on the screen: the line with the time, numbered questions, options to choose. */
 import './answering.css';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 
 interface Standing {
   time?: { label: string; text(): string } | undefined;
@@ -37,10 +37,15 @@ export interface Choice {
   mark: string;
   text: string;
   chosen: boolean;
-  choose(): unknown;
+  /** Nothing can be chosen any more without it. */
+  choose?: (() => unknown) | undefined;
+  /** What came of it, in a review. */
+  look?: 'right' | 'wrong' | undefined;
+  note?: string | undefined;
 }
 export const choiceList = (choices: readonly Choice[]) =>
   html`<div class="answers-of" role="radiogroup" aria-label="Options">${choices.map(
-    ({ mark, text, chosen, choose }) => html`<button role="radio" aria-checked=${chosen}
-      @click=${() => !chosen && choose()}><b>${mark}.</b><span>${text}</span></button>`,
+    ({ mark, text, chosen, choose, look = '', note }) => html`<button role="radio" aria-checked=${chosen}
+      aria-disabled=${choose ? nothing : 'true'} class=${look} @click=${() => !chosen && choose?.()}>
+      <b>${mark}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</button>`,
   )}</div>`;

@@ -37,8 +37,8 @@ const content = createReading<Content>('chapters');
 const tabs = createTabs('subject');
 
 async function kept(subject: Subject): Promise<Content | undefined> {
-  const found = await readLists(subject.id, ['CHAP']);
-  const read = found?.CHAP?.map(({ id, key, parts: [name = '', pub = 'Y', ncnt, vcnt] }) => ({
+  const found = await readLists(subject.id, ['CHAP', 'TEST']);
+  const chapters = found?.CHAP?.map(({ id, key, parts: [name = '', pub = 'Y', ncnt, vcnt] }) => ({
     chapId: Number(id),
     xc: key,
     name,
@@ -46,10 +46,12 @@ async function kept(subject: Subject): Promise<Content | undefined> {
     ncnt: Number(ncnt),
     vcnt: Number(vcnt),
   }));
-  return read && { chapters: read, tests: [] };
+  const tests = found?.TEST?.map(({ parts: [test = '{}'] }): Test => JSON.parse(test));
+  return found && { chapters: chapters ?? [], tests: tests ?? [] };
 }
-const keep = (subject: Subject, { chapters }: Content) =>
+const keep = (subject: Subject, { chapters, tests }: Content) =>
   keepLists(subject.id, {
+    TEST: tests.map(test => ({ id: String(test.asgnId), key: test.xa, parts: [JSON.stringify(test)] })),
     CHAP: chapters.map(({ chapId, xc, name, pub, ncnt, vcnt }) => ({
       id: String(chapId),
       key: xc,

@@ -13,8 +13,9 @@ import { store, wait } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go, goBack, isOnTop, showConfirm, showOverlay } from '../../../kit/screens.ts';
 import { withOptions } from '../../../remote/client.ts';
-import { clock, flush, keep, outbox, readKept, save, service, unsent } from '../answering/answers.ts';
-import { countdown, savedText } from '../answering/countdown.ts';
+import { clock, type Entry, save, sendAll, service, unsent } from '../answering/answers.ts';
+import { countdown, keptText, savedText } from '../answering/countdown.ts';
+import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { stats } from '../home/stats.ts';
 import { answerable, change, currentRow, fillPaper, givenTo, isAnswered, paper, type Surroundings } from './paper.ts';
 import { endOf } from './parts.ts';
@@ -22,11 +23,6 @@ import { addToKept, closePhotos, photosOf, retryPhotos, withPhotosLeft } from '.
 import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof service.getAsstQuesS>>;
-interface KeptPaper {
-  reply: Reply;
-  /** How far the server's clock was ahead of the phone's. */
-  ahead: number;
-}
 const state = store({ exam: {} as GivenExam, queued: false });
 /** Shows the list anew, after the exam. */
 let finished = () => {};
@@ -63,18 +59,13 @@ async function askForPaper({ key: exam }: GivenExam, mode: 'S' | 'V') {
   }
 }
 
-/** A paper as this phone had it open; nothing when its time is over. */
-async function keptPaper(exam: GivenExam) {
-  const kept = connection.online ? undefined : await readKept<KeptPaper>(`paper ${exam.id}`);
-  if (!kept || Date.now() + kept.ahead >= endOf(exam)) return undefined;
-  clock.set(Date.now() + kept.ahead);
-  const answers = await Promise.all(kept.reply.subLst.map(({ id }) => readKept<Answer>(`answer ${id}`)));
-  const known = answers.flatMap((answer): [string, Answer][] => (answer ? [[answer.question, answer]] : []));
-  return withAnswers(kept.reply, new Map([...known, ...(await unsent())]));
+/** As this phone had it open. */
+async function readPaper(exam: GivenExam) {
+  const reply = await keptPaper<Reply>(exam.id, endOf(exam));
+  return reply && withAnswers(reply, await keptAnswers(reply.subLst.map(({ id }) => id)));
 }
-type Answer = Parameters<typeof save>[0];
 /** What this phone knows of the answers is newer than what the server does. */
-const withAnswers = (reply: Reply, known: ReadonlyMap<string, Answer>): Reply => ({
+const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => ({
   ...reply,
   subLst: reply.subLst.map(question => {
     const own = known.get(question.id);
@@ -102,8 +93,8 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
     fillPaper({ ...around, mode: 'result', recheck: exam.rechecks === 'Y' ? askForRecheck : undefined }, reply);
     return go(sheet);
   }
-  if (reply) void keep(`paper ${exam.id}`, { reply, ahead: clock.now() - Date.now() } satisfies KeptPaper);
-  const found = reply ? withAnswers(reply, await unsent()) : await keptPaper(exam);
+  if (reply) void keepPaper(exam.id, reply);
+  const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
   if (!found) return;
   Object.assign(state, { exam });
   finished = after;
@@ -195,8 +186,6 @@ async function exit() {
   if (!answering.mayMove!(currentRow()!.question)) return;
   if (!(await showConfirm(isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?')))
     return;
-  await Promise.race([flush(), wait(3000)]);
-  if (outbox.waiting)
-    say('Your answers are kept on this phone. They are sent as soon as there is a connection.', 'note');
+  if (!(await sendAll())) say(keptText, 'note');
   await close();
 }

@@ -1,0 +1,75 @@
+/** The tests that a student was given in a subject: when they are, what they are about, and what came of them. */
+import './given.css';
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { GivenTest } from '../../../../contract/services/tests.ts';
+import { connection } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { daysAway, serverTime, today } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, goBack, type Screen } from '../../../kit/screens.ts';
+import type { OpenSubject } from '../courses/chapters.ts';
+import { here, spanText } from '../exams/parts.ts';
+import { showPaper } from './paper.ts';
+import { openResults } from './results.ts';
+import { server } from './server.ts';
+import { load } from './taking.ts';
+
+const isOver = ({ edt }: GivenTest) => serverTime(edt!).getTime() <= Date.now();
+const stateOf = (test: GivenTest) => {
+  if (test.uedt) return 'Submitted';
+  if (isOver(test)) return 'Over';
+  return test.ansId ? 'Started' : '';
+};
+const whenOf = ({ sdt, edt }: GivenTest) =>
+  html`<small>${daysAway(here(sdt!))}</small><small>${spanText(here(sdt!), here(edt!))}</small>`;
+
+const state = store({ test: {} as GivenTest });
+let reload: OpenSubject['reload'] = async () => {};
+async function show(test: GivenTest) {
+  if (!(await load(test))) return;
+  showPaper(() => void reload());
+  // The list knows now that it was started, also after this page has ended.
+  void reload();
+}
+async function open(test: GivenTest) {
+  // Only the first opening needs the server; what was opened before is on the phone.
+  if (test.ansId || isOver(test) || !connection.online) return show(test);
+  const reply = await ask(server.chkAsFlg({ test: test.xa }), { cover: true });
+  if (!reply) return;
+  if (!reply.result) return say('Assessment not yet started');
+  state.test = test;
+  go(description);
+}
+const description: Screen = {
+  title: () => state.test.title,
+  look: 'test-description',
+  full: true,
+  actions: () => [{ label: 'Start', run: start }],
+  view: () => html`<section class="card"><h2>Description</h2><p class="words">${state.test.desc}</p>
+    ${whenOf(state.test)}</section>`,
+};
+async function start() {
+  await goBack(true);
+  await show(state.test);
+}
+
+const row = (test: GivenTest) => {
+  const tag = stateOf(test);
+  return html`<li class="with-options given-test"><button class="row" @click=${() => open(test)}><span class="text">
+      <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span></button>
+    ${
+      here(test.sdt!).slice(0, 10) > today()
+        ? ''
+        : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
+    }</li>`;
+};
+/** Students' tests come with their own part. */
+export function givenView({ tests, reload: again }: OpenSubject) {
+  reload = again;
+  return tests.length
+    ? html`<ul class="list" aria-label="Tests">${repeat(tests as readonly GivenTest[], ({ asgnId }) => asgnId, row)}</ul>`
+    : noRows('pen', true, { text: 'No tests yet', hint: 'They appear here as soon as your batch gets one.' });
+}

@@ -1,0 +1,127 @@
+import { courseService } from '../contract/services/courses.ts';
+import { testService } from '../contract/services/tests.ts';
+import { expect, freshServer, Person, test as shared } from './fixture.ts';
+
+/** These stories set the server's clock and end the server: nobody else has it. */
+const test = shared.extend<object, { own: undefined }>({ server: [freshServer(), { scope: 'worker' }] });
+
+const look = (person: Person, name: string) =>
+  process.env.SHOTS ? person.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined;
+async function openTests(person: Person, subject: string) {
+  const learning = await person.go('Learn');
+  await learning.getByRole('button', { name: subject }).click();
+  await learning.getByRole('tab', { name: 'Assesment' }).click();
+  const tap = (name: string | RegExp) =>
+    learning
+      .getByRole('button', { name, exact: typeof name === 'string' })
+      .last()
+      .click();
+  return {
+    learning,
+    tap,
+    choose: (name: string) => learning.getByRole('radio', { name }).click(),
+    async submit() {
+      await tap('Submit');
+      await tap('Yes');
+      await expect(learning.getByRole('button', { name: 'Submit' })).toHaveCount(0);
+    },
+  };
+}
+
+test('two students take a quiz; network and page of one die in the middle, and every choice counts', async ({
+  person,
+  server,
+}) => {
+  test.slow();
+  const [lena, saanvi] = [await person(), await person()];
+  await lena.signIn('9000000010');
+  await lena.open('Lena Voss');
+  const quiz = await openTests(lena, 'Physics');
+  await look(lena, 'list');
+  await quiz.tap(/^Laws of motion/);
+  await look(lena, 'description');
+  await quiz.tap('Start');
+  await quiz.choose('It stays as it is');
+  await expect(quiz.learning.getByRole('status').getByText('Saved')).toBeVisible();
+  await look(lena, 'question');
+
+  await server.stop();
+  await quiz.tap('Next');
+  await quiz.choose('0.2 m/s²');
+  await quiz.choose('5 m/s²');
+  await quiz.tap('Questions');
+  await look(lena, 'navigator');
+  await quiz.tap('5, not answered');
+  await quiz.choose('Newton');
+  const context = lena.page.context();
+  await lena.page.close();
+
+  const again = new Person(await context.newPage(), server);
+  await again.page.goto(server.url);
+  await again.open('Lena Voss');
+  const rest = await openTests(again, 'Physics');
+  await rest.tap(/^Laws of motion/);
+  await expect(rest.learning.getByText('3/5')).toBeVisible();
+  await expect(rest.learning.getByText('Kept on this phone')).toBeVisible();
+  await rest.tap('Next');
+  await expect(rest.learning.getByRole('radio', { name: '5 m/s²' })).toBeChecked();
+  await look(again, 'offline');
+  await server.start();
+  await expect(rest.learning.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
+
+  await saanvi.signIn('9000001027');
+  await saanvi.open('Saanvi Kapoor');
+  const other = await openTests(saanvi, 'Physics');
+  await other.tap(/^Laws of motion/);
+  await other.tap('Start');
+  await other.choose('It moves left');
+  await other.submit();
+  await expect(other.learning.getByRole('radio', { name: /It stays as it is.*Correct/ })).toBeVisible();
+  await look(saanvi, 'review');
+
+  await rest.submit();
+  await rest.tap('Back');
+  await rest.tap('Result, Laws of motion');
+  const rows = rest.learning.getByRole('row');
+  await expect(rows.nth(1)).toHaveText(/1\s*Lena Voss\s*1\s*3/);
+  await expect(rows.nth(2)).toHaveText(/2\s*Saanvi Kapoor\s*2\s*0/);
+  await look(again, 'results');
+});
+
+test('an answer sheet ends by the clock of the server, and what was marked last counts', async ({ phone, server }) => {
+  test.slow();
+  const lena = await phone('9000000010', 'Lena Voss');
+  const courses = lena.service(courseService);
+  const { subList } = await courses.getStuSub();
+  const subject = subList.find(({ name }) => name === 'Mathematics')!.xs;
+  const given = async () =>
+    (await courses.getChapS({ subject, section: '', class: '' })).asgnList.find(
+      ({ title }) => title === 'Functions, paper 2',
+    )!;
+  const { edt, xa } = await given();
+  const setClock = (time?: number) =>
+    fetch(`${server.url}/clock${time ? `?now=${new Date(time).toISOString()}` : ''}`, { method: 'POST' });
+
+  const sheet = await openTests(lena, 'Mathematics');
+  await sheet.tap(/^Functions, paper 2/);
+  await setClock(Date.parse(`${edt!.replace(' ', 'T')}+05:30`) - 12_000);
+  await sheet.tap('Start');
+  const option = (question: number, name: string) =>
+    sheet.learning.getByRole('radiogroup', { name: `Question ${question}`, exact: true }).getByRole('radio', { name });
+  await option(1, '2').click();
+  await sheet.tap('Save');
+  await look(lena, 'sheet');
+  for (let turn = 1; await sheet.learning.getByRole('timer').isVisible(); turn++)
+    await option(2, String((turn % 4) + 1))
+      .click({ timeout: 300 })
+      .catch(() => {});
+  await expect(sheet.learning.getByText('2/10')).toBeVisible();
+  await look(lena, 'sheet-over');
+  const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
+  await expect.poll(async () => Object.values((await given()).ans!).map(String)).toEqual(['2', last]);
+  const { qstnList, xl } = await lena.service(testService).addAsgnAns({ test: xa, flag: 'N', kind: 'B' });
+  const late = { sheet: xl, question: qstnList[2]!.xq, option: 1, last: 'Y' };
+  await setClock(Date.parse(`${edt!.replace(' ', 'T')}+05:30`) + 60_000);
+  await expect(lena.service(testService).updAsgnAns(late)).rejects.toMatchObject({ code: 96 });
+  await setClock();
+});
