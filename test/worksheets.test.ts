@@ -87,7 +87,8 @@ test('worksheets open from the account list for those whose institute has them',
     .module('WsSubject')
     .getByRole('button', { name: /Adding/ })
     .click();
-  await ravi.module('WsWorkbook').getByRole('button', { name: 'Back' }).click();
+  await ravi.module('WsWorkbook').getByRole('group', { name: 'Answers' }).click();
+  await ravi.page.keyboard.press('Escape');
   await ravi.module('WsSubject').getByRole('button', { name: 'Back' }).click();
   await ravi.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();
   await expect(ravi.page.getByRole('heading', { name: 'Users' })).toBeVisible();

@@ -215,12 +215,12 @@ export function showMenu(items: readonly (MenuItem | false | undefined)[], label
   });
 }
 
-/** The back key: what is on top goes. With nothing to leave, the shell shows the account list. */
+/** The back key: what is on top goes. With nothing to leave, the page itself is left. */
 export async function handleAppBack() {
   if (shell.closeGallery?.()) return;
   const layer = layers.at(-1);
   if (layer) return layer.dismiss?.();
-  if (!(await goBack())) tell('routeSwitch');
+  if (!(await goBack())) settings.leave();
 }
 
 const actionButton = ({ label, icon: drawing, marked, run }: HeadingAction) =>

@@ -1,3 +1,5 @@
+import { tell } from '../frame/shell.ts';
+
 /** What differs between the pages that stand on this kit. Each sets its record once, before anything is drawn. */
 export interface KitSettings {
   /** The id of the page's frame: answers of the local database come back to it. */
@@ -10,5 +12,10 @@ export interface KitSettings {
   trims: boolean;
   /** A field that fails is told at the field, in the toast, or both. */
   tellsAt: 'field' | 'toast' | 'both';
+  /** Where the back key leads from the first screen. */
+  leave(): unknown;
 }
-export const settings: KitSettings = { frame: '', item: '', messages: {}, trims: false, tellsAt: 'both' };
+export const settings: KitSettings = {
+  ...{ frame: '', item: '', messages: {}, trims: false, tellsAt: 'both' },
+  leave: () => tell('routeSwitch'),
+};

@@ -6,7 +6,7 @@
 import type { Account } from '../../contract/records.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
-import { wait } from '../kit/draw.ts';
+import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
@@ -47,11 +47,16 @@ async function load(frame: Frame, address: string, cover: string) {
 let latest = '';
 function reveal(frame: Frame) {
   latest = '';
-  Object.assign(menu.state, { active: frame });
+  menu.state.active = frame;
   view.inModules = true;
   menu.hideMenu();
   menu.hideMenuIcn();
+  focusPage();
+}
+/** The keys go to the page on view, too: one that was left must not hear them. */
+function focusPage() {
   menu.focusPage();
+  void drawn().then(() => menu.pageOf(menu.state.active)?.focus());
 }
 const blank = (...names: Frame[]) => {
   for (const name of names) menu.showPage(name, 'about:blank');
@@ -94,7 +99,7 @@ function showSubject() {
   menu.state.active = 'Chat';
   menu.showMenu();
   menu.showMenuIcn();
-  menu.focusPage();
+  focusPage();
 }
 /** The menu's first page calls it when it is ready, the others to come back to it. */
 function showLevel(outer?: unknown) {

@@ -8,7 +8,7 @@ import { ask } from '../../kit/ask.ts';
 import { schoolDay } from '../../kit/dates.ts';
 import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
-import { go, goBack } from '../../kit/screens.ts';
+import { go } from '../../kit/screens.ts';
 import { type Entry, isColouring, pictureOf } from './entry.ts';
 import { asked, openPage, tell } from './page.ts';
 import { card, type Subject, sheetsOf, subjects, titleOf, topicOf } from './subjects.ts';
@@ -52,7 +52,7 @@ function choose(subject: Subject, code: string, entry: Entry) {
 openPage({
   frame: 'WsWorkbook',
   title: `Worksheets for ${group}`,
-  back: async () => (await goBack()) || tell('showSubject'),
+  back: () => tell('showSubject'),
   view: () =>
     html`${subjects.map(
       subject => html`<h2 class="section">${subject}</h2>

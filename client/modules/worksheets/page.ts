@@ -23,7 +23,8 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
     frame,
     item: frame,
     messages: {},
-    callbacks: { handleAppBack: back, ...callbacks },
+    callbacks,
+    leave: back,
     home: { title, view, look: 'sheet', full: true, corner: () => ({ label: 'Back', icon: 'back', run: back }) },
   });
 
