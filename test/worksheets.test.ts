@@ -87,7 +87,7 @@ test('worksheets open from the account list for those whose institute has them',
     .module('WsSubject')
     .getByRole('button', { name: /Adding/ })
     .click();
-  await ravi.module('WsWorkbook').getByRole('group', { name: 'Answers' }).click();
+  await ravi.module('WsWorkbook').getByRole('heading', { name: 'How many together?' }).click();
   await ravi.page.keyboard.press('Escape');
   await ravi.module('WsSubject').getByRole('button', { name: 'Back' }).click();
   await ravi.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();
