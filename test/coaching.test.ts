@@ -137,6 +137,24 @@ test('a student pays online, suggests something to the office, and joins a secon
   await bank.getByRole('button', { name: 'Success' }).click();
   await expect(hers.getByText('Fee : 0')).toBeVisible();
 
+  // A lesson that is new today stands in her week at once, though her page was open before.
+  await office.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Batch/ }).click();
+  await office.getByRole('button', { name: /Science 11/ }).click();
+  await office.getByRole('button', { name: /Morning/ }).click();
+  await office.getByLabel('Staff').selectOption('Omar Khan');
+  await office.getByLabel('Subject').selectOption('Physics');
+  await office.getByLabel('Starts at').fill('17:00');
+  await office.getByLabel('Ends at').fill('18:00');
+  const back = () => office.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await back();
+  await office.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
+  await office.getByRole('button', { name: 'Add lesson' }).click();
+  await expect(omar.page.getByText('Added Successfully')).toBeVisible();
+  for (const _ of [1, 2, 3]) await back();
+  await hers.getByRole('tab', { name: 'Slots' }).click();
+  await expect(hers.getByLabel('Teacher')).toContainText('Omar Khan');
+  await hers.getByRole('button', { name: 'Back', exact: true }).click();
+
   await hers.getByRole('tab', { name: 'More' }).click();
   await expect(hers.getByRole('tabpanel').getByRole('button')).toHaveText(['Profile', 'Suggestion Box']);
   await hers.getByRole('button', { name: 'Suggestion Box' }).click();
@@ -171,4 +189,18 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('button', { name: 'Take out of Foundation - Noon' }).click();
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(office.getByRole('button', { name: 'Put back into Foundation - Noon' })).toBeVisible();
+
+  // The payment was typed wrongly: it is cancelled in the cash book, and she owes it again.
+  for (const _ of [1, 2, 3]) await back();
+  await office
+    .getByRole('list', { name: 'Figures' })
+    .getByRole('button', { name: /Earning/ })
+    .click();
+  const cancel = office.getByRole('button', { name: 'Cancel Fee Lena Voss' });
+  await expect(cancel).toHaveCount(1);
+  await cancel.click();
+  await office.getByRole('button', { name: 'Yes' }).click();
+  await expect(cancel).toBeHidden();
+  await lena.go('Erp');
+  await expect(hers.getByText('Fee : 2300')).toBeVisible();
 });

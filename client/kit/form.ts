@@ -59,7 +59,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** The name under which it outlives the page. */
   let draft = '';
-  const isChanged = () => all.some(({ name }) => values[name] !== before[name]);
+  const changed = () => all.flatMap(({ name }) => (values[name] !== before[name] ? [name] : []));
+  const isChanged = () => changed().length > 0;
   const remember = () => draft && writeDraft(draft, isChanged() ? JSON.stringify(values) : '');
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
@@ -150,6 +151,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** Whether the person has written something that is not saved. */
     isChanged,
+    /** The names of those fields. */
+    changed: () => changed() as Name[],
     /**
      * Begins with a record, or empty. What is written from now on stays on the device under this name until it is saved;
      * what was left there comes back.

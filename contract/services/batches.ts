@@ -44,10 +44,10 @@ export const batchService = service(
       /** The weekday that is shown first. */
       freason: as<string>(),
     }),
-    /** `change`: "1" saves the batch `id`, "2" adds one to the course `id`. */
+    /** `change`: "1" saves the batch `id`, of which `changed` names the new fields; "2" adds one to the course `id`. */
     updBatchDtls: method(
       ['mnMnu_1', 'mnMnu_12'],
-      'name starts ends until admissionFee# monthlyFee# id# $otype $bid change $oid',
+      'name starts ends until admissionFee# monthlyFee# id# $otype $bid change $oid changed?',
     ),
     addSlot: method('mnMnu_1', 'weekday subject:subject teacher:teacher batch:batch starts ends $otype', added),
     dltSlot: method('mnMnu_1', 'id:slot $otype'),

@@ -18,7 +18,7 @@ export const enquiryService = service('dwrCoachingOVService', {
     schRes: 'id name phone address state level reminder source other?',
   }),
   getEnqRmk: method('mnMnu_5', 'id:enquiry $otype', { schRes: 'text day' }),
-  /** `change`: "1" saves the details, "2" closes the enquiry. */
-  updEnq: method('mnMnu_5', 'id:enquiry name phones address reminder change $otype'),
+  /** `change`: "1" saves the details, of which `changed` names the new ones; "2" closes the enquiry. */
+  updEnq: method('mnMnu_5', 'id:enquiry name phones address reminder change $otype changed?'),
   addEnqRmk: method('mnMnu_5', 'id:enquiry text $otype'),
 });

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { batchService, courseService } from '../../contract/services/batches.ts';
 import { dwrChatService } from '../../contract/services/chat.ts';
+import { enquiryService } from '../../contract/services/enquiries.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { dwrFCMService } from '../../contract/services/feed.ts';
 import { accountService, duesService } from '../../contract/services/fees.ts';
@@ -89,6 +90,29 @@ test('batches and courses of others are out of reach, and each change asks for i
   await ravi.updBatchDtls({ ...change, id: Number(course!.id), change: '2' });
 });
 const isCoaching = ({ otype }: { otype: string }) => otype === 'C';
+
+test('two who change the same batch or enquiry lose nothing', async () => {
+  const { id } = await batch('Morning');
+  const service = omar().service(batchService);
+  const read = async () => (await service.getBatchDtls({ id })).schRes[0]!;
+  const { name, starts, ends, until } = await read();
+  const opened = { name, starts, ends, until, admissionFee: 500, monthlyFee: 1800, id: Number(id), change: '1' };
+  await service.updBatchDtls({ ...opened, monthlyFee: 2000, changed: 'monthlyFee' });
+  await service.updBatchDtls({ ...opened, name: 'Early', changed: 'name' });
+  assert.deepEqual(await read(), { ...(await read()), name: 'Early', starts, ends, until, monthlyFee: '2000' });
+  await service.updBatchDtls({ ...opened, ends: dayFrom(5), changed: 'ends' });
+  const late = { ...opened, starts: dayFrom(6), ends: dayFrom(90), changed: 'starts' };
+  await assert.rejects(service.updBatchDtls(late), refused(1002));
+
+  const enquiries = omar().service(enquiryService);
+  const find = async () => (await enquiries.getEnq({ class: '0' })).schRes[0]!;
+  const one = await find();
+  const asked = { id: one.id, name: one.name, phones: one.phone, address: '', reminder: today(), change: '1' };
+  await enquiries.updEnq({ ...asked, phones: `${one.phone},9111111111`, changed: 'alternate' });
+  await enquiries.updEnq({ ...asked, address: 'Mill Lane 4', changed: 'address' });
+  const { other, address, reminder } = (await enquiries.getEnq({ class: '0' })).schRes.find(({ id }) => id === one.id)!;
+  assert.deepEqual([other, address, reminder], ['9111111111', 'Mill Lane 4', one.reminder]);
+});
 
 test('a student in two batches has the groups, lessons and notices of both, until one is left', async () => {
   const noon = await batch('Noon');

@@ -13,6 +13,7 @@ import {
   slotsIn,
   teachersOf,
 } from '../domain/batches.ts';
+import { withChanges } from '../domain/changes.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { readName } from '../domain/names.ts';
@@ -43,14 +44,16 @@ serve(batchService, {
     freason: String(weekdayOf(today())),
   }),
 
-  updBatchDtls(caller, { id, change, ...sent }) {
+  updBatchDtls(caller, { id, change, changed, ...sent }) {
     const adds = change === '2';
     if (!holds(caller, adds ? 'mnMnu_12' : 'mnMnu_1')) return notAllowed;
     const batch = adds ? undefined : batchOf(caller, id);
     const course = adds ? classOf(caller, String(id))?.id : batch?.class;
     if (!course) return notAllowed;
-    const details = read(sent);
-    return details ? (saveBatch(caller, { class: course, id: batch?.id }, details) ?? {}) : invalid;
+    const entered = read(sent);
+    const details = entered && batch ? withChanges(batch, entered, changed) : entered;
+    if (!details || (details.ends ?? '9') < details.starts) return invalid;
+    return saveBatch(caller, { class: course, id: batch?.id }, details) ?? {};
   },
 
   addSlot(_, { weekday, subject, teacher, batch, starts, ends }) {

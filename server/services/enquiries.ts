@@ -1,6 +1,7 @@
 /** Enquiries: what was typed is checked here. */
 import { isDay } from '../../contract/dates.ts';
 import { enquiryService, levels, sources } from '../../contract/services/enquiries.ts';
+import { withChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
 import { addEnquiry, addRemark, changeEnquiry, closeEnquiry, enquiriesOf, remarksOn } from '../domain/enquiries.ts';
 import { invalid, serve } from '../remoting.ts';
@@ -36,14 +37,14 @@ serve(enquiryService, {
   getEnqRmk: (_, { id: enquiry }) => ({
     schRes: remarksOn(enquiry).map(({ text, time }) => ({ text, day: wireTime(time) })),
   }),
-  updEnq(_, { id: enquiry, change, ...sent }) {
+  updEnq(_, { id: enquiry, change, changed, ...sent }) {
     if (change === '2') {
       closeEnquiry(enquiry);
       return {};
     }
     const asking = read(sent);
     if (!asking || !enquiry.open) return invalid;
-    changeEnquiry(enquiry, asking);
+    changeEnquiry(enquiry, withChanges(enquiry, asking, changed));
     return {};
   },
   addEnqRmk(caller, { id: enquiry, text }) {

@@ -119,4 +119,6 @@ export async function loadDay(day: string) {
 }
 
 export const refreshInstitute = refresher(() => loadInstitute(), { always: true });
+/** The timetable from today on. */
+export const loadWeek = () => (institute.week.from === today() ? loadDay(today()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), takeKept()]);

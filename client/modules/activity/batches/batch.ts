@@ -30,10 +30,10 @@ const fields = [
 type Entered = Record<(typeof fields)[number]['name'], string>;
 
 /** `change`: "1" saves a batch, "2" adds one to a course. */
-async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, ...entered }: Entered) {
+async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, ...entered }: Entered, changed = '') {
   if (entered.ends < entered.starts) return say('To date must be greater');
   const fees = { admissionFee: Number(admissionFee), monthlyFee: Number(monthlyFee) };
-  const call = server.updBatchDtls({ ...entered, ...fees, id: Number(id), change });
+  const call = server.updBatchDtls({ ...entered, ...fees, id: Number(id), change, changed });
   const saved = await ask(call, { cover: true, done: change === '1' ? texts.updated : 'Added Successfully' });
   if (saved) void refreshInstitute();
   return saved;
@@ -114,7 +114,7 @@ const editing = formScreen({
   form,
   beside: [lesson],
   edits: true,
-  save: entered => save(state.batch, '1', entered),
+  save: entered => save(state.batch, '1', entered, form.changed().join()),
 });
 const details: Screen = { ...editing, view: () => html`${editing.view()}${lessons()}` };
 

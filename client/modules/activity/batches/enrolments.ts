@@ -34,7 +34,8 @@ let joins: Student;
 let told: Changed;
 let chosen: Place;
 let joined = false;
-const form = createForm(firstFees);
+const [registration, ...others] = firstFees;
+const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
 const joining = formScreen({
   title: () => placeName(chosen),
   form,

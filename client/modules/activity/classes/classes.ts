@@ -1,4 +1,5 @@
 /** The set-up of a school: the classes of the session on view, the sections and subjects of each. Courses are the same. */
+import { html } from 'lit-html';
 import { courseService } from '../../../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -42,7 +43,7 @@ async function added(name: string, call: Promise<{ lastInsertId: number }>): Pro
   return reply && { id: String(reply.lastInsertId), name };
 }
 const renamed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
-const removed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.deleted });
+const removed = (call: Promise<unknown>, done: string = texts.deleted) => ask(call, { cover: true, done });
 
 const classes = createNames<Named>({
   what: words.one,
@@ -59,7 +60,7 @@ const classes = createNames<Named>({
     : [],
   add: (name, { level = '' }) => added(name, server.add(name, level)),
   rename: ({ id }, name) => renamed(server.rename({ name, id })),
-  remove: ({ id }) => removed(server.remove({ id })),
+  remove: ({ id }) => removed(server.remove({ id }), isSchool ? texts.deleted : ''),
   ...(!isSchool && { open: openSubjects }),
 });
 export async function showClasses() {
@@ -78,10 +79,12 @@ const subjectsOf = (of: Named) =>
     what: 'Subject',
     add: name => added(name, server.addSubject({ name, id: of.id })),
     rename: ({ id }, name) => renamed(server.renameSubject({ name, id })),
-    remove: ({ id }) => removed(server.removeSubject({ id })),
+    remove: ({ id }) => removed(server.removeSubject({ id }), isSchool ? texts.deleted : texts.updated),
   });
 async function open(of: Named, names: ReturnType<typeof sectionsOf>, read: () => Promise<Named[] | undefined>) {
-  if (await names.list.load(read)) go({ title: of.name, full: true, view: names.view });
+  if (!(await names.list.load(read))) return;
+  if (isSchool) go({ title: of.name, full: true, view: names.view });
+  else go({ title: 'Add Subjects', full: true, view: () => html`<h2 class="section">${of.name}</h2>${names.view()}` });
 }
 const openSections = (of: Named) =>
   open(of, sectionsOf(of), async () => (await ask(sections.getBatchLst({ id: of.id }), { cover: true }))?.schRes);

@@ -103,7 +103,9 @@ const editing = formScreen({
   save({ name, phone, other, address, reminder }) {
     const enquiry = enquiries.current()!;
     const phones = `${phone},${other}`;
-    const call = server.updEnq({ id: enquiry.id, name, phones, address, reminder, change: '1' });
+    // The server has another name for the second number.
+    const changed = form.changed().join().replace('other', 'alternate');
+    const call = server.updEnq({ id: enquiry.id, name, phones, address, reminder, change: '1', changed });
     return enquiries.save(enquiry, { name, phone, other, address, reminder }, call, texts.updated);
   },
 });

@@ -45,7 +45,11 @@ const form = createForm([
       { value: 'C', label: 'Discount' },
     ],
   },
-  { ...wayOfPaying, when: ({ type }) => type === 'P' },
+  {
+    ...wayOfPaying,
+    options: wayOfPaying.options.map(one => (one.value === 'D' ? { ...one, label: 'DD' } : one)),
+    when: ({ type }) => type === 'P',
+  },
   { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', start: today },
   { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },

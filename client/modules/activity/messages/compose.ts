@@ -39,11 +39,15 @@ const forget = () => {
   form.fill({ audience: '' });
 };
 const chooseBatch = () =>
-  choosePlace(batch => {
-    if (batch.students === '0') return say('No students in the batch');
-    state.batch = batch;
-    return goBack();
-  });
+  choosePlace(
+    batch => {
+      if (batch.students === '0') return say('No students in the batch');
+      state.batch = batch;
+      return goBack();
+    },
+    '1',
+    'Select Batch',
+  );
 
 const composer = formScreen({
   title: 'Compose SMS',

@@ -39,12 +39,16 @@ const placeRow = (place: Place, open: (place: Place) => unknown) => html`
     <span class="text"><b>${placeName(place)}</b><small>${numberOf(place)}</small></span>${icon('next')}</button></li>`;
 
 /** Lets the person choose a place; `list` "2" is that of the fees. */
-export async function choosePlace(open: (place: Place) => unknown, list: List = '1') {
+export async function choosePlace(
+  open: (place: Place) => unknown,
+  list: List = '1',
+  title = isSchool ? 'Classes' : 'Courses',
+) {
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
   places.all = reply.schRes;
   go({
-    title: isSchool ? 'Classes' : 'Courses',
+    title,
     again: () => refreshPlaces(list),
     view: () =>
       places.all.length

@@ -8,7 +8,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { institute, loadDay, may } from '../institute.ts';
+import { institute, loadDay, loadWeek, may } from '../institute.ts';
 
 const names = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 /** The teacher chosen for the lessons of one answer. */
@@ -57,4 +57,8 @@ const slots: Screen = {
       }`;
   },
 };
-export const showSlots = () => go(slots);
+/** The page may have been open for days, and lessons change: what is known shows until the server has answered. */
+export function showSlots() {
+  go(slots);
+  return loadWeek();
+}
