@@ -1,11 +1,11 @@
 /** Builds everything into `dist`: the start page, the installed app as signed archives, and the server. */
-import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
 import { modules } from '../client/shell/modules.ts';
 import { publicKey, writeArchives } from './archives.ts';
-import { pageMarkup, pages } from './pages.ts';
-import { screenStyles } from './styles.ts';
+import { buildModule } from './modules.ts';
+import { pages, writePage } from './pages.ts';
 
 const define = { UPDATE_KEY: JSON.stringify(publicKey()), 'import.meta.url': 'self.location.href' };
 const browser: BuildOptions = {
@@ -24,6 +24,8 @@ for (const folder of ['dist/start', 'dist/app']) {
   rmSync(folder, { recursive: true, force: true });
   mkdirSync(folder, { recursive: true });
 }
+const root = 'dist/app';
+const pagesIn = (folder: string) => pages.filter(({ path }) => path.startsWith(`${folder}/`));
 const entry = (out: string, file: string) => ({ out, in: file });
 
 await Promise.all([
@@ -42,24 +44,12 @@ await Promise.all([
     ...browser,
     outdir: 'dist/app',
     entryPoints: [
-      ...pages.filter(p => p.path.startsWith('app/')).map(page => entry(page.path, page.entry)),
+      ...pagesIn('app').map(page => entry(page.path, page.entry)),
       entry('app/gallery', 'client/shell/gallery-page.ts'),
       entry('app/database', 'client/device/database.worker.ts'),
     ],
   }),
-  ...['wall', 'chat', 'lms', 'notification', 'tandrel'].map(folder =>
-    build({
-      ...browser,
-      format: 'esm',
-      splitting: true,
-      plugins: [screenStyles(pages.map(page => page.entry))],
-      outdir: `dist/app/${folder}`,
-      chunkNames: 'part-[hash]',
-      entryPoints: pages
-        .filter(p => p.path.startsWith(folder))
-        .map(p => entry(p.path.slice(folder.length + 1), p.entry)),
-    }),
-  ),
+  ...['wall', 'chat', 'lms', 'notification', 'tandrel'].map(folder => buildModule(browser, root, pagesIn(folder))),
   // The chat reads what there is from these.
   build({
     ...browser,
@@ -82,10 +72,7 @@ await Promise.all([
 ]);
 cpSync('server/demo/pictures', 'dist/server/pictures', { recursive: true });
 for (const name of ['index.html', 'icon.svg']) cpSync(`client/start/${name}`, `dist/start/${name}`);
-for (const page of pages) {
-  mkdirSync(dirname(`dist/app/${page.path}`), { recursive: true });
-  writeFileSync(`dist/app/${page.path}.html`, pageMarkup(page));
-}
+for (const page of pagesIn('app')) writePage(root, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
 cpSync('client/config/css', 'dist/app/app/css', { recursive: true });
 cpSync('client/modules/worksheets/images', 'dist/app/tandrel/images', { recursive: true });
 

@@ -1,4 +1,7 @@
 /** Every page of the installed app: where it lies in the data root and the script that it starts from. */
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, relative } from 'node:path';
+
 export interface Page {
   /** Folder and name, without an ending. */
   path: string;
@@ -30,24 +33,33 @@ export const pages: Page[] = [
   { path: 'tandrel/worksheet/ac/common/completion', entry: `${worksheets}/completion.ts`, title: 'WorkSheet' },
 ];
 
+/** What a page loads, as paths below the root of the app. */
+export interface PageFiles {
+  scripts: string[];
+  styles: string;
+}
+
 /** The configuration scripts come first on every page; they stay files of their own, so that a deployment can edit them. */
-export const pageMarkup = ({ path, title }: Page) => {
-  const name = path.split('/').pop();
-  const root = '../'.repeat(path.split('/').length - 1);
-  return `<!doctype html>
+export function writePage(root: string, { path, title }: Page, { scripts, styles }: PageFiles) {
+  const folder = dirname(path);
+  const from = (file: string) => relative(folder, file);
+  const type = folder === 'app' ? 'defer' : 'type="module"';
+  mkdirSync(`${root}/${folder}`, { recursive: true });
+  writeFileSync(
+    `${root}/${path}.html`,
+    `<!doctype html>
 <html lang="en">
 <head>
   <meta charset="utf-8">
   <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, interactive-widget=resizes-content">
   <title>${title}</title>
   <link rel="icon" href="/icon.svg">
-  <link rel="stylesheet" href="${name}.css">
-  <script src="${root}app/config.js"></script>
-  <script src="${root}app/properties.js"></script>
-  <script src="${root}app/personal.js"></script>
-  ${path.startsWith('app/') ? `<script src="${name}.js" defer blocking="render"></script>` : `<script type="module" src="${name}.js" blocking="render"></script>`}
+  <link rel="stylesheet" href="${from(styles)}">
+  ${['config', 'properties', 'personal'].map(name => `<script src="${from(`app/${name}.js`)}"></script>`).join('\n  ')}
+  ${scripts.map(script => `<script ${type} src="${from(script)}" blocking="render"></script>`).join('\n  ')}
 </head>
 <body><div id="app"></div></body>
 </html>
-`;
-};
+`,
+  );
+}
