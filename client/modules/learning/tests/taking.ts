@@ -4,6 +4,7 @@
  */
 import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
 import { testCodes } from '../../../../contract/services/tests.ts';
+import { connection } from '../../../frame/server.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -77,13 +78,15 @@ async function read(test: GivenTest) {
   const found = reply ?? (await keptPaper<Reply>(nameOf(test), endOf(test)));
   if (!found) return false;
   const { qstnList: questions, xl: sheet, chkFlg } = found;
+  // A paper that was kept doesn't know that it was submitted since.
+  const isOpen = chkFlg === 'A' && !test.uedt;
   const own = reply ? await unsent() : await keptAnswers(questions.map(({ xq }) => inTest(xq)));
   const choices = { ...found.res };
   for (const { quesId, xq } of questions) {
     const entry = own.get(inTest(xq));
     if (entry?.sheet === sheet) choices[quesId] = Number(entry.answer);
   }
-  Object.assign(taking, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen: chkFlg === 'A' });
+  Object.assign(taking, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
 }
 /** Asks for the right answers, and what time it is. */
@@ -133,8 +136,9 @@ function over() {
 }
 export async function submit() {
   if (!(await showConfirm())) return;
-  // A submitted test takes nothing more: what waits has to be there first.
-  if (!(await sendAll(10_000))) return say(keptText, 'note');
+  if (!connection.online) return say(keptText, 'note');
+  // A submitted test takes nothing more: what waits goes first, and everything once more with the end.
+  await sendAll();
   const chosen = taking.questions.filter(choiceOf);
   const call = server.updOMRAns({
     sheet: taking.sheet,
