@@ -52,7 +52,8 @@ export function createScoreGrid(changed = () => {}) {
   const move = (by: 1 | -1) => {
     const at = rows().findIndex(({ id }) => id === state.active);
     const next = rows()[at + by];
-    return choose(next && at >= 0 ? next.id : state.active);
+    // Above the first there is nobody: a number that was begun goes on.
+    return next || by > 0 ? choose(next?.id ?? state.active) : undefined;
   };
 
   function typeDigit(key: string, most: number, last = most) {

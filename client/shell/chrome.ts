@@ -28,7 +28,7 @@ let showing = false;
 let renewed = false;
 let end = () => {};
 let since = 0;
-/** Another screen is on view: what went wrong on the one before is over, unless it was told just now. */
+/** Another screen is on view, or the next try went well: what went wrong before is over, unless it was told just now. */
 export function leaveScreen() {
   if (state.kind === 'bad' && performance.now() - since > 500) end();
 }
@@ -39,6 +39,7 @@ export function showError(text: unknown, kind: unknown = 'bad') {
   if (state.messageDown && state.message === message && !messages.length) renewed = true;
   else messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad' });
   if (!showing) void showMessages();
+  else if (kind === 'good') leaveScreen();
 }
 async function showMessages() {
   showing = true;
