@@ -1,6 +1,6 @@
 import { readList } from '../contract/attachments.ts';
 import { sittingService } from '../contract/services/exams.ts';
-import { expect, freshServer, Person, test as shared } from './fixture.ts';
+import { expect, freshServer, Person, test as shared, startServer } from './fixture.ts';
 
 /** These stories set the server's clock and end the server: nobody else has it. */
 const test = shared.extend<object, { own: undefined }>({ server: [freshServer(), { scope: 'worker' }] });
@@ -11,6 +11,16 @@ async function openExams(person: Person) {
   return learning;
 }
 const start = 'Start, Plants, practice - Science';
+
+/** What the server has of the practice exam. */
+async function answersOf(person: Person, device?: string) {
+  const calls = person.service(sittingService);
+  const { schRes } = await calls.getAsstS({ kind: 'A', month: '-1' });
+  const exam = schRes.find(({ title }) => title === 'Plants, practice')!.key;
+  const own = (await person.page.evaluate(() => localStorage.getItem('device')))!;
+  return (await calls.getAsstQuesS({ exam, mode: 'S', device: device ?? own })).subLst;
+}
+const photosOfThird = async (person: Person) => readList((await answersOf(person))[2]?.answerFiles);
 
 test('network and page die in the middle of an exam, and no answer is lost', async ({ person, server }) => {
   test.slow();
@@ -51,18 +61,44 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await server.start();
   await expect(rest.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
 
-  const device = (await again.page.evaluate(() => localStorage.getItem('device')))!;
-  const calls = again.service(sittingService);
-  const { schRes } = await calls.getAsstS({ kind: 'A', month: '-1' });
-  const open = { exam: schRes.find(({ title }) => title === 'Plants, practice')!.key, mode: 'S' };
-  const saved = async () => (await calls.getAsstQuesS({ ...open, device })).subLst;
-  expect((await saved()).map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
-  await expect.poll(async () => readList((await saved())[2]?.answerFiles).length).toBe(1);
-  await expect(calls.getAsstQuesS({ ...open, device: 'another' })).rejects.toMatchObject({ code: 98 });
+  expect((await answersOf(again)).map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
+  await expect.poll(() => photosOfThird(again)).toHaveLength(1);
+  await expect(answersOf(again, 'another')).rejects.toMatchObject({ code: 98 });
 
   await rest.getByRole('button', { name: 'Exit' }).click();
   await rest.getByRole('dialog', { name: 'Are You Sure?' }).getByRole('button', { name: 'Yes' }).click();
   await expect(rest.getByRole('button', { name: start })).toBeVisible();
+});
+
+test('the photo of an answer that was on its way at Log Out arrives after the next sign-in', async ({ page }) => {
+  // The other stories need her exam as it was.
+  const server = await startServer();
+  const meera = new Person(page, server);
+  await meera.signIn('9000000003');
+  await meera.open('Meera Das');
+  const exam = await openExams(meera);
+  await exam.getByRole('button', { name: start }).click();
+  await exam.getByRole('button', { name: 'Continue' }).click();
+  await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
+  await page.route('**/AppUpload', route => route.abort());
+  const chooser = page.waitForEvent('filechooser');
+  await exam.getByRole('button', { name: 'Photos' }).click();
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await exam.getByRole('button', { name: /^Retry/ }).waitFor();
+  await page.reload();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await page.getByText('Enter Your Mobile Number').waitFor();
+  await page.unroute('**/AppUpload');
+  await page.keyboard.type('9000000003');
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter PIN').waitFor();
+  await page.keyboard.type('1234');
+  await page.keyboard.press('Enter');
+  await meera.open('Meera Das');
+  expect(await photosOfThird(meera)).toHaveLength(0);
+  await meera.go('Learn');
+  await expect.poll(() => photosOfThird(meera)).toHaveLength(1);
+  await server.end();
 });
 
 test('the time ends by the clock of the server, and what was typed last counts', async ({ person, server }) => {

@@ -203,18 +203,17 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   const usage = await there.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
   const device = await nina.page.context().newCDPSession(nina.page);
   await device.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize: usage + 500_000 });
-  await one.click();
-  await expect(nina.page.getByText('There is no room on this device for this file.')).toBeVisible();
-  await device.send('Storage.overrideQuotaForOrigin', { origin: server.url });
+  // Without room for a copy it can be opened all the same.
   await one.click();
   await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(0);
+  await device.send('Storage.overrideQuotaForOrigin', { origin: server.url });
 
   // Copies that are gone are offered, not fetched.
   await there.evaluate(async () => (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }));
   held.length = 0;
   await nina.page.route(downloads, route => void held.push(route));
-  const anew = await filesPage(nina, `${ids[0]}@one.txt@2000000,`);
-  await expect(anew.getByRole('button', { name: 'Download one.txt' })).toBeVisible();
+  const anew = await filesPage(nina, `${ids[1]}@two.txt@2000000,`);
+  await expect(anew.getByRole('button', { name: 'Download two.txt' })).toBeVisible();
   await nina.page.waitForTimeout(500);
   expect(held.length).toBe(0);
 });

@@ -2,6 +2,7 @@ import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { filesIn, writeArchive } from '../build/archives.ts';
+import { dwrChatService } from '../contract/services/chat.ts';
 import { expect, Person, startServer, test } from './fixture.ts';
 
 const firstArchive = 'update_25-03-2023.zip';
@@ -115,7 +116,29 @@ changeable('a device without space says so, and goes on with what it has', async
   await limit(await page.evaluate(async () => ((await navigator.storage.estimate()).usage ?? 0) + 1000));
   await page.reload();
   await expect(page.getByText('This device could not store anything.')).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
+
+  // Reading goes on, also where screens are drawn from the device's copy. What is written outlives the page.
+  await someone.open('Nina Paul');
+  await expect((await someone.go('Erp')).getByRole('list', { name: 'Activity' }).getByRole('listitem')).not.toHaveCount(
+    0,
+  );
+  const openGroup = async () => {
+    const chat = await someone.go('Chat');
+    await chat.getByRole('button', { name: /^7 B/ }).click();
+    return chat;
+  };
+  await page.route('**/*addMsg*', route => route.abort());
+  const thread = await openGroup();
+  await thread.getByPlaceholder('Message').fill('Written on a full phone');
+  await thread.getByRole('button', { name: 'Send' }).click();
+  await expect(thread.getByText('Written on a full phone')).toBeVisible();
+  await page.reload();
+  await page.unroute('**/*addMsg*');
+  await someone.open('Nina Paul');
+  const written = (await openGroup()).getByRole('listitem').filter({ hasText: 'Written on a full phone' });
+  await expect(written).toHaveCount(1);
+  const messages = async () => (await someone.service(dwrChatService).getGroup()).grpList.map(({ msg }) => msg);
+  await expect.poll(messages).toContain('Written on a full phone');
 });
 
 test('an edition lists its own organisation in its own colour', async ({ person }) => {

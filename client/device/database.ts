@@ -14,28 +14,30 @@ export interface Outcome {
   /** Only of a statement that inserts. */
   insertId?: number;
 }
+/** What a job's statements gave. */
+export interface Outcomes extends Array<Outcome> {
+  /** The device has no space left: what was written lasts as long as the window. */
+  unstored?: boolean;
+}
 export interface Job {
   id: number;
   statements: readonly Statement[];
 }
 type Reply =
-  | { id: number; outcomes: Outcome[] }
-  | { id: number; error: string; statement: string; unstored: boolean }
+  | { id: number; outcomes: Outcome[]; unstored: boolean }
+  | { id: number; error: string; statement: string }
   | { moved: true };
 
 export class DatabaseError extends Error {
   readonly statement: string;
-  /** The device could not open the database, or has no space left: the statement is not to blame. */
-  readonly unstored: boolean;
-  constructor(message: string, statement: string, unstored: boolean) {
+  constructor(message: string, statement: string) {
     super(message);
     this.statement = statement;
-    this.unstored = unstored;
   }
 }
 
 interface Waiting extends Job {
-  done(outcomes: Outcome[]): void;
+  done(outcomes: Outcomes): void;
   fail(error: DatabaseError): void;
 }
 
@@ -56,8 +58,8 @@ export function createDatabase(worker: string, onMoved: () => void) {
       }
       const job = waiting.get(data.id);
       waiting.delete(data.id);
-      if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement, data.unstored));
-      else job?.done(data.outcomes);
+      if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement));
+      else job?.done(Object.assign(data.outcomes, { unstored: data.unstored }));
     };
     // Jobs that came while the database was elsewhere.
     for (const { id, statements } of waiting.values()) owner.postMessage({ id, statements });
@@ -67,7 +69,7 @@ export function createDatabase(worker: string, onMoved: () => void) {
     open,
     /** All statements take effect, or none. */
     run: (statements: readonly Statement[]) =>
-      new Promise<Outcome[]>((done, fail) => {
+      new Promise<Outcomes>((done, fail) => {
         const job = { id: ++ids, statements };
         waiting.set(job.id, { ...job, done, fail });
         owner?.postMessage(job);

@@ -2,7 +2,7 @@
  * Owns the one local database. Jobs run in order, each in a transaction of its own. The newest window takes the
  * database over; the one before finishes its jobs and lets go.
  */
-import init, { type Database } from '@sqlite.org/sqlite-wasm';
+import init, { type Database, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { Job, Outcome, Statement } from './database.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
@@ -19,9 +19,10 @@ const turn = new Promise<void>(mine => {
 });
 windows.postMessage('mine');
 
-let database: Database;
+let sqlite: Sqlite3Static;
+let database: Database | undefined;
 const opening = (async () => {
-  const sqlite = await init();
+  sqlite = await init();
   await turn;
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'orvellium' });
   // A window that was closed while the pool was made left it too small for the database and its journal.
@@ -32,7 +33,30 @@ const opening = (async () => {
 })();
 opening.catch(() => {});
 
-function run({ sql, values = [], each }: Statement): Outcome {
+/**
+ * The device has no space left, so the work goes on in memory, with what could be read. It lasts as long as the window:
+ * whoever stores what must not be lost learns it from the outcome.
+ */
+let inMemory = false;
+function moveToMemory() {
+  inMemory = true;
+  const memory = new sqlite.oo1.DB(':memory:');
+  try {
+    const bytes = database && sqlite.capi.sqlite3_js_db_export(database);
+    if (bytes?.length) {
+      const { SQLITE_DESERIALIZE_FREEONCLOSE: frees, SQLITE_DESERIALIZE_RESIZEABLE: grows } = sqlite.capi;
+      const place = sqlite.wasm.allocFromTypedArray(bytes);
+      memory.checkRc(sqlite.capi.sqlite3_deserialize(memory, 'main', place, bytes.length, bytes.length, frees | grows));
+    }
+    database?.close();
+  } catch (error) {
+    console.error(error);
+  }
+  database = memory;
+}
+const isFull = (error: unknown) => /SQLITE_(FULL|IOERR|CANTOPEN)/.test(String(error)) || !database;
+
+function run(database: Database, { sql, values = [], each }: Statement): Outcome {
   if (each) {
     const statement = database.prepare(sql);
     try {
@@ -68,8 +92,11 @@ windows.onmessage = () =>
   next(async () => {
     moved = true;
     windows.close();
-    database.close();
-    (await opening).pauseVfs();
+    database?.close();
+    await opening.then(
+      pool => pool.pauseVfs(),
+      () => {},
+    );
     letGo();
     self.postMessage({ moved: true });
   });
@@ -77,18 +104,25 @@ self.onmessage = ({ data: { id, statements } }: MessageEvent<Job>) =>
   next(async () => {
     if (moved) return;
     let at = statements[0]?.sql ?? '';
-    try {
-      await opening;
-      const outcomes = database.transaction(() =>
+    const work = (on: Database) =>
+      on.transaction(() =>
         statements.map(statement => {
           at = statement.sql;
-          return run(statement);
+          return run(on, statement);
         }),
       );
-      self.postMessage({ id, outcomes });
+    try {
+      let outcomes: Outcome[];
+      try {
+        if (!inMemory) await opening;
+        outcomes = work(database!);
+      } catch (error) {
+        if (inMemory || !isFull(error)) throw error;
+        moveToMemory();
+        outcomes = work(database!);
+      }
+      self.postMessage({ id, outcomes, unstored: inMemory });
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
-      const unstored = !database || /SQLITE_(FULL|IOERR|CANTOPEN)/.test(message);
-      self.postMessage({ id, error: message, statement: at, unstored });
+      self.postMessage({ id, error: error instanceof Error ? error.message : String(error), statement: at });
     }
   });

@@ -1,13 +1,16 @@
 /** What a page keeps on the device: tables of the one local database, which the shell runs. */
-import type { Outcome, Statement, Value } from '../device/database.ts';
+import type { Outcomes, Statement, Value } from '../device/database.ts';
 import { account } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
 export { replaceRows } from '../device/database.ts';
 
-/** Runs statements in one transaction, after everything that was asked for before. */
-export const sql = (statements: readonly Statement[]): Promise<Outcome[]> =>
+/**
+ * Runs statements in one transaction, after everything that was asked for before. On a device without space they work
+ * until the app is closed: what must outlive that looks for `unstored`.
+ */
+export const sql = (statements: readonly Statement[]): Promise<Outcomes> =>
   shell.runSql?.(statements, settings.frame) ?? Promise.resolve(statements.map(() => ({ rows: [], count: 0 })));
 
 export async function rows<Row>(query: string, ...values: Value[]): Promise<Row[]> {

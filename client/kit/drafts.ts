@@ -11,10 +11,12 @@ export function draftsNamed(beginning: string) {
   const start = keyOf(beginning);
   return kept.keys().flatMap(key => (key.startsWith(start) ? [key.slice(start.length)] : []));
 }
+/** More than any call takes; longer ones would leave the device no room to open an account. */
+const most = 500_000;
 export function writeDraft(name: string, text: string) {
   texts.set(name, text);
   try {
-    if (text) kept.set(keyOf(name), text);
+    if (text && text.length <= most) kept.set(keyOf(name), text);
     else kept.remove(keyOf(name));
   } catch {
     // No room on the device: it lasts as long as the page.

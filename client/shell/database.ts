@@ -2,7 +2,7 @@
  * The shell alone holds the local database. Frames put jobs on `sqlQueue` and get their answers on their own
  * `callQueue`; our own modules call `runSql` and await it. Both run in the order in which they were asked for.
  */
-import { createDatabase, type DatabaseError, type Outcome, type Statement, type Value } from '../device/database.ts';
+import { createDatabase, type DatabaseError, type Outcomes, type Statement, type Value } from '../device/database.ts';
 import { store } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
 import { openBrowser } from './outside.ts';
@@ -23,22 +23,25 @@ function openErrorPage(error: DatabaseError, module: string) {
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
   location.replace(`overr?${query.join('&')}`);
 }
-/** Something could not be stored: what fails later, for want of a table, fails for the same reason. */
-let full = false;
 function handleFailure(error: DatabaseError, wrote: boolean, module: string) {
   console.error(`SQL ERROR: ${error.message}`);
-  full ||= error.unstored;
-  if (full) showError('This device could not store anything. It may have no space left.');
-  else if (wrote) openErrorPage(error, module);
+  if (wrote) openErrorPage(error, module);
   else showError('Saved data could not be read.');
+}
+let told = false;
+async function run(statements: readonly Statement[]) {
+  const outcomes = await database.run(statements);
+  if (outcomes.unstored && !told) showError('This device could not store anything. It may have no space left.');
+  told ||= !!outcomes.unstored;
+  return outcomes;
 }
 
 const writes = ({ sql }: Statement) => !/^\s*(select|pragma)\b/i.test(sql);
 
-export async function runSql(statements: readonly Statement[], module = ''): Promise<Outcome[]> {
+export async function runSql(statements: readonly Statement[], module = ''): Promise<Outcomes> {
   drain();
   try {
-    return await database.run(statements);
+    return await run(statements);
   } catch (thrown) {
     handleFailure(thrown as DatabaseError, statements.some(writes), module);
     throw thrown;
@@ -93,7 +96,7 @@ async function serve({ module, code, query, obj = [], success, param = [] }: Sql
   } else if (code === 'select' || code === 'update') statement.values = Array.from(obj, asValue);
   else return;
   try {
-    const [outcome] = await database.run([statement]);
+    const [outcome] = await run([statement]);
     if (!success || !outcome || !answers) return;
     const { rows, count, insertId } = outcome;
     const result = { select: Object.assign(rows, { item: (at: number) => rows[at] }), update: insertId, batch: count };

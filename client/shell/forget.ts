@@ -1,5 +1,5 @@
 /** Log Out: whoever has the phone next finds nothing of the accounts that were open on it. */
-import { remove } from '../device/files.ts';
+import { names, remove } from '../device/files.ts';
 import { kept } from '../device/kept.ts';
 import { mediaRoot } from '../device/media.ts';
 import { runSql } from './database.ts';
@@ -16,14 +16,49 @@ const stays = new Set([
 const isUnsent = (key: string) => /^(cht|exm)out|^wsHwDta$/.test(key);
 const unsent = ['Cht_Out', 'Exm_Out', 'colordb'];
 
+/** Photos of exam answers that were not uploaded, as `photos.ts` leaves them, with the answer that each belongs to. */
+const photosOf = /^draft (\d+) exam answer (.+) files$/;
+interface Photo {
+  path: string;
+  copy: number;
+}
+const unsentPhotos = () =>
+  kept.keys().flatMap(key => {
+    const [, account, question] = photosOf.exec(key) ?? [];
+    return account && question
+      ? [{ key, account, answer: `answer ${question}`, photos: kept.read<Photo[]>(key) ?? [] }]
+      : [];
+  });
+
 export async function forgetAccounts() {
-  for (const key of kept.keys()) if (!stays.has(key) && !isUnsent(key)) kept.remove(key);
+  const left = unsentPhotos();
+  // The register of local copies goes: its numbers will stand for other files.
+  for (const { key, photos } of left)
+    kept.write(
+      key,
+      photos.map(photo => ({ ...photo, copy: 0 })),
+    );
+  for (const key of kept.keys()) if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key)) kept.remove(key);
+  const stay = [...unsent, ...(left.length ? ['Exm_Kept'] : [])];
   const [tables] = await runSql([
     {
-      sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%' AND name NOT IN (?, ?, ?)",
-      values: unsent,
+      sql: `SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'
+        AND name NOT IN (${stay.map(() => '?')})`,
+      values: stay,
     },
   ]);
   await runSql(tables!.rows.map(({ name }) => ({ sql: `DROP TABLE "${name}"` })));
-  await remove(mediaRoot);
+  if (left.length)
+    await runSql([
+      {
+        sql: `DELETE FROM Exm_Kept WHERE NOT (${left.map(() => '(accountid = ? AND name = ?)').join(' OR ')})`,
+        values: left.flatMap(({ account, answer }) => [account, answer]),
+      },
+    ]);
+  const paths = new Set(left.flatMap(({ photos }) => photos.map(({ path }) => path)));
+  for (const folder of await names(mediaRoot))
+    for (const name of await names(`${mediaRoot}/${folder}`)) {
+      const path = `${mediaRoot}/${folder}/${name}`;
+      if (!paths.has(path)) await remove(path);
+    }
 }

@@ -97,10 +97,17 @@ export async function fetchFile(one: Received, wanted: boolean) {
     one.state = 'away';
     one.waits = true;
     if (control.signal.aborted) return;
-    if (isFull(error)) say('There is no room on this device for this file.');
+    if (isFull(error)) await showOnce(one, control.signal);
     else if (wanted && !(await connection.check())) say('No internet connection.');
     else say('Download Failed. Please retry');
   }
+}
+/** There is no room for a copy: it can be seen as long as the page lives. */
+async function showOnce(one: Received, signal: AbortSignal) {
+  const answer = await fetch(fileAddress(one.file.id), { credentials: 'include', signal }).catch(() => undefined);
+  const data = answer?.ok && (await answer.blob().catch(() => undefined));
+  if (data) settle(one, new File([data], one.file.name, { type: data.type }));
+  else say('There is no room on this device for this file.');
 }
 export const cancelFetch = ({ control }: Received) => control?.abort();
 

@@ -34,7 +34,7 @@ function writeJournal(entries: readonly Outgoing[], owner = own) {
   }
 }
 async function store(entries: readonly Outgoing[], owner = own) {
-  await sql([
+  const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO Cht_Out(localid,accountid,gid,gname,msg,attch,toid,toname,tme,state)
             VALUES(?,?,?,?,?,?,?,?,?,?)`,
@@ -44,11 +44,13 @@ async function store(entries: readonly Outgoing[], owner = own) {
       ]),
     },
   ]);
-  const stored = new Set(entries.map(({ localId }) => localId));
-  writeJournal(
-    journal(owner).filter(({ localId }) => !stored.has(localId)),
-    owner,
-  );
+  if (!unstored) strike(entries, owner);
+}
+function strike(entries: readonly Pick<Outgoing, 'localId'>[], owner = own) {
+  const gone = new Set(entries.map(({ localId }) => localId));
+  const before = journal(owner);
+  const left = before.filter(({ localId }) => !gone.has(localId));
+  if (left.length < before.length) writeJournal(left, owner);
 }
 
 type Row = Record<'localid' | 'gname' | 'msg' | 'attch' | 'state', string> &
@@ -102,6 +104,7 @@ async function sendFor(owner: string, entry: Outgoing) {
     await store([{ ...entry, refused: true }], owner);
     return true;
   }
+  strike([entry], owner);
   await sql([erase([entry.localId])]);
   return true;
 }
@@ -222,6 +225,7 @@ export async function forget(messages: readonly { localId: string | null }[]) {
   const gone = state.outgoing.filter(({ localId }) => ids.has(localId));
   if (!gone.length) return;
   state.outgoing = state.outgoing.filter(entry => !gone.includes(entry));
+  strike(gone);
   await sql([erase(gone.map(({ localId }) => localId))]);
 }
 const erase = (ids: readonly string[]) => ({ sql: 'DELETE FROM Cht_Out WHERE localid=?', each: ids.map(id => [id]) });

@@ -87,7 +87,7 @@ function strike({ question, given }: Entry) {
 async function storeEntry(entry: Entry) {
   const { question, sheet, answer, files, review, given } = entry;
   await ready;
-  await sql([
+  const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO Exm_Out(accountid, question, sheet, answer, files, review, given)
         VALUES(?, ?, ?, ?, ?, ?, ?)`,
@@ -98,6 +98,7 @@ async function storeEntry(entry: Entry) {
       values: [own, `answer ${question}`, JSON.stringify(entry)],
     },
   ]);
+  if (unstored) throw new Error('The device has no space left: the journal keeps the answers.');
   strike(entry);
 }
 let storing: Promise<void> | undefined;
