@@ -65,7 +65,7 @@ async function timeArrival(frame: Frame, text: string, send: () => Promise<unkno
       const now = await new Promise(requestAnimationFrame);
       most = Math.max(most, now - before);
       before = now;
-      if (document.querySelector('.thread .message:last-child')?.textContent?.includes(text)) after++;
+      if (document.querySelector('.part:last-child > .message:last-child')?.textContent?.includes(text)) after++;
     }
     return most;
   }, text);

@@ -60,7 +60,7 @@ function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolea
   const mine = isMine(message);
   const canReply = !mine && !isStudent && !place.goesOn && message.dt >= firstReply;
   return html`
-    <li class="message ${mine ? 'mine' : ''} ${place.goesOn ? 'goes-on' : ''}">
+    <div class="message ${mine ? 'mine' : ''} ${place.goesOn ? 'goes-on' : ''}" role="listitem">
       ${dayLine(place.day)}
       <div class="line">
         <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''}">
@@ -84,11 +84,11 @@ function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolea
           : html`<button class="choose" aria-pressed=${chosen} aria-label="Select message" ?disabled=${!message.xm}
               @click=${() => actions.choose(message)}></button>`
       }
-    </li>`;
+    </div>`;
 }
 
 const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) => html`
-  <li class="message mine ${place.goesOn ? 'goes-on' : ''}">
+  <div class="message mine ${place.goesOn ? 'goes-on' : ''}" role="listitem">
     ${dayLine(place.day)}
     <div class="line">
       <div class="bubble ${entry.refused ? 'refused' : ''}">
@@ -106,7 +106,7 @@ const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) =>
             <button @click=${() => actions.sendAgain(entry)}>Send again</button></div>`
         : ''
     }
-  </li>`;
+  </div>`;
 
 /** Its day, read once: a long thread is looked through with every new message. */
 const days = new WeakMap<object, string>();
@@ -144,8 +144,33 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[])
   ];
 }
 
-let drawn: { messages: readonly ChatMessage[]; outgoing: readonly Outgoing[]; rows: Row[]; files: boolean } | undefined;
+/** Rows that the browser lays out and paints together, and only near the screen: a long thread costs what a short does. */
+interface Part {
+  key: string;
+  rows: readonly Row[];
+  files: boolean;
+}
+const partSize = 25;
 const hasFiles = (row: Row) => !!(row.message ?? row.entry!).attch;
+
+/** A part begins where it began before, so that what comes at either end changes no other part. */
+function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
+  const known = new Map(before.map(part => [part.key, part]));
+  const lists: Row[][] = [];
+  for (const row of rows) {
+    const last = lists.at(-1);
+    if (!last || last.length === partSize || known.has(row.key)) lists.push([row]);
+    else last.push(row);
+  }
+  return lists.map(list => {
+    const { key } = list[0]!;
+    const part = known.get(key);
+    const same = part?.rows.length === list.length && list.every((row, at) => row === part.rows[at]);
+    return same ? part : { key, rows: list, files: list.some(hasFiles) };
+  });
+}
+
+let drawn: { messages: readonly ChatMessage[]; outgoing: readonly Outgoing[]; parts: Part[] } | undefined;
 
 /** Typing draws the page again, but no message that is the same. Only files move and play by themselves. */
 export function bubbles(
@@ -160,21 +185,26 @@ export function bubbles(
     drawn.outgoing.length === outgoing.length &&
     drawn.outgoing.every((entry, at) => entry === outgoing[at]);
   if (!same) {
-    const before = new Map(drawn?.rows.map(row => [row.key, row]));
+    const parts = drawn?.parts ?? [];
+    const before = new Map(parts.flatMap(part => part.rows).map(row => [row.key, row]));
     // A row that is the same stays the same object: it is not drawn again.
     const rows = rowsOf(messages, outgoing).map(row => {
       const known = before.get(row.key);
       const same = known?.message === row.message && known?.entry === row.entry;
       return known && same && known.day === row.day && known.goesOn === row.goesOn ? known : row;
     });
-    drawn = { messages, outgoing, rows, files: rows.some(hasFiles) };
+    drawn = { messages, outgoing, parts: partsOf(rows, parts) };
   }
-  const { rows, files } = drawn!;
   const view = (row: Row) =>
     row.message
       ? bubble(group, row.message, row, chosen?.has(row.message.msgId), actions)
       : waitingBubble(row.entry!, row, actions);
   const drawRow = (row: Row) =>
     hasFiles(row) ? view(row) : guard([row, chosen?.has(row.message?.msgId ?? 0)], () => view(row));
-  return guard(files ? [{}] : [rows, chosen], () => repeat(rows, row => row.key, drawRow));
+  const drawPart = (part: Part) =>
+    guard(
+      part.files ? [{}] : [part, chosen],
+      () => html`<div class="part">${repeat(part.rows, row => row.key, drawRow)}</div>`,
+    );
+  return repeat(drawn!.parts, part => part.key, drawPart);
 }

@@ -161,7 +161,7 @@ export const threadScreen: Screen = {
   },
   view: () => html`
     <div class="scroll thread" @scroll=${showOlder}>
-      <ol aria-label="Messages">${thread.group && messages(thread, thread.group)}</ol>
+      <div class="messages" role="list" aria-label="Messages">${thread.group && messages(thread, thread.group)}</div>
       ${thread.loading ? html`<p class="older" role="status">Loading older messages</p>` : ''}
     </div>
     <form class="writing" @submit=${(event: Event) => {
