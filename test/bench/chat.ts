@@ -59,14 +59,19 @@ const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
 /** The longest frame of a reader while one more message comes. */
 async function timeArrival(frame: Frame, text: string, send: () => Promise<unknown>) {
   const longest = frame.evaluate(async text => {
+    // Without anything to paint the browser waits 17 ms from frame to frame: that would be what is measured.
+    const dot = document.body.appendChild(document.createElement('i'));
+    dot.style.cssText = 'position:fixed;inset:0 auto auto 0;width:1px;height:1px';
     let most = 0;
     let before = await new Promise(requestAnimationFrame);
     for (let after = 0; after < 5; ) {
+      dot.style.background = dot.style.background === 'red' ? 'blue' : 'red';
       const now = await new Promise(requestAnimationFrame);
       most = Math.max(most, now - before);
       before = now;
       if (document.querySelector('.part:last-child > .message:last-child')?.textContent?.includes(text)) after++;
     }
+    dot.remove();
     return most;
   }, text);
   await send();
