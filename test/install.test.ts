@@ -24,6 +24,14 @@ const changeable = test.extend<{ archives: string; someone: Person }>({
   },
 });
 
+/** Publishes a release whose screens have other files than the one before. */
+function release(archives: string, name: string, folder: string) {
+  const files = Object.entries(filesIn(join('dist/app', folder))).map(([name, data]) => [
+    name.replace('part-', 'part-NEW'),
+    /\.(js|css|html)$/.test(name) ? Buffer.from(Buffer.from(data).toString().replaceAll('part-', 'part-NEW')) : data,
+  ]);
+  writeArchive(join(archives, `${name}-${Math.floor(Date.now() / 1000) + 2000}.zip`), Object.fromEntries(files));
+}
 /** Publishes a module whose pages say something else, or an archive that was changed on its way. */
 function publish(archives: string, name: string, folder: string, change: 'heading' | 'damage', page = 'index.html') {
   const files = filesIn(join('dist/app', folder));
@@ -70,8 +78,25 @@ changeable('modules update on their own, and one bad archive stops no other', as
   await someone.open('Nina Paul');
   expect(await someone.frame('/chat/').title()).toBe('Brand new');
   expect(await someone.frame('/notification/').title()).not.toBe('Brand new');
+
+  // A release comes while an account is open: its screens go on opening.
+  for (const [name, folder] of [['Activity', 'notification'] as const, ['Chat', 'chat'] as const])
+    release(archives, name, folder);
+  let open = () => {};
+  const opened = new Promise<void>(done => {
+    open = done;
+  });
+  await page.route('**/*fetchUpdate*', route => opened.then(() => route.continue()));
   await page.reload();
   await expect(page).toHaveTitle('Brand new');
+  await someone.open('Nina Paul');
+  const activity = await someone.go('Erp');
+  await activity.getByRole('tab', { name: 'More' }).waitFor();
+  open();
+  await expect(page.getByText('Updated Chat. Please restart if needed.')).toBeVisible({ timeout: 20_000 });
+  await activity.getByRole('tab', { name: 'More' }).click();
+  await activity.getByRole('button', { name: 'Suggestion' }).click();
+  await expect(activity.getByRole('heading', { name: 'Suggestion Box' })).toBeVisible();
 });
 
 changeable('the installed app opens without the server, also at its first address', async ({ someone }) => {

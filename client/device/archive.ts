@@ -78,17 +78,27 @@ export async function installArchive({ url, publicKey, module, progress = () => 
     const before = (await installed())?.modules ?? {};
     const fresh: Installed = {};
     // Side by side: one after the other they take three times as long.
-    await Promise.all(
+    const written = await Promise.allSettled(
       files.map(([name, data]) => {
         const folder = module ?? name.slice(0, name.indexOf('/'));
         fresh[folder] ??= `${folder}-${stamp}`;
         return write(`${versionPath(fresh[folder])}/${module ? name : name.slice(folder.length + 1)}`, data);
       }),
     );
+    const failed = written.find(one => one.status === 'rejected');
+    if (failed) {
+      // A device without space gets back what was taken.
+      for (const version of Object.values(fresh)) await remove(versionPath(version)).catch(() => {});
+      throw failed.reason;
+    }
     await setInstalled(publicKey, { ...before, ...fresh });
-    // Open pages may still load parts of the version before; older ones are done.
-    const keep = new Set([...Object.values(fresh), ...Object.values(before)]);
-    for (const version of await names(versionPath('')))
-      if (!keep.has(version)) await remove(versionPath(version)).catch(() => {});
   });
 }
+
+/** Frees the space of earlier versions. Only at the start: pages that are open load parts of theirs until they close. */
+export const removeOldVersions = () =>
+  navigator.locks.request('orvellium.install', async () => {
+    const live = Object.values((await installed())?.modules ?? {});
+    for (const version of await names(versionPath('')))
+      if (!live.includes(version)) await remove(versionPath(version)).catch(() => {});
+  });

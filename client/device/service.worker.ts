@@ -2,7 +2,7 @@
  * Serves the installed app from the device's data root. It may be stopped at any moment, so it holds nothing that it
  * could miss.
  */
-import { folder } from './files.ts';
+import { folder, names } from './files.ts';
 import { dataRoot, installed, shellPage, switched, versionPath } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
@@ -89,13 +89,24 @@ async function readVersion(version: string, path: string): Promise<File | undefi
   }
 }
 
+/** A page that was open before an update still loads parts of its own version: their names tell what they hold. */
+async function readEarlier(module: string, name: string) {
+  if (!/^part-\w+\.\w+$/.test(name)) return undefined;
+  for (const version of await names(versionPath(''))) {
+    const found = version.startsWith(`${module}-`) && (await readVersion(version, name));
+    if (found) return found;
+  }
+  return undefined;
+}
+
 /** A page is named without its ending. */
 async function fromDevice(event: FetchEvent, path: string) {
   const slash = path.indexOf('/');
-  const version = (await liveRecord())?.modules[path.slice(0, slash)];
+  const module = path.slice(0, slash);
+  const version = (await liveRecord())?.modules[module];
   const rest = path.slice(slash + 1);
   const name = rest.includes('.') ? rest : `${rest}.html`;
-  const file = version && (await readVersion(version, name));
+  const file = version && ((await readVersion(version, name)) ?? (await readEarlier(module, name)));
   if (!file) {
     // Nothing installed, or not any more: the start page installs the app again.
     if (event.request.mode === 'navigate' && event.request.destination === 'document') return fromCache(event, '/');

@@ -1,6 +1,6 @@
 /** Keeps every module current on its own: a newer archive is installed whole or not at all, and told. */
 import type { OrgType } from '../../contract/records.ts';
-import { installArchive } from '../device/archive.ts';
+import { installArchive, removeOldVersions } from '../device/archive.ts';
 import { installed } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { showError } from './chrome.ts';
@@ -42,6 +42,7 @@ async function allowWorksheets() {
 }
 
 export async function updateModules() {
+  await removeOldVersions().catch(console.error);
   await allowWorksheets();
   const settings = moduleTable();
   const save = () => kept.write('setting', { settings });
