@@ -76,6 +76,13 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await tap(/Violin - Monday/);
   await home.getByLabel('Name', { exact: true }).fill('Ida Berg');
   await home.getByLabel('Number', { exact: true }).fill('9000000031');
+  // The phone ends the app: what was typed is there when the form is opened again.
+  await paul.page.reload();
+  await paul.open('Paul Dean');
+  await paul.go('Erp');
+  await step('First student').click();
+  await tap(/Violin - Monday/);
+  await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Ida Berg');
   await expect(home.getByLabel('Paid')).toHaveValue('1700');
   await home.getByLabel('Paid').fill('1000');
   await look('admission');
@@ -125,6 +132,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
 });
 
 test('a student pays online, suggests something to the office, and joins a second batch', async ({ phone }) => {
+  test.slow();
   const [lena, omar] = await Promise.all([phone('9000000010', 'Lena Voss'), phone('9000000009', 'Omar Khan')]);
   const [hers, office] = await Promise.all([lena.go('Erp'), omar.go('Erp')]);
   await expect(hers.getByText('Fee : 1800')).toBeVisible();

@@ -40,13 +40,15 @@ async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, .
 }
 
 const state = store({ course: undefined as Class | undefined, batch: '', day: 0, choices: {} as Partial<Listing> });
+const newBatch = createForm(fields);
 const adding = formScreen({
   title: () => `Add Batch - ${state.course!.name}`,
-  form: createForm(fields),
+  form: newBatch,
   save: entered => save(state.course!.id, '2', entered),
 });
 export function addBatch(course: Class) {
   state.course = course;
+  newBatch.begin(`batch of ${course.id}`);
   go(adding);
 }
 

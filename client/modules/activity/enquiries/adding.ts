@@ -35,6 +35,7 @@ const form = createForm([
   reminder,
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_100' },
 ]);
+form.begin('enquiry');
 let chosen: Class;
 const adding = formScreen({
   title: 'Enquiry Details',

@@ -31,6 +31,7 @@ function entry(type: Type) {
     { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
     { name: 'note', label: 'Remark', rule: 'O_X_X_1_50' },
   ]);
+  form.begin(`finance ${type}`);
   const screen = formScreen({
     title: 'Finance',
     form,

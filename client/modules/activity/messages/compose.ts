@@ -34,6 +34,7 @@ const form = createForm([
   },
   { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type your message here ...' },
 ]);
+form.begin('sms');
 const forget = () => {
   state.batch = undefined;
   form.fill({ audience: '' });

@@ -72,9 +72,9 @@ async function propose() {
   return true;
 }
 async function openForm(place: Place) {
+  form.begin(`admission ${place.id}`, isSchool ? {} : feesOf(place));
   if (isSchool && !(await propose())) return;
   state.place = place;
-  if (!isSchool) form.fill(feesOf(place));
   go(admission);
 }
 
