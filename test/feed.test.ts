@@ -111,6 +111,9 @@ test('news that was announced comes although a request fails, and a folder says 
   await nina.signIn('9000000008');
   await broken('getFirstNotificationS', 1);
   await broken('getUsrDashData', 1);
+  // The proxy of a server that restarts.
+  await nina.page.route('**/push?*', route => route.fulfill({ status: 502 }), { times: 1 });
+  await nina.page.reload();
   await nina.open('Nina Paul');
   const home = await nina.go('Erp');
   await expect(home.getByText('Sports day photos')).toBeVisible();

@@ -7,6 +7,12 @@ const listeners: ((word: PushWord) => void)[] = [];
 let stream: EventSource | undefined;
 let opening: ReturnType<typeof setTimeout> | undefined;
 
+const again = 3000;
+const longest = 300_000;
+let rest = again;
+/** Something may have been told while no stream was open. */
+let missed = false;
+
 /** Several changes of the topics open one new stream. */
 function reopen() {
   kept.write('device.topics', [...topics]);
@@ -21,14 +27,19 @@ function open() {
     withCredentials: true,
   });
   stream = own;
-  let missed = false;
   own.onerror = () => {
     missed = true;
+    // After an answer that is no stream, as of a proxy whose server restarts, the browser itself asks no more.
+    if (own.readyState === EventSource.CLOSED && own === stream) {
+      opening = setTimeout(open, rest);
+      rest = Math.min(rest * 2, longest);
+    }
   };
   own.onopen = () => {
     // Whatever came while the stream was down is gone: every module looks for itself.
     if (missed) for (const word of ['summary', 'share', 'chat'] as const) tell(word);
     missed = false;
+    rest = again;
   };
   own.onmessage = event => tell(event.data);
 }
@@ -50,3 +61,14 @@ export const push = {
     reopen();
   },
 };
+
+/** A stream can die unnoticed while the phone sleeps. */
+const nap = 60_000;
+let asleep = 0;
+document.addEventListener('visibilitychange', () => {
+  if (document.hidden) asleep = Date.now();
+  else if (stream && Date.now() - asleep > nap) {
+    missed = true;
+    open();
+  }
+});
