@@ -41,12 +41,19 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await chat.getByRole('button', { name: 'Colorpad' }).first().click();
   await book.getByRole('radio', { name: 'Blue' }).click();
   const paper = (await book.locator('canvas').boundingBox())!;
-  const { mouse } = tara.page;
-  await mouse.move(paper.x + 30, paper.y + 30);
-  await mouse.down();
-  for (let y = 0; y < paper.height; y += 10)
-    for (const x of [0, paper.width - 1]) await mouse.move(paper.x + x, paper.y + y);
-  await mouse.up();
+  // A thumb holds the phone, a finger colours.
+  const screen = await tara.page.context().newCDPSession(tara.page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [x: number, y: number][]) =>
+    screen.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y], id) => ({ id, x: paper.x + x, y: paper.y + y })),
+    });
+  const thumb: [number, number] = [5, 5];
+  await touch('touchStart', thumb);
+  await touch('touchStart', thumb, [30, 30]);
+  for (let y = 1; y < paper.height; y += 10)
+    for (const x of [1, paper.width - 1]) await touch('touchMove', thumb, [x, y]);
+  await touch('touchEnd');
   // What was done outlives the page.
   await tara.page.reload();
   await tara.open(/Tara Sen.*5 A/);
@@ -97,4 +104,41 @@ test('worksheets open from the account list for those whose institute has them',
   await meera.signIn('9000000003');
   await meera.page.getByRole('button', { name: 'WorkSheet' }).click();
   await expect(meera.page.getByText('Feature Not Enabled. Contact Admin')).toBeVisible();
+});
+
+test('worksheets that take long to open get in nobody’s way', async ({ person }) => {
+  const tara = await person();
+  await tara.signIn('9000000006');
+  const { page } = tara;
+  const tile = page.getByRole('button', { name: 'WorkSheet' });
+  /** Keeps the server's answers back until they are let go. */
+  async function hold(calls: string) {
+    let release = () => {};
+    const released = new Promise<void>(done => {
+      release = done;
+    });
+    await page.route(calls, route => released.then(() => route.continue()));
+    return release;
+  }
+  const allow = await hold('**/*chkWrksht*');
+  await tile.click();
+  await tara.open(/Tara Sen.*5 A/);
+  const chat = await tara.go('Chat');
+  const answer = page.waitForResponse('**/*chkWrksht*');
+  allow();
+  await answer;
+  await chat.getByRole('button', { name: 'Adding' }).click();
+  await tara.module('WsWorkbook').getByRole('heading', { name: 'How many together?' }).click();
+  await page.keyboard.press('Escape');
+  await tara.go('Switch');
+
+  await tile.click();
+  await tara.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();
+  const signIn = await hold('**/School/admin/**');
+  await tile.click();
+  await expect(page.getByRole('img', { name: 'Loading' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('img', { name: 'Loading' })).toBeHidden();
+  signIn();
+  await tara.open(/Tara Sen.*5 A/);
 });

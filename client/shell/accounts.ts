@@ -18,6 +18,7 @@ import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, endSession, quietly, sessionEnd } from './server.ts';
 import { saveRows } from './tables.ts';
 import { forgetTopics } from './topics.ts';
+import { download } from './updates.ts';
 import { openWorksheets } from './worksheets.ts';
 
 /** The first letter large, all others small. */
@@ -103,7 +104,7 @@ export const accountList = () => {
         ${
           all.some(({ otype }) => otype === 'S')
             ? html`<button class="card line worksheet" @click=${() => openWorksheets(all)}>${icon('worksheet')}
-                <b>WorkSheet</b>${icon('next')}</button>`
+                <b>WorkSheet</b><small>${download.worksheets}</small>${icon('next')}</button>`
             : ''
         }
         <ul class="list">${repeat(accounts, account => account.accountid, accountRow)}</ul>

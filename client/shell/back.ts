@@ -7,6 +7,7 @@ import type { CallRecord } from './database.ts';
 import { closeGallery } from './gallery.ts';
 import { state as menu, pageOf, routeSwitch } from './menu.ts';
 import { focusScreen, goBack, view } from './screens.ts';
+import { stopLoading } from './worksheets.ts';
 
 const settle = 300;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -17,7 +18,7 @@ export function onBackKey() {
 }
 
 function routeBack() {
-  if (isCoverHeld() || view.leaving || closeGallery()) return;
+  if (isCoverHeld() || view.leaving || closeGallery() || stopLoading()) return;
   if (view.inModules && menu.active) {
     const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
     // A frame without a page has nothing to close.

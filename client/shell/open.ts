@@ -46,6 +46,8 @@ export async function lendLogin(student: Account | undefined) {
 }
 
 let latest = 0;
+/** Another number after each time that an account was opened or closed. */
+export const opening = () => latest;
 export async function openAccount(account: Account) {
   if (opened.account?.accountid === account.accountid) {
     latest++;

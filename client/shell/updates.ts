@@ -3,6 +3,7 @@ import type { OrgType } from '../../contract/records.ts';
 import { installArchive, removeOldVersions } from '../device/archive.ts';
 import { installed } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
+import { store } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
 import { modules } from './modules.ts';
 import { accountsService, quietly } from './server.ts';
@@ -36,6 +37,11 @@ function moduleTable(): Row[] {
   );
 }
 
+/** How much of new worksheets has come; the tile says so. */
+export const download = store({ worksheets: '' });
+const tell = (part: number) => {
+  download.worksheets = `${Math.ceil(part * 100)}% done`;
+};
 /** Worksheets can be played once their module is on the device. */
 async function allowWorksheets() {
   if ((await installed())?.modules.tandrel) kept.set('canrunwsheet', '1');
@@ -56,11 +62,15 @@ export async function updateModules() {
     if (!archive || !/^[\w-]+(\.[\w-]+)+$/.test(archive)) continue;
     try {
       const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
-      await installArchive({ url: server + archive, publicKey, module: row.path });
+      const isTold = row.name === 'Worksheet';
+      if (isTold) tell(0);
+      await installArchive({ url: server + archive, publicKey, module: row.path, ...(isTold && { progress: tell }) });
     } catch (error) {
       // One bad archive stops no other; the next start tries again.
       console.error(`${row.name} was not updated:`, error);
       continue;
+    } finally {
+      if (download.worksheets) setTimeout(() => (download.worksheets = ''), 1000);
     }
     const stamp = archive.slice(archive.lastIndexOf('-') + 1, archive.lastIndexOf('.'));
     for (const other of settings) if (other.name === row.name) other.timestamp = stamp;

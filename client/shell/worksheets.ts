@@ -10,7 +10,7 @@ import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
-import { lendLogin } from './open.ts';
+import { lendLogin, opening } from './open.ts';
 import { people } from './people.ts';
 import { focusScreen, view } from './screens.ts';
 import { accountsService, ask } from './server.ts';
@@ -40,11 +40,18 @@ async function load(frame: Frame, address: string, cover: string) {
   await wait(patience);
   if (latest !== address) return;
   showError('This worksheet could not be opened.');
-  if (host.assigned) showSubject();
-  else closeWorkSheet();
+  stopLoading();
 }
 /** The address that a cover waits for. */
 let latest = '';
+/** Back to the page before the one that is on its way; false when there is none. */
+export function stopLoading() {
+  if (!latest) return false;
+  if (host.assigned || host.open === 'WsWorkbook' || host.open === 'WsCompletion') showSubject();
+  else if (host.open === 'WsSubject') showLevel();
+  else closeWorkSheet();
+  return true;
+}
 function reveal(frame: Frame) {
   latest = '';
   menu.state.active = frame;
@@ -65,6 +72,7 @@ const blank = (...names: Frame[]) => {
 /** Staff have worksheets; of students the institute decides. */
 export async function openWorksheets(accounts: readonly Account[]) {
   if (kept.get('canrunwsheet') !== '1') return showError('Please wait. Updating..', 'note');
+  const before = opening();
   const students = accounts.filter(({ role }) => role === 'S');
   if (kept.get('iswrksht') !== 'Y' && students.length === accounts.length) {
     const organisations = [...new Set(students.map(({ oid }) => oid))].join(',');
@@ -73,12 +81,17 @@ export async function openWorksheets(accounts: readonly Account[]) {
     if (reply.code > 0) return showError('Oops!! Please try again!');
     if (reply.ecode !== 'Y' && reply.evcode !== 'Y') return showError('Feature Not Enabled. Contact Admin');
   }
+  // Meanwhile an account was opened, or the person has left.
+  if (before !== opening() || view.screen !== 'accounts' || view.leaving) return undefined;
   kept.set('iswrksht', 'Y');
+  const address = `${root()}level${anew()}`;
+  Object.assign(host, { open: 'WorksheetMenu', assigned: false });
+  latest = address;
+  switchCover('tandrel');
   menu.prepareFrames();
   menu.blankFrames();
   await lendLogin(students.find(({ otype }) => otype === 'S'));
-  host.assigned = false;
-  return void load('WorksheetMenu', `${root()}level${anew()}`, 'tandrel');
+  return latest === address ? void load('WorksheetMenu', address, 'tandrel') : undefined;
 }
 
 function loadSubject(url: string) {

@@ -3,6 +3,7 @@ import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classGroupOf, type Group, notifyGroup, placeIdOf, studentsOf } from './chat.ts';
+import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 
@@ -35,18 +36,22 @@ const inGroup = (caller: Caller, { branch, class: of, section }: Group) => ({
   account: caller.account,
 });
 const ofGroup = 'from worksheet w where w.branch = @branch and w.class = @class and w.section is @section';
+/** The days of a month; students also find what they left undone in the week before, or it could never be handed in. */
 export const daysWith = (caller: Caller, group: Group, month: string) =>
   store.all<{ day: string }>(
-    `select distinct w.day ${ofGroup} and w.day like @month || '-%' and ${visible(caller)} order by w.day`,
-    { ...inGroup(caller, group), month },
+    `select distinct w.day ${ofGroup} and ${visible(caller)}
+       and w.day between date(@month || '-01', @before) and @month || '-31' order by w.day`,
+    { ...inGroup(caller, group), month, before: caller.student ? '-7 days' : '-0 days' },
   );
-export const worksheetsOn = (caller: Caller, group: Group, day: string) =>
+/** `done` counts those who are in the class now. */
+export const worksheetsOn = (caller: Caller, group: Group, students: readonly Named[], day: string) =>
   store.all<Worksheet & { done: number; name: string }>(
-    `select w.*, (select count(*) from worksheet_submission where worksheet = w.id) done,
+    `select w.*, (select count(*) from worksheet_submission where worksheet = w.id
+         and account in (select value from json_each(@students))) done,
        (select trim(p.first_name || ' ' || coalesce(p.last_name, '')) from account a join person p on p.id = a.person
         where a.id = w.creator) name
      ${ofGroup} and w.day = @day and ${visible(caller)} order by w.subject, w.topic, w.id`,
-    { ...inGroup(caller, group), day },
+    { ...inGroup(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },
   );
 
 /** Whether students of the class have the worksheet on that day: twice is no more homework than once. */
@@ -108,23 +113,25 @@ export function standingOf({ id, group }: { id: number; group: Group }) {
   }));
 }
 
-/** What comes again is the same homework. */
-export const submit = (
+/** Homework is handed in once: a second phone, which still shows it, must not put another picture in its place. */
+export function submit(
   { account }: Caller,
   { id }: { id: number },
   work: { rounds: number; stars: number; picture: string | null },
-) =>
-  store.run(
+): Refusal | {} {
+  const added = store.run(
     `insert into worksheet_submission(worksheet, account, rounds, stars, picture, time)
-     values (@worksheet, @account, @rounds, @stars, @picture, @time)
-     on conflict do update set rounds = @rounds, stars = @stars, picture = @picture, time = @time`,
+     values (@worksheet, @account, @rounds, @stars, @picture, @time) on conflict do nothing`,
     { worksheet: id, account, ...work, time: now() },
   );
+  return added ? {} : { errorCode: 2000, freason: 'This worksheet was handed in already' };
+}
 
-export const remind = ({ type, name }: Caller, { class: of, section }: Group) =>
+export const remind = ({ type, name }: Caller, group: Group) =>
   addFeedItem({
     type,
     title: 'Worksheet',
     text: `${name} asks you to do your worksheets. You find them in Chat, below your groups.`,
-    audience: [section ? { section } : { class: of! }],
+    // A class without sections is taught in other branches too.
+    audience: group.section ? [{ section: group.section }] : studentsOf(group).map(({ id }) => ({ account: id })),
   });

@@ -3,6 +3,7 @@ import { before, test } from 'node:test';
 import { dwrChatService } from '../../contract/services/chat.ts';
 import { worksheetService } from '../../contract/services/worksheets.ts';
 import { today } from '../domain/clock.ts';
+import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
@@ -21,7 +22,14 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
   for (const wrong of ['https://example.org/a.png', picture.slice(0, 100), picture.replace('image/png', 'image/jpeg')])
     await assert.rejects(submit(drawing!.id, wrong, '', 'C'), refused(1002));
+  for (const [id, work, kind] of [
+    [counting!.id, picture, 'C'],
+    [drawing!.id, '1', 'D'],
+  ] as const)
+    await assert.rejects(submit(id, work, '9', kind), refused(1002));
   await submit(drawing!.id, picture, '', 'C');
+  // A second phone still shows it.
+  await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'C'), refused(2000));
   assert.deepEqual(await list(), []);
 
   const asha = actAs('9000000001');
@@ -37,6 +45,30 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const { grpList } = await asha.service(dwrChatService).getGroup();
   const { xg: group, orgId: branch } = grpList.find(({ name }) => name === '5 A')!;
   assert.ok((await sheets.getWsDtls({ month, year, branch, group })).schRes.some(({ day }) => day === today()));
+});
+
+test('what was left undone when a month ends can still be handed in', async () => {
+  const tara = actAs('9000000006', ({ oname }) => oname === 'Greenfield School');
+  const sheets = tara.service(worksheetService);
+  const [year, month] = today().split('-');
+  const first = Date.parse(`${year}-${month}-01`);
+  const [yesterday, lastWeek] = [1, 8].map(days => new Date(first - days * 86_400_000).toISOString().slice(0, 10));
+  for (const day of [yesterday!, lastWeek!])
+    store.run(
+      `insert into worksheet(branch, class, section, day, code, subject, topic, creator)
+       select branch, class, section, ?, code, subject, topic, creator from worksheet where code = 'colour-fish'`,
+      day,
+    );
+  const days = async () => (await sheets.getWsDtlsStu({ month, year })).schRes.map(({ day }) => day);
+  assert.deepEqual(
+    (await days()).filter(day => day < `${year}-${month}`),
+    [yesterday],
+  );
+  const { freason: section } = await sheets.getWsDtlsStu({ month, year });
+  const [sheet] = (await sheets.getWrksht({ day: yesterday!, section })).schRes;
+  const work = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
+  await sheets.wrkshtSubmit({ id: sheet!.id, work, stars: '', kind: 'C' });
+  assert.ok(!(await days()).includes(yesterday!));
 });
 
 test('staff of a class hand worksheets out, once for each day, and take them back', async () => {

@@ -31,11 +31,11 @@ serve(worksheetService, {
 
   getWrksht(caller, { day, section: group }) {
     if (!isDay(day)) return invalid;
-    const students = String(studentsOf(group).length);
+    const students = studentsOf(group);
     return {
-      schRes: worksheetsOn(caller, group, day).map(
+      schRes: worksheetsOn(caller, group, students, day).map(
         ({ id, done, code, subject, topic, stars, deleted, name, creator }) => ({
-          ...{ students, done: String(done), code, subject, topic },
+          ...{ students: String(students.length), done: String(done), code, subject, topic },
           ...{
             id: String(id),
             stars: String(stars),
@@ -80,15 +80,15 @@ serve(worksheetService, {
 
   wrkshtSubmit(caller, { id: worksheet, work, stars: sent, kind }) {
     if (worksheet.deleted) return { errorCode: 2000, freason: 'Your teacher has taken this worksheet back' };
+    // A colouring has no stars to collect; nothing else is handed in without them.
+    if ((kind === 'C') !== (worksheet.stars === 0)) return invalid;
     if (kind === 'C') {
       if (!isPicture(work) || work.length < leastColouring) return invalid;
-      submit(caller, worksheet, { rounds: 0, stars: 0, picture: work });
-      return {};
+      return submit(caller, worksheet, { rounds: 0, stars: 0, picture: work });
     }
     const [rounds, stars] = [Number(work), Number(sent)];
-    if (!Number.isInteger(rounds) || !Number.isInteger(stars) || rounds < 0 || stars < worksheet.stars) return invalid;
-    submit(caller, worksheet, { rounds, stars, picture: null });
-    return {};
+    if (![rounds, stars].every(Number.isSafeInteger) || rounds < 0 || stars < worksheet.stars) return invalid;
+    return submit(caller, worksheet, { rounds, stars, picture: null });
   },
 
   delWrkshtHw(caller, { id: worksheet, deleted }) {

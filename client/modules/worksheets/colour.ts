@@ -45,28 +45,26 @@ function rub(x: number, y: number) {
     context.fillRect(x + Math.cos(turn) * far, y + Math.sin(turn) * far, 2, 2);
   }
 }
-/** The finger that colours; a hand that rests on the paper does not. */
-let finger: { id: number; x: number; y: number } | undefined;
+/** Where each finger was: all of them colour, so that a thumb that holds the phone keeps none from it. */
+const fingers = new Map<number, { x: number; y: number }>();
 function draw(event: PointerEvent) {
-  if (finger?.id !== event.pointerId) return;
+  const finger = fingers.get(event.pointerId);
+  if (!finger) return;
   const { left, top, width: shown } = canvas().getBoundingClientRect();
   const to = { x: ((event.clientX - left) * size) / shown, y: ((event.clientY - top) * size) / shown };
-  const from = finger.x < 0 ? to : finger;
+  const from = finger.x < 0 ? to : { ...finger };
   const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / 4));
   for (let step = 1; step <= steps; step++)
     rub(from.x + ((to.x - from.x) * step) / steps, from.y + ((to.y - from.y) * step) / steps);
   Object.assign(finger, to);
 }
 function begin(event: PointerEvent) {
-  if (finger) return;
   canvas().setPointerCapture(event.pointerId);
-  finger = { id: event.pointerId, x: -1, y: -1 };
+  fingers.set(event.pointerId, { x: -1, y: -1 });
   draw(event);
 }
 function end(event: PointerEvent) {
-  if (finger?.id !== event.pointerId) return;
-  finger = undefined;
-  void keep();
+  if (fingers.delete(event.pointerId)) void keep();
 }
 
 const table = { sql: 'CREATE TABLE IF NOT EXISTS colordb(TID char(50) primary key, DTA text)' };
@@ -98,7 +96,11 @@ async function restore() {
 openPage({
   frame: 'WsWorkbook',
   title: 'Colour the picture',
-  back: () => tell('showSubject'),
+  back() {
+    // Somebody is at it still.
+    if (fingers.size) void keep();
+    tell('showSubject');
+  },
   view: () => html`
     <div class="paper"><canvas width=${size} height=${size} aria-label="Paper" @pointerdown=${begin}
       @pointermove=${draw} @pointerup=${end} @pointercancel=${end}></canvas>

@@ -2,6 +2,7 @@
 import { kept } from '../../device/kept.ts';
 import { startPage } from '../../frame/page.ts';
 import { shell, tell } from '../../frame/shell.ts';
+import { say } from '../../kit/messages.ts';
 import type { Screen } from '../../kit/screens.ts';
 
 // Other pages take this name as a sign that a page has its own way back.
@@ -45,7 +46,12 @@ export const progress = (): Progress => all()[workKey] ?? { s: 0, d: 0 };
 /** The chat shows it at once. */
 export function collect(values: Progress) {
   if (!isOwnHomework) return;
-  kept.write(store, { ...all(), [workKey]: values });
+  try {
+    kept.write(store, { ...all(), [workKey]: values });
+  } catch {
+    // The phone is full. Whoever plays goes on.
+    return say('Your stars could not be kept on this phone');
+  }
   tellChat();
 }
 export const tellChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, ovid, role]);

@@ -9,6 +9,7 @@ import { account } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { pictureOf, playerAddress, usualColour } from '../../worksheets/entry.ts';
 
@@ -25,6 +26,13 @@ const script = (name: string) =>
   });
 let known: Promise<unknown> | undefined;
 export const loadCatalogue = () => (known ??= Promise.all([script('wsdb'), script('drawing')]));
+/** Worksheets that came with a newer version of the module are looked up in that one. */
+async function withEntries(sheets: readonly Sheet[] | undefined) {
+  if (!sheets || sheets.every(entryOf)) return sheets;
+  known = undefined;
+  await loadCatalogue();
+  return sheets;
+}
 export const entryOf = ({ code }: { code: string }) => window.wrkshtArr?.[code];
 export const pictureFor = (sheet: { code: string }) => {
   const entry = entryOf(sheet);
@@ -33,7 +41,7 @@ export const pictureFor = (sheet: { code: string }) => {
 
 export function play(sheet: Sheet) {
   const entry = entryOf(sheet);
-  if (!entry) return;
+  if (!entry) return say('Please wait. Updating..', 'note');
   const address = playerAddress(sheet.code, entry, sheet.id, account.ovid, account.role);
   tell('loadWorkSheet', address, entry.src.c ?? usualColour, entry.src.o, true);
 }
@@ -45,13 +53,15 @@ export function createSheets(label: (day: string) => string) {
   async function open(day: string) {
     state.day = day;
     const { section } = state;
-    await sheets.load(async () => (await ask(server.getWrksht({ day, section }), { cover: true }))?.schRes);
+    await sheets.load(async () =>
+      withEntries((await ask(server.getWrksht({ day, section }), { cover: true }))?.schRes),
+    );
   }
   /** Looks for news of the day on view; a list that could not be had stays as it was. */
   async function update() {
     const { day, section } = state;
-    const reply = await ask(server.getWrksht({ day, section }), { quiet: true });
-    if (reply && day === state.day) Object.assign(sheets.state, { rows: reply.schRes, failed: false });
+    const rows = await withEntries((await ask(server.getWrksht({ day, section }), { quiet: true }))?.schRes);
+    if (rows && day === state.day) Object.assign(sheets.state, { rows, failed: false });
   }
   const dayButton = (day: string) =>
     html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${label(day)}</button>`;

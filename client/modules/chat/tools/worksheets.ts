@@ -70,9 +70,14 @@ async function look(row: Standing[number]) {
   if (row.submitted !== 'Y') return say('No records found');
   const reply = await ask(server.getWrkshtCnvs({ submission: row.submission }), { cover: true });
   const [found] = reply?.schRes ?? [];
-  // Only a picture becomes one.
-  if (found) Object.assign(status, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
-  return undefined;
+  if (!found) return undefined;
+  Object.assign(status, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
+  return status.picture ? undefined : noPicture();
+}
+/** Only a picture becomes one, and not each can be drawn. */
+function noPicture() {
+  status.picture = '';
+  say('This picture could not be shown');
 }
 /** The next one who has handed in, round and round. */
 function turn(by: 1 | -1) {
@@ -85,10 +90,7 @@ const colouringView = (sheet: Sheet) => html`<div class="colouring">
     <div class="paper">${
       status.picture
         ? html`<img src=${status.picture} alt="Colouring of ${status.shown?.name ?? ''}"
-      @error=${() => {
-        status.picture = '';
-        say('This picture could not be shown');
-      }}>`
+      @error=${noPicture}>`
         : ''
     }
       <img class="lines" src=${pictureFor(sheet) ?? ''} alt=""></div>
