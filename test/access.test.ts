@@ -36,6 +36,20 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   await page.waitForTimeout(400);
   expect.soft(await problems(asha), 'thread').toEqual([]);
   await chat.getByRole('button', { name: 'Back' }).click();
+  // The focus is never lost: not after a menu, and not below a question.
+  const options = chat.getByRole('button', { name: /^Options of 7 B/ });
+  await options.press('Enter');
+  await chat.getByRole('dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await expect(options).toBeFocused();
+  await page.waitForTimeout(400);
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('heading', { name: 'Users' })).toBeFocused();
+  await page.waitForTimeout(400);
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: 'No', exact: true })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await asha.open('Asha Rao');
 
   const office = await asha.go('Erp');
   await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();

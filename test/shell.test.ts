@@ -73,18 +73,20 @@ test('a save waits until its account is open again, and Log Out leaves nothing o
   await office.getByRole('button', { name: 'Back' }).click();
   await expect(office.getByText('Written while the server restarted')).toBeVisible();
 
-  // Whoever has the phone next finds nothing of hers on it.
+  // Whoever has the phone next finds nothing of hers on it, also when she closes the app at once.
   await asha.go('Switch');
   await asha.page.getByRole('button', { name: 'Log Out' }).click();
+  await asha.page.reload();
   await asha.page.getByText('Enter Your Mobile Number').waitFor();
-  const left = await asha.page.evaluate(async () => {
-    const shell = window as unknown as { runSql(list: object[]): Promise<{ rows: { name: string }[] }[]> };
-    const [tables] = await shell.runSql([{ sql: "SELECT name FROM sqlite_master WHERE type='table'" }]);
-    return [...tables!.rows.map(({ name }) => name), ...Object.keys(localStorage)].filter(name =>
-      /notification|Post|Cht_Msg|FileSchema|draft|aobj|opened|gpdta/.test(name),
-    );
-  });
-  expect(left).toEqual([]);
+  const left = () =>
+    asha.page.evaluate(async () => {
+      const shell = window as unknown as { runSql(list: object[]): Promise<{ rows: { name: string }[] }[]> };
+      const [tables] = await shell.runSql([{ sql: "SELECT name FROM sqlite_master WHERE type='table'" }]);
+      return [...tables!.rows.map(({ name }) => name), ...Object.keys(localStorage)].filter(name =>
+        /notification|Post|Cht_Msg|FileSchema|draft|aobj|opened|gpdta/.test(name),
+      );
+    });
+  await expect.poll(left).toEqual([]);
 });
 
 test('frames share the one database: in order, whole or not at all', async ({ person, server }) => {

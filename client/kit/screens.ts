@@ -104,6 +104,12 @@ async function focusHeading() {
   const screen = document.querySelector('.screen:not(.covered)');
   if (document.hasFocus() && !screen?.contains(document.activeElement)) screen?.querySelector('h1')?.focus();
 }
+/** To what opened the thing that was closed, once it can take the focus; it may be gone, as a row that was deleted. */
+async function focusAgain(from: Element | null) {
+  await drawn();
+  if (document.hasFocus() && from instanceof HTMLElement && !layers.length) from.focus({ preventScroll: true });
+  await focusHeading();
+}
 /** Back to the first screen. */
 export function goHome() {
   closeLayers();
@@ -126,8 +132,7 @@ export async function goBack(sure = false): Promise<boolean> {
   tell('leaveScreen');
   top().screen.again?.();
   syncShell();
-  await drawn();
-  if (document.hasFocus() && entry.from instanceof HTMLButtonElement) entry.from.focus({ preventScroll: true });
+  await focusAgain(entry.from instanceof HTMLButtonElement ? entry.from : null);
   return true;
 }
 
@@ -147,7 +152,7 @@ function openLayer(layer: Omit<Layer, 'key'>) {
     if (at < 0) return;
     layers.splice(at, 1);
     syncShell();
-    if (!layers.length && before instanceof HTMLElement) before.focus({ preventScroll: true });
+    if (!layers.length) void focusAgain(before);
   };
 }
 

@@ -28,7 +28,7 @@ function routeBack() {
   // A new PIN is asked for until it is there.
   else if (!goBack() && view.screen !== 'newPin') {
     view.askExit = true;
-    void drawn().then(() => document.querySelector<HTMLElement>('.question button')?.focus());
+    void drawn().then(() => document.querySelector<HTMLElement>('#above .answers button')?.focus());
   }
 }
 function stay() {

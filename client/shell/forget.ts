@@ -7,7 +7,7 @@ import { runSql } from './database.ts';
 /** What belongs to the device and its installation, and the numbers that sign in with their PIN. */
 const stays = new Set([
   ...['device', 'device.topics', 'android', 'ios', 'root', 'extroot', 'timestamp', 'setting', 'exist', 'errcnt'],
-  ...['appCode', 'plgdusr', 'logoutdt', 'leaving', 'autouser'],
+  ...['appCode', 'plgdusr', 'logoutdt', 'leaving', 'autouser', 'forgetting'],
 ]);
 /**
  * What was not sent is not lost: messages and exam answers go out when their writer signs in again, and worksheets can be
@@ -30,7 +30,14 @@ const unsentPhotos = () =>
       : [];
   });
 
+/** Who closes the app at once has logged out all the same: the next start goes on. */
+const begun = 'forgetting';
+export const finishForgetting = async () => {
+  if (kept.get(begun)) await forgetAccounts();
+};
+
 export async function forgetAccounts() {
+  kept.set(begun, '1');
   const left = unsentPhotos();
   // The register of local copies goes: its numbers will stand for other files.
   for (const { key, photos } of left)
@@ -61,4 +68,5 @@ export async function forgetAccounts() {
       const path = `${mediaRoot}/${folder}/${name}`;
       if (!paths.has(path)) await remove(path);
     }
+  kept.remove(begun);
 }

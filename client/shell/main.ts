@@ -11,6 +11,7 @@ import { accountList, contactScreen, logOut, refresh } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
 import { type CallRecord, openDatabase, ownership } from './database.ts';
+import { finishForgetting } from './forget.ts';
 import { prepareMediaFolders } from './media.ts';
 import { pageOf } from './menu.ts';
 import { modules } from './modules.ts';
@@ -84,6 +85,7 @@ window.addEventListener('unhandledrejection', ({ reason }) => {
 function wakeDevice() {
   device.onBack(onBackKey);
   openDatabase();
+  if (!people.number) void finishForgetting().catch(console.error);
   view.updateApp = !storeVersions.includes(kept.get('android') ?? '');
   push.onMessage(word => {
     const module = modules.find(({ push }) => push?.word === word);
