@@ -88,6 +88,38 @@ test('two students take a quiz; network and page of one die in the middle, and e
   await look(again, 'results');
 });
 
+test('a student with two phones keeps the later choice, and both know when the quiz was submitted', async ({
+  person,
+}) => {
+  test.slow();
+  const [old, other] = [await person(), await person()];
+  const quizzes = [];
+  for (const phone of [old, other]) {
+    await phone.signIn('9000001028');
+    await phone.open('Arjun Menon');
+    const quiz = await openTests(phone, 'Physics');
+    await quiz.tap(/^Laws of motion/);
+    if (phone === old) await quiz.tap('Start');
+    await quiz.learning.getByRole('timer').waitFor();
+    quizzes.push({ ...quiz, saved: quiz.learning.getByRole('status').getByText('Saved') });
+  }
+  const [first, second] = quizzes as [(typeof quizzes)[0], (typeof quizzes)[0]];
+  await first.choose('It moves left');
+  await expect(first.saved).toBeVisible();
+  // The phones' clocks know whole seconds.
+  await old.page.waitForTimeout(1500);
+  await second.choose('It stays as it is');
+  await expect(second.saved).toBeVisible();
+  await first.submit();
+  await expect(first.learning.getByRole('radio', { name: /It stays as it is.*Your Answer/ })).toBeChecked();
+
+  await second.tap('Next');
+  await second.choose('20 m/s²');
+  await expect(second.learning.getByRole('button', { name: 'Submit' })).toHaveCount(0);
+  await expect(second.learning.getByRole('radio', { checked: true })).toHaveCount(0);
+  await expect(second.learning.getByRole('radio', { name: /^3. 5 m.*Correct/ })).toBeVisible();
+});
+
 test('an answer sheet ends by the clock of the server, and what was marked last counts', async ({ phone, server }) => {
   test.slow();
   const lena = await phone('9000000010', 'Lena Voss');

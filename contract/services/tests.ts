@@ -89,8 +89,16 @@ export const testService = service(
     /** Of a scheduled test only the right option can be changed. */
     updAsQues: method('staff', `text ${options} correct question:testQuestion`),
     deleteAsQues: method('staff', 'question:testQuestion'),
-    /** `dt1`: the server's time. */
-    getOMRQues: method(['staff', 'student'], 'test:test', { qstnList: as<KeyRow[]>(), dt1: as<string>() }),
+    /**
+     * `dt1`: the server's time. Students also get what they have chosen, on whichever phone, and `chkFlg` "B" once nothing
+     * can be changed any more.
+     */
+    getOMRQues: method(['staff', 'student'], 'test:test', {
+      qstnList: as<KeyRow[]>(),
+      dt1: as<string>(),
+      res: as<Choices>(),
+      chkFlg: as<'A' | 'B'>(),
+    }),
     addOMRAns: method('staff', 'test:writtenTest count', made),
     /** A row without a right option sends none. */
     updateOMRAns: method('staff', 'rows:testQuestion[] correct[]'),
@@ -130,10 +138,10 @@ export const testService = service(
     }),
     /**
      * `last` "Y" submits the test, "N" saves. `dt` is the server's time. `given`: when it was chosen, by the server's
-     * clock in milliseconds; what was chosen in time may arrive after the end.
+     * clock in milliseconds; what was chosen in time may arrive after the end, and the latest choice stays.
      */
     updAsgnAns: method('student', 'sheet:testSheet question option last given?', saved, { late: true }),
-    updOMRAns: method('student', 'sheet:testSheet rows[] options[] last given?', saved, { late: true }),
+    updOMRAns: method('student', 'sheet:testSheet rows[] options[] last given[]', saved, { late: true }),
   },
   'Orvell',
   'C',

@@ -6,6 +6,7 @@ import {
   type BatchTest,
   type Choices,
   type GivenTest,
+  noChoice,
   noOption,
   type Test,
   type TestQuestion,
@@ -186,7 +187,10 @@ export function sheetByKey({ account }: Caller, key: string) {
 export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
   Object.fromEntries(
     store
-      .all<{ question: number; option: number }>('select question, option from test_choice where sheet = ?', id)
+      .all<{ question: number; option: number }>(
+        'select question, option from test_choice where sheet = ? and option <> ?',
+        ...[id, noChoice],
+      )
       .map(({ question, option }) => [question, option]),
   );
 
@@ -224,29 +228,35 @@ export function begin(test: Scheduled, { account, device }: Caller) {
 }
 export interface Choice {
   question: number;
-  /** None takes back what was chosen. */
-  option: number | null;
+  /** `noChoice` takes back what was chosen. */
+  option: number;
+  /** When the phone says that it was made; 0 when it doesn't. */
+  at: number;
 }
 /**
- * Saves choices, and submits the test with the last ones. Answers a code when that is too late. `at` is when the phone
- * says that they were made.
+ * Saves choices, and submits the test with the last ones. Answers a code when that is too late. Of two choices the later
+ * one stays, whichever phone made it and whenever it arrives.
  */
-export function choose(sheet: Sheet, choices: readonly Choice[], isLast: boolean, at: number) {
+export function choose(sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
   const { ends } = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
-  if (sheet.submitted) return testCodes.submitted;
-  const given = Math.min(at || now(), now());
+  const given = ({ at }: Pick<Choice, 'at'>) => Math.min(at || now(), now());
+  const isKnown = (choice: Choice) =>
+    !!store.one(
+      'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
+      ...[sheet.id, choice.question, given(choice)],
+    );
+  // The phone may send once more what came with the end.
+  if (sheet.submitted) return !isLast && choices.every(isKnown) ? undefined : testCodes.submitted;
   const isShut = now() >= ends && sheet.shut !== null && now() > sheet.shut;
-  if (isShut || given > ends + (at ? second : grace)) return testCodes.over;
+  const isLate = ({ at }: Pick<Choice, 'at'>) => given({ at }) > ends + (at ? second : grace);
+  if (isShut || (choices.length ? choices : [{ at: 0 }]).some(isLate)) return testCodes.over;
   store.transaction(() => {
-    for (const { question, option } of choices)
-      if (option === null) store.run('delete from test_choice where sheet = ? and question = ?', sheet.id, question);
-      // A call that was given up for lost may arrive after the next one.
-      else
-        store.run(
-          `insert into test_choice(sheet, question, option, given) values (?, ?, ?, ?)
-           on conflict do update set option = excluded.option, given = excluded.given where excluded.given >= given`,
-          ...[sheet.id, question, option, given],
-        );
+    for (const choice of choices)
+      store.run(
+        `insert into test_choice(sheet, question, option, given) values (?, ?, ?, ?)
+         on conflict do update set option = excluded.option, given = excluded.given where excluded.given >= given`,
+        ...[sheet.id, choice.question, choice.option, given(choice)],
+      );
     if (isLast) store.run('update test_sheet set submitted = ? where id = ?', now(), sheet.id);
   });
   return undefined;

@@ -90,7 +90,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   const key = async () => (await lena.tests().getOMRQues({ test: paper })).qstnList;
   const rows = (await key()).map(({ xq }) => xq);
   const fill = (options: number[], last = 'N') =>
-    lena.tests().updOMRAns({ sheet, rows: rows.slice(0, options.length), options, last });
+    lena.tests().updOMRAns({ sheet, rows: rows.slice(0, options.length), options, given: [], last });
   await fill([2]);
   setClock(starts + 60 * minute + 5000);
   await fill([1, 2]);
@@ -130,6 +130,29 @@ test('a phone that was away at the end sends what was chosen in time, until it h
   await assert.rejects(choose(3, end + 2000), refused(testCodes.over));
   assert.equal((await start(quiz)).qstnList[0]?.answer, 1);
   await assert.rejects(choose(1, end - 1000), refused(testCodes.over));
+});
+
+test('of two phones the later choice counts, whichever submits', async () => {
+  const { test: quiz, starts } = await scheduled('A', 'Lenses');
+  setClock(starts);
+  const { xl: sheet, qstnList } = await start(quiz);
+  const [old, other, third] = qstnList.map(({ xq }) => xq);
+  const choose = (question: string | undefined, option: number, given: number) =>
+    lena.tests().updAsgnAns({ sheet, question, option, last: 'N', given });
+  setClock(starts + 10 * minute);
+  await choose(old, 2, starts + 5 * minute);
+  await choose(third, 9, starts + 5 * minute);
+  // The first phone was away, and submits with what it kept.
+  const rows = [old, other, third];
+  const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
+  const { res } = await lena.tests().updOMRAns({ sheet, ...kept, last: 'Y' });
+  const expected = { [qstnList[0]!.quesId]: 2, [qstnList[1]!.quesId]: 3 };
+  assert.deepEqual(res, expected);
+  // What went with the end comes once more by itself: that is no mistake of the student.
+  assert.deepEqual((await choose(other, 3, starts + 2 * minute)).res, expected);
+  await assert.rejects(choose(other, 1, starts + 6 * minute), refused(testCodes.submitted));
+  const { res: seen, chkFlg } = await lena.tests().getOMRQues({ test: quiz });
+  assert.deepEqual([seen, chkFlg], [expected, 'B']);
 });
 
 test('whoever has read the marks after the end sends nothing any more: they would tell what is right', async () => {

@@ -56,14 +56,19 @@ function questionFields(test: StoredTest, { text: typed, correct: right, ...more
   return isGood && correct ? { text, options, correct } : undefined;
 }
 
-/** Choices as they are sent, or nothing when one names no question or option of the test. */
-function readChoices({ test: of }: Sheet, questions: readonly string[], options: readonly string[]) {
+/** Choices as they are sent, or nothing when one names no question, option or time. */
+function readChoices(
+  { test: of }: Sheet,
+  questions: readonly string[],
+  options: readonly string[],
+  times: readonly string[],
+) {
   const test = store.one<StoredTest>('select * from test where id = ?', of)!;
   const known = new Set(questionsOf(test).map(({ id }) => id));
   const choices = questions.map((key, at): Choice | undefined => {
-    const [question, sent] = [Number(reveal('test question', key)), options[at] ?? ''];
-    const option = sent === String(noChoice) || !sent ? null : readOption(test, sent);
-    return known.has(question) && option !== undefined ? { question, option } : undefined;
+    const [question, sent, time] = [Number(reveal('test question', key)), options[at] ?? '', times[at] ?? ''];
+    const option = sent === String(noChoice) || !sent ? noChoice : readOption(test, sent);
+    return known.has(question) && option && /^\d*$/.test(time) ? { question, option, at: Number(time) } : undefined;
   });
   const isGood = questions.length === options.length && choices.every(choice => choice !== undefined);
   return isGood ? (choices as Choice[]) : undefined;
@@ -72,11 +77,12 @@ function take(
   sheet: Sheet,
   questions: readonly string[],
   options: readonly string[],
-  { last, given }: Record<'last' | 'given', string>,
+  times: readonly string[],
+  last: string,
 ) {
-  const choices = readChoices(sheet, questions, options);
-  if (!choices || !/^[YN]$/.test(last) || !/^\d*$/.test(given)) return invalid;
-  const errorCode = choose(sheet, choices, last === 'Y', Number(given));
+  const choices = readChoices(sheet, questions, options, times);
+  if (!choices || !/^[YN]$/.test(last)) return invalid;
+  const errorCode = choose(sheet, choices, last === 'Y');
   return errorCode ? { errorCode } : { res: choicesOf(sheet), dt: wireTime(now()) };
 }
 
@@ -128,7 +134,13 @@ serve(testService, {
   getOMRQues(caller, { test }) {
     const withKey = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
     const rows = questionsOf(test).map(question => questionRow(question, withKey));
-    return { qstnList: rows.map(({ quesId, xq, answer }) => ({ quesId, xq, answer })), dt1: wireTime(now()) };
+    const sheet = caller.student ? sheetOf(test, caller.account) : undefined;
+    return {
+      qstnList: rows.map(({ quesId, xq, answer }) => ({ quesId, xq, answer })),
+      dt1: wireTime(now()),
+      res: sheet ? choicesOf(sheet) : {},
+      chkFlg: isScheduled(test) && isDone(test, sheet) ? 'B' : 'A',
+    };
   },
   addOMRAns(_, { test }) {
     if (test.type !== 'O' || questionsOf(test).length >= limits.rows) return invalid;
@@ -189,8 +201,8 @@ serve(testService, {
       qstnList: questionsOf(test).map(question => questionRow(question, withKey)),
     };
   },
-  updAsgnAns: (_, { sheet, question, option, ...how }) => take(sheet, [question], [option], how),
-  updOMRAns: (_, { sheet, rows, options, ...how }) => take(sheet, rows, options, how),
+  updAsgnAns: (_, { sheet, question, option, last, given }) => take(sheet, [question], [option], [given], last),
+  updOMRAns: (_, { sheet, rows, options, last, given }) => take(sheet, rows, options, given, last),
 });
 
 /** Only a test that nobody takes loses questions. */

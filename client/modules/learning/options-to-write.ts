@@ -8,6 +8,7 @@ interface Written {
   texts: readonly string[];
   /** The letters or numbers before them. */
   mark(at: number): string | number;
+  placeholder?: string;
   /** The place of the right one, from 0. */
   correct: number;
   choose(at: number): unknown;
@@ -24,7 +25,7 @@ export const optionBoxes = () => [
 ];
 const textOf = (event: Event) => (event.target as HTMLInputElement).value;
 
-export function optionsToWrite({ texts, mark, correct, choose, write, remove, next }: Written) {
+export function optionsToWrite({ texts, mark, placeholder, correct, choose, write, remove, next }: Written) {
   /** Enter leads from one to the next. */
   const goOn = (event: KeyboardEvent) => {
     if (event.key !== 'Enter') return;
@@ -38,7 +39,7 @@ export function optionsToWrite({ texts, mark, correct, choose, write, remove, ne
     const name = mark(at);
     return html`<li><button type="button" class="letter" aria-pressed=${correct === at} aria-label="Correct, option ${name}"
         @click=${() => choose(at)}>${correct === at ? icon('check') : name}</button>
-      <input class="input" aria-label="Option ${name}" placeholder="Option ${name}" enterkeyhint="next" autocomplete="off"
+      <input class="input" aria-label="Option ${name}" placeholder=${placeholder ?? `Option ${name}`} enterkeyhint="next" autocomplete="off"
         ?readonly=${!write} .value=${live(text)} @keydown=${goOn}
         @input=${(event: Event) => write?.(texts.map((one, index) => (index === at ? textOf(event) : one)))}>
       ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => remove(at)}>${icon('bin')}</button>` : ''}</li>`;

@@ -40,6 +40,7 @@ export interface Entry extends Given {
 
 const testMark = 'test ';
 export const inTest = (key: string) => testMark + key;
+export const testKey = (question: string) => question.slice(testMark.length);
 
 const tables: Statement[] = [
   {
@@ -161,8 +162,7 @@ export const unsent = async () =>
 async function deliver({ question, sheet, answer, given, files, review }: Entry) {
   if (!question.startsWith(testMark))
     return (await service.saveAsstAns({ question, sheet, answer, given, files, review })).xl;
-  const key = question.slice(testMark.length);
-  return (await tests.updAsgnAns({ sheet, question: key, option: answer, last: 'N', given })).dt;
+  return (await tests.updAsgnAns({ sheet, question: testKey(question), option: answer, last: 'N', given })).dt;
 }
 /** Answers that were sent before. A reply that was lost comes as it was then, with the time of then. */
 const tried = new Set<string>();
@@ -184,6 +184,11 @@ function done(entry: Waiting) {
   return sql([{ sql: sent, values: [accountid, question, given] }]).catch(console.error);
 }
 
+let refused = () => {};
+/** Who shows answers hears when the server has refused some: they don't count, whatever is on the screen. */
+export const hearRefusals = (listener: () => void) => {
+  refused = listener;
+};
 let running: Promise<void> | undefined;
 let again = false;
 /** Sends what waits, the oldest first, until nothing does. */
@@ -200,6 +205,7 @@ async function work() {
   let failures = 0;
   while (again) {
     again = false;
+    let refusals = 0;
     const entries = await waiting();
     outbox.waiting = entries.length;
     for (const entry of entries)
@@ -211,6 +217,7 @@ async function work() {
         if (error instanceof Refused) {
           say(error.message || message(error.code));
           await done(entry);
+          refusals++;
           continue;
         }
         again = true;
@@ -218,6 +225,7 @@ async function work() {
         if (!(error instanceof CallError && error.reason === 'server')) break;
       }
     outbox.waiting = (await waiting()).length;
+    if (refusals) refused();
     if (again && outbox.waiting) await wait(Math.min(500 * 2 ** failures++, 8000));
     while (!connection.online) await wait(300);
   }

@@ -10,6 +10,7 @@ import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, goBack, type Screen } from '../../../kit/screens.ts';
+import { clock } from '../answering/answers.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { here, spanText } from '../exams/parts.ts';
 import { showPaper } from './paper.ts';
@@ -17,7 +18,7 @@ import { openResults } from './results.ts';
 import { server } from './server.ts';
 import { load } from './taking.ts';
 
-const isOver = ({ edt }: GivenTest) => serverTime(edt!).getTime() <= Date.now();
+const isOver = ({ edt }: GivenTest) => serverTime(edt!).getTime() <= clock.now();
 const stateOf = (test: GivenTest) => {
   if (test.uedt) return 'Submitted';
   if (isOver(test)) return 'Over';

@@ -20,11 +20,13 @@ import {
 } from './taking.ts';
 
 const isQuiz = () => taking.test.type === 'A';
+const isWithheld = () => !taking.isOpen && taking.questions.every(({ answer }) => answer === null);
 const strip = () => {
   const [count, all] = [answeredCount(), taking.questions.length];
   return html`${standing({
     attempted: `${count}/${all}`,
     ...(taking.isOpen && { time: { label: 'Time left', text: countdown.text }, state: savedText }),
+    ...(isWithheld() && { state: () => 'The right answers come later' }),
   })}<progress aria-label="Answered" value=${count} max=${all}></progress>`;
 };
 
@@ -60,7 +62,6 @@ function showNavigator() {
   );
 }
 
-const notes = { right: 'Correct', wrong: 'Your Answer' };
 function questionView() {
   const question = currentQuestion();
   const { ques, opt1, opt2, opt3, opt4, opt5 } = question;
@@ -70,12 +71,13 @@ function questionView() {
     ${choiceList(
       options.map((text, at) => {
         const look = optionResult(question, at + 1);
+        const isOwn = choiceOf(question) === at + 1;
         return {
           mark: String(at + 1),
           text,
           look,
-          note: look && notes[look],
-          chosen: choiceOf(question) === at + 1,
+          note: look && (isOwn ? 'Your Answer' : 'Correct'),
+          chosen: isOwn,
           choose: taking.isOpen ? () => choose(question, at + 1) : undefined,
         };
       }),

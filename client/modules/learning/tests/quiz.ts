@@ -168,6 +168,7 @@ const screen: Screen = {
       ${optionsToWrite({
         texts: optionTexts(),
         mark: at => at + 1,
+        placeholder: 'Enter option here ...',
         correct: Number(form.values.correct) - 1,
         choose: at => form.write('correct', String(at + 1)),
         write: isFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),

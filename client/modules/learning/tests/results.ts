@@ -31,6 +31,10 @@ const screen: Screen = {
 export async function openResults({ xa, type, title }: Pick<Test, 'xa' | 'type' | 'title'>, section = '') {
   const reply = await ask(server.getAsPrt({ test: xa, section, type }), { cover: true });
   if (!reply) return;
-  Object.assign(state, { title, questions: reply.qstnList.length, rows: ranked(reply.ansList, reply.qstnList) });
+  Object.assign(state, {
+    title,
+    questions: reply.qstnList.filter(({ answer }) => answer !== null).length,
+    rows: ranked(reply.ansList, reply.qstnList),
+  });
   go(screen);
 }

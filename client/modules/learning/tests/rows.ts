@@ -29,7 +29,9 @@ export function answerRows<Row extends { quesId: number }>(
       aria-disabled=${choose ? nothing : 'true'} class=${look ?? ''}
       @click=${() => !isOwn && choose?.(row, option)}><i>${option}</i></button>`;
   };
-  return html`<ol class="answer-rows" aria-label="Answers">${repeat(
+  return html`<p class="answer-heads" aria-hidden="true"><span>S. no</span><span>Options</span>${
+    tools ? html`<span>Action</span>` : ''
+  }</p><ol class="answer-rows" aria-label="Answers">${repeat(
     rows,
     ({ quesId }) => quesId,
     (row, at) => html`<li><span class="place">${at + 1}</span>

@@ -10,9 +10,10 @@ import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { showConfirm } from '../../../kit/screens.ts';
-import { clock, type Entry, inTest, save, sendAll, unsent } from '../answering/answers.ts';
+import { clock, type Entry, hearRefusals, inTest, save, sendAll, testKey, unsent } from '../answering/answers.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
+import { own } from '../messages.ts';
 import { server } from './server.ts';
 
 export const taking = store({
@@ -50,19 +51,33 @@ function timeText(left: number) {
   return `${Math.floor(seconds / 3600)} hr ${Math.floor(seconds / 60) % 60} min ${seconds % 60} sec`;
 }
 
+/** Choices that the server doesn't have yet. */
+const left = async (sheet = taking.sheet) => [...(await unsent()).values()].filter(entry => entry.sheet === sheet);
+/** Whether the server has every choice of a test. Other things may wait on this phone for longer. */
+async function isSent(sheet = taking.sheet) {
+  const hasNone = async () => !(await left(sheet)).length;
+  return (await hasNone()) || (await sendAll(10_000)) || hasNone();
+}
+
 /** Starts a test, goes on with it, or shows it as it was at the end. Answers whether it is there. */
 export async function load(test: GivenTest) {
   const isLoaded = taking.test.asgnId === test.asgnId || (await read(test));
   if (!isLoaded) return false;
-  if (!taking.isOpen) return review();
-  countdown.start({ ends: endOf(test), over, hear, text: timeText });
+  // The list knows what another phone did since.
+  taking.test = test;
+  if (!taking.isOpen || test.uedt) return review();
+  goOn();
+  return true;
+}
+function goOn() {
+  taking.isOpen = true;
+  countdown.start({ ends: endOf(taking.test), over, online: hear, hear, text: timeText });
   // A first reply that was lost comes again as it was then, with the time of then.
   void hear();
-  return true;
 }
 async function read(test: GivenTest) {
   // After the end the server takes nothing more from who has seen the right answers.
-  if (!(await sendAll(10_000)) && endOf(test) <= Date.now()) {
+  if (!(await ask(test.xan ? isSent(test.xan) : sendAll(), { cover: true })) && endOf(test) <= clock.now()) {
     say(keptText, 'note');
     return false;
   }
@@ -80,26 +95,40 @@ async function read(test: GivenTest) {
   const { qstnList: questions, xl: sheet, chkFlg } = found;
   // A paper that was kept doesn't know that it was submitted since.
   const isOpen = chkFlg === 'A' && !test.uedt;
-  const own = reply ? await unsent() : await keptAnswers(questions.map(({ xq }) => inTest(xq)));
+  const known = reply ? await unsent() : await keptAnswers(questions.map(({ xq }) => inTest(xq)));
   const choices = { ...found.res };
   for (const { quesId, xq } of questions) {
-    const entry = own.get(inTest(xq));
+    const entry = known.get(inTest(xq));
     if (entry?.sheet === sheet) choices[quesId] = Number(entry.answer);
   }
   Object.assign(taking, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
 }
-/** Asks for the right answers, and what time it is. */
-async function readKey(call: Promise<Awaited<ReturnType<typeof server.getOMRQues>> | undefined>) {
-  const { test } = taking;
+type Rows = Awaited<ReturnType<typeof server.getOMRQues>>;
+/** Asks for the time, the choices of the student's other phones, whether it is over, and then for the right answers. */
+async function refresh(call: (test: string) => Promise<Rows | undefined>) {
+  const { test, choices } = taking;
+  const isSettled = !(await left()).length;
   const began = performance.now();
-  const reply = await call;
-  if (!reply || test !== taking.test) return;
+  const reply = await call(test.xa);
+  if (!reply || test !== taking.test) return undefined;
   clock.hear(reply.dt1, performance.now() - began);
   const key = new Map(reply.qstnList.map(({ quesId, answer }) => [quesId, answer]));
   taking.questions = taking.questions.map(one => ({ ...one, answer: key.get(one.quesId) ?? null }));
+  // What was chosen meanwhile is newer.
+  if (isSettled && choices === taking.choices) taking.choices = reply.res;
+  return reply.chkFlg;
 }
-const hear = () => readKey(quietly(() => server.getOMRQues({ test: taking.test.xa })));
+async function hear() {
+  // After the end the right answers would be on their way, and nothing more would count.
+  if (!(await isSent())) return;
+  const state = await refresh(test => quietly(() => server.getOMRQues({ test })));
+  if (state !== 'B' || !taking.isOpen) return;
+  say(endOf(taking.test) - clock.now() > 2000 ? own.submitted : overText, 'note');
+  countdown.stop();
+  taking.isOpen = false;
+}
+hearRefusals(() => taking.sheet && void hear());
 
 export function choose(question: TestQuestion, option: number) {
   if (!taking.isOpen) return;
@@ -123,30 +152,40 @@ export async function saveNow() {
 }
 
 /** The test as it is after its end: with the right answers, where they are shown. */
-async function review() {
+async function review(hasAll = false) {
   countdown.stop();
   taking.isOpen = false;
-  if (await sendAll(10_000)) await readKey(ask(server.getOMRQues({ test: taking.test.xa }), { cover: true }));
-  else say(keptText, 'note');
+  if (!hasAll && !(await ask(isSent(), { cover: true }))) say(keptText, 'note');
+  else {
+    const state = await refresh(test => ask(server.getOMRQues({ test }), { cover: true }));
+    // The phone's clock was set forward meanwhile; the server's counts.
+    if (state === 'A' && endOf(taking.test) - clock.now() > 2000) goOn();
+  }
   return true;
 }
+const overText = 'The time is over. What you chose counts.';
 function over() {
-  say('The time is over. What you chose counts.', 'note');
+  say(overText, 'note');
   return review();
 }
 export async function submit() {
   if (!(await showConfirm())) return;
   if (!connection.online) return say(keptText, 'note');
-  // A submitted test takes nothing more: what waits goes first, and everything once more with the end.
-  await sendAll();
-  const chosen = taking.questions.filter(choiceOf);
+  await ask(sendAll(), { cover: true });
+  // A submitted test takes nothing more: what still waits goes with the end, each with its time, because another phone
+  // may have chosen since.
+  const waits = await left();
   const call = server.updOMRAns({
     sheet: taking.sheet,
-    rows: chosen.map(({ xq }) => xq),
-    options: chosen.map(choiceOf),
+    rows: waits.map(({ question }) => testKey(question)),
+    options: waits.map(({ answer }) => answer),
+    given: waits.map(({ given }) => given),
     last: 'Y',
   });
   const again = () => void review();
   const codes = { [testCodes.submitted]: again, [testCodes.over]: again };
-  if (await ask(call, { cover: true, done: texts.submitted, codes })) await review();
+  const reply = await ask(call, { cover: true, done: texts.submitted, codes });
+  if (!reply) return;
+  taking.choices = reply.res;
+  await review(true);
 }
