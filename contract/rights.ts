@@ -69,8 +69,7 @@ export interface AccessButton {
 
 /** Rights for single colleagues: no role brings them, and the editor keeps them as they are. */
 const personal = ['chlTrkBtn'] as const;
-const isPersonal = (token: string) => (personal as readonly string[]).includes(token);
-export const personalOf = (access: string | null) => tokensOf(access).filter(isPersonal);
+export const isPersonal = (token: string) => (personal as readonly string[]).includes(token);
 
 export type Token = (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personal)[number];
 /** The public, anyone with an open account, anyone with a role, or who holds a token. */
@@ -98,7 +97,10 @@ export const tokensOf = (access: string | null) =>
 /** The text that holds these tokens, each group in the order of its buttons. */
 export const accessText = (tokens: readonly string[]) =>
   accessGroups
-    .map(({ buttons }) => buttons.flatMap(({ tokens: own }) => own.filter(token => tokens.includes(token))).join())
+    .map(({ title, buttons }) => [
+      ...buttons.flatMap(({ tokens: own }) => own.filter(token => tokens.includes(token))),
+      ...(title === 'More' ? tokens.filter(isPersonal) : []),
+    ])
     .join('@');
 
 /** Whether somebody has a right, or one of several. */

@@ -22,32 +22,50 @@ const state = store({
   cover: '',
 });
 
-const messages: { text: string; kind: Kind }[] = [];
-let showing = false;
+interface Message {
+  text: string;
+  kind: Kind;
+  asked: number;
+}
+let messages: Message[] = [];
+/** The one on view. */
+let showing: Message | undefined;
 /** The message on view was asked for again: it stays for another while. */
 let renewed = false;
 let end = () => {};
-let since = 0;
-/** Another screen is on view, or the next try went well: what went wrong before is over, unless it was told just now. */
-export function leaveScreen() {
-  if (state.kind === 'bad' && performance.now() - since > 500) end();
+const isOld = ({ asked }: Message) => performance.now() - asked > 500;
+function drop(which: (message: Message) => boolean) {
+  messages = messages.filter(message => !which(message));
+  if (!showing || !which(showing)) return;
+  renewed = false;
+  end();
 }
-/** Shows a message above the bottom menu. Each gets its full time: one that comes while another shows waits for its turn. */
+/** Another screen is on view: what went wrong before is over, unless it was told just now. */
+export const leaveScreen = () => drop(message => message.kind === 'bad' && isOld(message));
+/**
+ * Shows a message above the bottom menu, in place of older ones: people wait for what their last tap did. Those that come
+ * together are shown in turn.
+ */
 export function showError(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
-  if (!message || messages.some(one => one.text === message)) return;
-  if (state.messageDown && state.message === message && !messages.length) renewed = true;
-  else messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad' });
+  if (!message) return;
+  const asked = performance.now();
+  if (showing && state.messageDown && state.message === message && !messages.length) {
+    renewed = true;
+    showing.asked = asked;
+    return;
+  }
+  drop(isOld);
+  if (messages.some(one => one.text === message)) return;
+  messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad', asked });
   if (!showing) void showMessages();
-  else if (kind === 'good') leaveScreen();
 }
 async function showMessages() {
-  showing = true;
   for (let message = messages.shift(); message; message = messages.shift()) {
+    showing = message;
     state.message = message.text;
     state.kind = message.kind;
     state.messageDown = true;
-    since = performance.now();
     do {
       renewed = false;
       await Promise.race([wait(slide + shown[message.kind]), new Promise<void>(done => (end = done))]);
@@ -56,7 +74,7 @@ async function showMessages() {
     await wait(slide);
   }
   state.message = '';
-  showing = false;
+  showing = undefined;
 }
 
 let offlineTimer: ReturnType<typeof setTimeout> | undefined;

@@ -20,12 +20,13 @@ export interface Owing {
 }
 const owing = `
   select a.id, ${nameOrNumber} name, ${owed('e')} balance,
-    p.phone || coalesce(',' || d.other, '') phones, c.name || coalesce(' - ' || s.name, '') place, e.ended
+    p.phone || coalesce(',' || d.other, '') phones, c.name || coalesce(' - ' || s.name, '') place,
+    e.ended or not a.active ended
   from enrolment e join account a on a.id = e.account join person p on p.id = a.person join class c on c.id = e.class
     left join section s on s.id = e.section left join details d on d.account = a.id
-  where a.branch = ? and a.active = 1`;
+  where a.branch = ?`;
 
-/** Who has left a batch stays to be found there until everything is paid. */
+/** Who has left the batch or the school stays to be found there until everything is paid. */
 export const balancesIn = ({ branch }: Caller, { class: of, section }: Place) =>
   store.all<Owing>(
     `select * from (${owing} and e.class = ? and e.section is ?) where not ended or balance

@@ -68,9 +68,16 @@ export const charge = (
     'insert into charge(account, name, amount, day, about, quantity, optional) values (?, ?, ?, ?, ?, ?, ?)',
     ...[account, name, amount, day, about, quantity, optional],
   );
-/** The names under which something can be charged at the counter. */
-export const componentsOf = ({ head }: Caller) =>
-  store.all<{ id: number; name: string }>('select id, name from fee_component where branch = ? order by id', head);
+/** What every school charges for. */
+const common = ['Admission Fee', 'Tuition Fee', 'Transport Fee', 'Books', 'Uniform', 'Late Fee', 'Discount'];
+/** The names under which something can be charged at the counter: those of the institute, or the common ones. */
+export function componentsOf({ head }: Caller) {
+  const own = store.all<{ id: number; name: string }>(
+    'select id, name from fee_component where branch = ? order by id',
+    head,
+  );
+  return own.length ? own : common.map((name, at) => ({ id: -1 - at, name }));
+}
 /** Answers whether it was still there to be taken back: what stands on a receipt stays. */
 export const removeCharge = ({ id }: Charge) =>
   store.run('delete from charge where id = ? and receipt is null', id) > 0;

@@ -27,9 +27,9 @@ const money = (type: 'C' | 'D', { branch, today }: Asked) =>
       ...[branch, today, type],
     ),
   );
-/** A coaching student can be in several batches, and is one student. Who has left them all can still owe something. */
+/** A coaching student can be in several batches, and is one student. Who has left can still owe something. */
 const known = `select distinct e.account from enrolment e join account a on a.id = e.account
-  where a.branch = ? and a.active = 1 and e.academic_session is ?`;
+  where a.branch = ? and e.academic_session is ?`;
 
 /** Students and dues are those of one session, money is that of one day. */
 const figures = {
@@ -50,7 +50,8 @@ const figures = {
   ],
   students: [
     'mnMnu_2',
-    ({ branch, session }) => number(`select count(*) n from (${known} and e.ended = 0)`, branch, session),
+    ({ branch, session }) =>
+      number(`select count(*) n from (${known} and e.ended = 0 and a.active = 1)`, branch, session),
   ],
   staff: [
     'mnMnu_3',

@@ -60,7 +60,14 @@ test('an admission takes the next id, counts in its section and signs in', async
     people(asha()).setStudentDetailsS({ ...again, first: 'ravi', admissionId: 'X1' }),
     refused(6001),
   );
-  for (const wrong of [{ phones: '12' }, { birth: '2014-02-30' }, { classId: '1' }, { first: '' }, { gender: 'X' }])
+  for (const wrong of [
+    { phones: '12' },
+    { birth: '2014-02-30' },
+    { birth: '2199-01-01' },
+    { classId: '1' },
+    { first: '' },
+    { gender: 'X' },
+  ])
     await assert.rejects(
       people(asha()).setStudentDetailsS({ ...again, admissionId: 'X2', ...wrong }),
       refused(1002),
@@ -143,6 +150,10 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   for (const access of ['mnMnu_2,mnMnu_3@@mnMnu_24@', 'mnMnu_3@mnMnu_17@@mChat'])
     await people(asha()).updEmpAccess({ id, access, before: 'mnMnu_2,mnMnu_3@@@' });
   assert.equal((await people(asha()).getEmpDtls({ id, role: 'E' })).xl, 'mnMnu_3@mnMnu_17@mnMnu_24@mChat');
+  // A right that no button gives stays, with whoever was given it.
+  const mohan = await staff('Mohan Lal');
+  await people(asha()).updEmpAccess({ id: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
+  assert.equal((await people(asha()).getEmpDtls({ id: mohan.id, role: 'E' })).xl, '@@mnMnu_35,chlTrkBtn@');
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
     await assert.rejects(give(asha(), access), refused(1002));
   await give(asha(), '@@@');
@@ -159,6 +170,11 @@ test('a number, with which somebody signs in, is changed by who holds the same r
   const uma = { ...sent({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }), role: 'E' };
   await people(isha).updDetails({ ...uma, phones: '9555555556', changed: 'phone' });
   await people(asha()).updEmpAccess({ id: colleague, access: '@@@' });
+
+  // Administrators change every number, also that of somebody with a right of his own.
+  const mohan = { ...sent({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }), role: 'E' };
+  await people(asha()).updDetails({ ...mohan, phones: '9555555557', changed: 'phone' });
+  assert.equal(accountsOf('9555555557').length, 1);
 });
 
 test('staff are added, terminated and appointed again; nobody ends the own account', async () => {

@@ -147,7 +147,8 @@ export function moveTo(student: number, { class: to, section, session }: Place) 
 
 /**
  * Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. Answers whether that
- * was allowed: whoever has a colleague's number can sign in as them, so only those change it who hold all their rights.
+ * was allowed: whoever has a colleague's number can sign in as them, so beside administrators only those change it who
+ * hold all their rights.
  */
 export const change = (
   caller: Caller,
@@ -164,7 +165,8 @@ export const change = (
       member.person,
     )!;
     const names = { ...(isNew('name') ? { first, last } : before), phone: isNew('phone') ? phone : before.phone };
-    if (names.phone !== before.phone && !holdsAll(caller, tokensOf(accessOf(member)))) return false;
+    const mayMove = holds(caller, 'admin') || holdsAll(caller, tokensOf(accessOf(member)));
+    if (names.phone !== before.phone && !mayMove) return false;
     if (isNew('name') || isNew('phone')) rename(member, names);
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
     if (to) moveTo(member.id, to);

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { counterService, duesService, receiptService } from '../../contract/services/fees.ts';
+import { schoolHome } from '../../contract/services/home.ts';
 import { paymentService } from '../../contract/services/payments.ts';
+import { peopleService } from '../../contract/services/people.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf, charge, openCharges } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
@@ -70,6 +72,28 @@ test('reminders say what is owed and reach only those who owe something', async 
   await dues.feeNotify({ students: [String(unnamed)], balances: [], names: [], sms: 'Y' });
   assert.match(readOutbox()[0]!.text, /^Fees of Rs. 1 are due. /);
   await assert.rejects(dues.feeNotify({ students: [], balances: [], names: [], sms: 'N' }), refused(21));
+});
+
+test('what a student owes who has left stays in the dues, until it is paid', async () => {
+  const id = String(idOf('9000000005'));
+  const figures = async () => {
+    const { maxList } = await office().service(schoolHome).getSlots({ day: today(), session: 'null@@' });
+    const { schRes } = await office().service(duesService).getDuesLst();
+    const sum = schRes.reduce((sum, { balance }) => sum + Number(balance), 0);
+    assert.equal(Number(maxList[0]!.dues), sum);
+    return { sum, students: Number(maxList[0]!.students), owes: schRes.some(one => one.id === id) };
+  };
+  const before = await figures();
+  await office()
+    .service(peopleService)
+    .terminateStudent({ id: [id], reason: 'Moved away' });
+  assert.deepEqual(await figures(), { ...before, students: before.students - 1 });
+  const key = opaque('member', id);
+  await office()
+    .service(counterService)
+    .createReceiptS(await receiptFor(key, '7500'));
+  assert.equal((await figures()).owes, false);
+  await office().service(peopleService).revertTer({ id });
 });
 
 test('a payment is for what the student owes, whatever the page names', async () => {

@@ -28,6 +28,7 @@ import { opaque } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
 const genders = ['M', 'F', 'T'];
+const isBirth = (day: string) => isDay(day) && day <= today();
 
 serve(placeService, {
   getStuLstBtch: (caller, { list, session }) => ({
@@ -78,7 +79,7 @@ serve(peopleService, {
   setStudentDetailsS(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const fits = place.session === (session?.id ?? null) && String(place.class) === classId;
-    if (!fits || !isRight(entered) || !genders.includes(sent.gender) || !isDay(sent.birth)) return invalid;
+    if (!fits || !isRight(entered) || !genders.includes(sent.gender) || !isBirth(sent.birth)) return invalid;
     if (!entered.admission_id || entered.admission_id.length > 18) return invalid;
     const student = admit(caller, place, entered, fee === 'Y');
     return typeof student === 'number' ? { xl: opaque('member', student) } : student;
@@ -94,7 +95,7 @@ serve(peopleService, {
 
   setEmpDetails(caller, sent) {
     const entered = trimmed(withPhones(sent));
-    if (!isRight(entered) || !genders.includes(sent.gender) || (sent.birth && !isDay(sent.birth))) return invalid;
+    if (!isRight(entered) || !genders.includes(sent.gender) || (sent.birth && !isBirth(sent.birth))) return invalid;
     if (knownAs(caller, 'staff', entered)) return duplicate;
     return { lastInsertId: addAccount(caller, 'E', entered) };
   },

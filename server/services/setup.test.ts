@@ -4,10 +4,11 @@ import { calendarService } from '../../contract/services/calendar.ts';
 import { classService, sectionService } from '../../contract/services/classes.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { dwrFCMService } from '../../contract/services/feed.ts';
+import { counterService, duesService } from '../../contract/services/fees.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { loginService } from '../../contract/services/logins.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
-import { placeService } from '../../contract/services/people.ts';
+import { peopleService, placeService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { store } from '../store/store.ts';
@@ -60,6 +61,36 @@ test('an empty school works in its first session, and copies it for the next', a
   // Switched off by a tap, it is still the one that people are in.
   await sessions.updateSesStatus({ id, value: 'W', what: '1' });
   assert.equal(await running(), 'First');
+});
+
+test('a new school charges its first student', async () => {
+  const ella = actAs('9000000020');
+  await ella
+    .service(sessionService)
+    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' });
+  const { lastInsertId: id } = await ella.service(classService).createClass({ name: 'One', level: 2 });
+  const { xl: student } = await ella.service(peopleService).setStudentDetailsS({
+    ...{
+      first: 'Asim',
+      last: 'Das',
+      phones: '9000000021',
+      gender: 'M',
+      birth: '2018-05-04',
+      fee: 'Y',
+      admissionId: '1',
+    },
+    ...{ place: `c${id}`, classId: id, day: '', mother: '', father: '', address: '', mail: '' },
+  });
+  const counter = ella.service(counterService);
+  const component = (await counter.retrieveFeeComponentList()).feeComponentList.find(({ name }) => name === 'Books')!;
+  await counter.saveDraftS({
+    ...{ student, names: ['Books'], components: [component.key], days: [`${year}-02-01`], amounts: ['300'] },
+    ...{ types: ['D'], notes: [''], class: id, billed: 'N', draft: 'Y', none: [] },
+  });
+  assert.deepEqual(
+    (await ella.service(duesService).getDuesLst()).schRes.map(({ name, balance }) => [name, balance]),
+    [['Asim Das', '300']],
+  );
 });
 
 test('what is in use stays, in whatever table it is used', async () => {

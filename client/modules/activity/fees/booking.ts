@@ -12,13 +12,12 @@ import { dateBlock } from '../../../kit/dateblock.ts';
 import { today } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Place } from '../people/places.ts';
-import { wayOfPaying } from './way-of-paying.ts';
+import { isSum, wayOfPaying } from './way-of-paying.ts';
 
 const server = serviceOf(accountService);
 
@@ -75,8 +74,8 @@ const booking = formScreen({
   look: 'fees',
   form,
   async save({ type, mode, day, amount: typed, note }) {
+    if (!isSum(typed)) return false;
     const sum = paise(typed) ?? 0;
-    if (!sum) return say('Amount must be greater than zero');
     const { student, phones, name, balance } = owing;
     const call = server.addFees({
       ...{ type, day, note, student, mode: mode || wayOfPaying.start, amount: Number(typed) },

@@ -11,6 +11,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { refreshProfile, type Student } from '../people/profile.ts';
+import { isSum } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 const state = store({ components: [] as Option[], student: undefined as Student | undefined });
@@ -36,6 +37,7 @@ const adding = formScreen({
   form,
   closes: true,
   async save({ component, amount, type, note, day }) {
+    if (!isSum(amount)) return false;
     if (!component) return say('Please select component');
     if (!day) return say('Please select date');
     const { key, classId } = state.student!;

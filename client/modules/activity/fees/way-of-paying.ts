@@ -1,6 +1,7 @@
-/** How money changes hands at the counter: the field of every form that takes or books some. */
+/** How money changes hands at the counter: what every form shares that takes or books some. */
 import { payModes } from '../../../../contract/modes.ts';
 import type { Field } from '../../../kit/form.ts';
+import { say } from '../../../kit/messages.ts';
 
 export const wayOfPaying = {
   name: 'mode',
@@ -10,3 +11,6 @@ export const wayOfPaying = {
   stays: true,
   options: (['B', 'O', 'C', 'D'] as const).map(value => ({ value, label: payModes[value] })),
 } as const satisfies Field;
+
+/** Whether there is something to book; else the person is told. */
+export const isSum = (typed: string) => Number(typed) > 0 || say('Amount must be greater than zero');

@@ -10,7 +10,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { keypad, quickTexts } from '../../../kit/keypad.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { wayOfPaying } from '../fees/way-of-paying.ts';
+import { isSum, wayOfPaying } from '../fees/way-of-paying.ts';
 import { refreshInstitute } from '../institute.ts';
 import { type Type, typeNames, types } from './ledger.ts';
 
@@ -39,6 +39,7 @@ function entry(type: Type) {
     more: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', texts[type])}</div>`,
     async save(booking) {
+      if (!isSum(booking.amount)) return false;
       const call = server.addLdgrTrans({ ...booking, type: types[type] });
       const saved = await ask(call, { cover: true, done: 'Added Successfully' });
       if (saved) void refreshInstitute();

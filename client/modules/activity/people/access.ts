@@ -1,6 +1,6 @@
 /** The editor of a colleague's rights, drawn from the one table of rights. */
 import { html } from 'lit-html';
-import { type AccessButton, accessGroups, personalOf, tokensOf } from '../../../../contract/rights.ts';
+import { type AccessButton, accessGroups, accessText, isPersonal, tokensOf } from '../../../../contract/rights.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
@@ -20,18 +20,15 @@ const shown = groups.map(({ title, buttons }) => ({
   buttons: buttons.filter(({ only = account.otype }) => only === account.otype),
 }));
 const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
-/** The four groups as one text, each in the order of its buttons. */
-const accessText = () =>
-  shown
-    .map(({ title, buttons }) => [
-      ...buttons.filter(isMarked).flatMap(({ tokens }) => tokens),
-      ...(title === 'More' ? personalOf([...state.marked].join()) : []),
-    ])
-    .join('@');
+const written = () =>
+  accessText([
+    ...shown.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),
+    ...[...state.marked].filter(isPersonal),
+  ]);
 
 export function setAccess(access: string | null) {
   state.marked = new Set(tokensOf(access));
-  state.saved = accessText();
+  state.saved = written();
 }
 function flip({ tokens: [token] }: AccessButton) {
   const marked = new Set(state.marked);
@@ -55,11 +52,11 @@ export const accessOf = (owner: () => { id: string }): Part => ({
     {
       label: 'Save',
       async run() {
-        const access = accessText();
+        const access = written();
         const call = server.updEmpAccess({ id: owner().id, access, before: state.saved });
         if (await ask(call, { cover: true, done: texts.updated })) state.saved = access;
       },
     },
   ],
-  leave: () => accessText() === state.saved || showConfirm('Leave without saving ?'),
+  leave: () => written() === state.saved || showConfirm('Leave without saving ?'),
 });

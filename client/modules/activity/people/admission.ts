@@ -14,7 +14,7 @@ import { go } from '../../../kit/screens.ts';
 import { feesOf, firstFees, toFees } from '../batches/first-fees.ts';
 import { institute, may, refreshInstitute } from '../institute.ts';
 import { own } from '../messages.ts';
-import { detailFields, genders } from './details.ts';
+import { detailFields, genders, isBirth } from './details.ts';
 import { choosePlace, type Place, placeName } from './places.ts';
 
 const school = serviceOf(peopleService);
@@ -82,6 +82,7 @@ type Entry = ReturnType<typeof form.read>;
 async function admitToSchool(place: Place, { name, phone, other, withFee, ...entered }: Entry) {
   const { first, last } = splitName(name);
   const { admissionId, gender, birth, mother, father, address, mail } = entered;
+  if (!isBirth(birth)) return undefined;
   const call = school.setStudentDetailsS({
     ...{ admissionId, gender, birth, mother, father, address, mail, first, last, fee: withFee },
     ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: today() },

@@ -2,6 +2,7 @@
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
+import { today } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
@@ -20,6 +21,9 @@ export const genders = [
   { value: 'F', label: 'Female' },
   { value: 'T', label: 'Other' },
 ];
+
+/** Nobody can mend it later, so it is looked at before it is sent. */
+export const isBirth = (day: string) => day <= today() || say(texts.onlyPast);
 
 export const genderName = (code: string | null) => genders.find(({ value }) => value === code)?.label ?? '';
 

@@ -12,7 +12,7 @@ import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { accessOf, setAccess } from './access.ts';
-import { detailFields, entriesOf, genders, saveDetails } from './details.ts';
+import { detailFields, entriesOf, genders, isBirth, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { personRow } from './person-row.ts';
@@ -101,6 +101,7 @@ const adding = formScreen({
   closes: true,
   keeps: true,
   async save({ name, phone, other, ...entered }) {
+    if (!isBirth(entered.birth)) return undefined;
     const call = server.setEmpDetails({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
     const saved = await ask(call, { cover: true, done: 'Added Successfully' });
     if (!saved) return undefined;
