@@ -75,8 +75,10 @@ test('a save waits until its account is open again, and Log Out leaves nothing o
 
   // Whoever has the phone next finds nothing of hers on it, also when she closes the app at once.
   await asha.go('Switch');
-  await asha.page.getByRole('button', { name: 'Log Out' }).click();
-  await asha.page.reload();
+  await asha.page.getByRole('button', { name: 'Log Out' }).evaluate(button => {
+    (button as HTMLElement).click();
+    location.reload();
+  });
   await asha.page.getByText('Enter Your Mobile Number').waitFor();
   const left = () =>
     asha.page.evaluate(async () => {
