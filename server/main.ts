@@ -21,7 +21,7 @@ import { servePhotos } from './photos.ts';
 import { answerRequest } from './remoting.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
-import { store } from './store/store.ts';
+import { isDiskFull, store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
 
 const megabyte = 1024 * 1024;
@@ -220,7 +220,9 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.exit(0);
   });
 await startServer().catch(error => {
-  const taken = error.code === 'EADDRINUSE';
-  console.error(taken ? `The port ${settings.port} is taken. Name another one: PORT=8081 npm start` : error);
+  if (error.code === 'EADDRINUSE')
+    console.error(`The port ${settings.port} is taken. Name another one: PORT=8081 npm start`);
+  else if (isDiskFull(error)) console.error(`The disk is full. This version needs some room in ${settings.data}.`);
+  else console.error(error);
   process.exit(1);
 });
