@@ -209,7 +209,7 @@ export function showsAnswers(test: Scheduled, account: number) {
  * The server hears from a student's phone. One that is back after the end sends what it kept: what it still calls chosen
  * in time is not believed for long.
  */
-const hearFrom = ({ account, device }: Caller) =>
+export const hearFrom = ({ account, device }: Caller) =>
   store.run(
     `update test_sheet set shut = :until where account = :account and device = :device and shut is null
        and test in (select id from test where ends <= :now)`,

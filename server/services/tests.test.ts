@@ -128,6 +128,9 @@ test('a phone that was away at the end sends what was chosen in time, until it h
   assert.deepEqual(Object.values((await choose(2, end - 2000)).res), [2]);
   assert.deepEqual(Object.values((await choose(3, end - 3000)).res), [2], 'the call before comes after it');
   await assert.rejects(choose(3, end + 2000), refused(testCodes.over));
+  setClock(end + 140 * minute);
+  await assert.rejects(choose(3, end - 1000), refused(testCodes.over), 'it was back long ago');
+  setClock(end + 121 * minute);
   assert.equal((await start(quiz)).qstnList[0]?.answer, 1);
   await assert.rejects(choose(1, end - 1000), refused(testCodes.over));
 });

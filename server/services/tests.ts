@@ -1,6 +1,7 @@
 /** The service of coaching institutes' tests: what is typed, scheduled and chosen is checked here. */
 import { isDay } from '../../contract/dates.ts';
 import { limits, noChoice, noOption, testService } from '../../contract/services/tests.ts';
+import type { Caller } from '../domain/accounts.ts';
 import { now, today, wireTime } from '../domain/clock.ts';
 import { subjectsOfClass } from '../domain/courses.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
@@ -11,6 +12,7 @@ import {
   type Choice,
   choicesOf,
   choose,
+  hearFrom,
   isDone,
   isScheduled,
   questionRow,
@@ -74,6 +76,7 @@ function readChoices(
   return isGood ? (choices as Choice[]) : undefined;
 }
 function take(
+  caller: Caller,
   sheet: Sheet,
   questions: readonly string[],
   options: readonly string[],
@@ -82,6 +85,7 @@ function take(
 ) {
   const choices = readChoices(sheet, questions, options, times);
   if (!choices || !/^[YN]$/.test(last)) return invalid;
+  hearFrom(caller);
   const errorCode = choose(sheet, choices, last === 'Y');
   return errorCode ? { errorCode } : { res: choicesOf(sheet), dt: wireTime(now()) };
 }
@@ -201,8 +205,9 @@ serve(testService, {
       qstnList: questionsOf(test).map(question => questionRow(question, withKey)),
     };
   },
-  updAsgnAns: (_, { sheet, question, option, last, given }) => take(sheet, [question], [option], [given], last),
-  updOMRAns: (_, { sheet, rows, options, last, given }) => take(sheet, rows, options, given, last),
+  updAsgnAns: (caller, { sheet, question, option, last, given }) =>
+    take(caller, sheet, [question], [option], [given], last),
+  updOMRAns: (caller, { sheet, rows, options, last, given }) => take(caller, sheet, rows, options, given, last),
 });
 
 /** Only a test that nobody takes loses questions. */
