@@ -25,6 +25,11 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await teacher.getByRole('checkbox', { name: 'Meera Das' }).click();
   await teacher.getByLabel('Submit By').fill(new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10));
   await teacher.getByLabel('Instructions').fill('One of them about the rain.');
+  // Somebody calls: what was begun is still there afterwards.
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  await teacher.getByRole('button', { name: 'Assign Assignment' }).click();
+  await expect(teacher.getByRole('checkbox', { name: 'Nina Paul' })).toBeChecked();
+  await expect(teacher.getByRole('checkbox', { name: 'Meera Das' })).not.toBeChecked();
   await teacher.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Created Successfully')).toBeVisible();
   await teacher.getByRole('button', { name: 'Back' }).click();
@@ -61,8 +66,15 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
   await expect(teacher.getByText('Rain like a thousand small drums.')).toBeVisible();
   await expect(teacher.getByText('similes.pdf')).toBeVisible();
+  const comment = teacher.getByPlaceholder('Type your comment');
+  await comment.fill('Lovely.');
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
+  await expect(comment).toHaveValue('Lovely.');
   await teacher.getByRole('button', { name: 'Back' }).click();
   await review(3, 'Lovely. Where are the other two?', 'Reassign');
+  await expect(teacher.getByText('Given back')).toBeVisible();
+  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/assignment.png` });
 
   await student.getByRole('tab', { name: 'Pending' }).click();
   await expect(student.getByText('Where are the other two?')).toBeVisible();

@@ -55,8 +55,17 @@ const all = (caller: Caller, condition: string, more = {}) =>
     },
   );
 export type Assignment = StoredAssignment;
-export const assignmentByKey = (caller: Caller, key: string): Assignment | undefined =>
-  all(caller, 't.id = :id', { id: reveal('assignment', key) ?? null })[0];
+/** A teacher may have deleted what is still open elsewhere. */
+function gone(table: 'assignment' | 'submission', id: string | undefined) {
+  if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
+  return { errorCode: 2000, freason: 'This assignment was deleted meanwhile.' };
+}
+const assignmentById = (caller: Caller, id: number | string | undefined): Assignment | undefined =>
+  all(caller, 't.id = :id', { id: id ?? null })[0];
+export function assignmentByKey(caller: Caller, key: string) {
+  const id = reveal('assignment', key);
+  return gone('assignment', id) ?? assignmentById(caller, id);
+}
 
 export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow => ({
   id: String(row.id),
@@ -106,9 +115,11 @@ interface StoredSubmission {
 export type Submission = StoredSubmission;
 /** Students have their own alone. */
 export function submissionByKey(caller: Caller, key: string) {
-  const found = store.one<Submission>('select * from submission where id = ?', reveal('submission', key));
-  const isHidden = !found || (caller.student && found.account !== caller.account);
-  return isHidden || !assignmentByKey(caller, opaque('assignment', found.assignment)) ? undefined : found;
+  const id = reveal('submission', key);
+  const found = store.one<Submission>('select * from submission where id = ?', id);
+  if (!found) return gone('submission', id);
+  const isHidden = caller.student && found.account !== caller.account;
+  return isHidden || !assignmentById(caller, found.assignment) ? undefined : found;
 }
 export const submissionsTo = (caller: Caller, { id }: Assignment) =>
   store

@@ -98,9 +98,13 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
 test('a worksheet that left its chapter stays with the assignment until that is gone', async () => {
   const row = find((await ravi().getAsmt({ kind: 'A', month: '' })).schRes, 'Half a leaf in the dark')!;
   const [file] = (await ravi().getAsmtDta({ assignment: row.key })).nts;
+  const [given] = (await nina().getAsmtS({ kind: 'P', month: '' })).schRes.filter(({ id }) => id === row.id);
   const isThere = () => !!store.one('select 1 from file where id = ?', file!.surl);
   await actAs('9000000002').service(courseService).deleteNote({ file: file!.xn });
   assert.ok(isThere());
   await ravi().delAsmt({ assignment: row.key });
   assert.ok(!isThere());
+  // Who still has it on the screen is told.
+  await assert.rejects(nina().getAsmtDta({ assignment: given!.key }), refused(2000));
+  await assert.rejects(nina().asmtSbt({ text: 'Brown', files: '', submission: given!.submission }), refused(2000));
 });

@@ -18,9 +18,10 @@ const lists = store({ ...none, subjects: [] as Options });
 const optionsOf = (rows: readonly { name: string; key: string }[]) =>
   rows.map(({ name, key }) => ({ value: key, label: name }));
 
+const follow = { subject: { chapters: [], places: [] }, chapter: { files: [] }, place: { students: [] } } as const;
 /** Fills lists from a call; an answer for what was chosen before is dropped. */
 async function fill<Reply>(
-  name: 'subject' | 'chapter' | 'place',
+  name: keyof typeof follow,
   call: (key: string) => Promise<Reply>,
   read: (reply: Reply) => Partial<typeof lists>,
 ) {
@@ -28,13 +29,19 @@ async function fill<Reply>(
   if (!key) return undefined;
   const reply = await ask(call(key));
   if (form.values[name] !== key) return undefined;
-  Object.assign(lists, reply ? read(reply) : {});
+  // It can be chosen once more, and is asked for again then.
+  if (!reply) form.fill({ [name]: '' });
+  Object.assign(lists, reply ? read(reply) : follow[name]);
   return reply;
 }
-async function chooseSubject() {
+function chooseSubject() {
   form.fill({ chapter: '', file: '', place: '', students: '' });
-  Object.assign(lists, none, { chapters: undefined, places: undefined });
-  await fill(
+  Object.assign(lists, none);
+  return readSubject();
+}
+function readSubject() {
+  Object.assign(lists, { chapters: undefined, places: undefined });
+  return fill(
     'subject',
     subject => service.getSubDta({ subject }),
     ({ chptr, schRes }) => ({
@@ -43,24 +50,30 @@ async function chooseSubject() {
     }),
   );
 }
-async function chooseChapter() {
+function chooseChapter() {
   form.fill({ file: '' });
+  return readChapter();
+}
+function readChapter() {
   lists.files = undefined;
-  await fill(
+  return fill(
     'chapter',
     chapter => service.getChpAsmt({ chapter }),
     ({ schRes }) => ({ files: optionsOf(schRes) }),
   );
 }
-async function choosePlace() {
+function choosePlace() {
   form.fill({ students: '' });
+  return readPlace();
+}
+async function readPlace() {
   lists.students = undefined;
   await fill(
     'place',
     place => service.getSecStu({ place }),
     ({ schRes }) => ({ students: optionsOf(schRes) }),
   );
-  chooseStudents(true);
+  if (!form.values.students) chooseStudents(true);
 }
 const chooseStudents = (all: boolean) =>
   form.fill({ students: all ? (lists.students ?? []).map(({ value }) => value).join() : '' });
@@ -101,6 +114,7 @@ const adding = formScreen({
   title: 'Assign Assignment',
   form,
   save,
+  keeps: true,
   view: () => html`<div class="form">
     ${form.fields(['title', 'subject', 'chapter', 'file', 'due', 'place'])}
     ${
@@ -116,9 +130,14 @@ export async function handOut(done: () => unknown) {
   saved = done;
   const reply = await ask(server.getSub(), { cover: true });
   if (!reply) return;
-  form.reset();
+  form.begin('assignment new');
   Object.assign(lists, none, { subjects: reply.subList.map(({ xs, name }) => ({ value: xs, label: name })) });
   go(adding);
+  // What was begun earlier is there again, and needs its lists.
+  const { subject, chapter, place } = form.values;
+  if (subject) void readSubject();
+  if (chapter) void readChapter();
+  if (place) void readPlace();
 }
 
 const fields = createForm([
@@ -126,8 +145,8 @@ const fields = createForm([
   { name: 'due', label: 'Submit By', kind: 'date', rule: 'O_X_X_10_10' },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
 ]);
-export function change({ key: assignment, title, due, instructions }: AssignmentRow, done: () => unknown) {
-  fields.fill({ title, due: due.slice(0, 10), instructions });
+export function change({ id, key: assignment, title, due, instructions }: AssignmentRow, done: () => unknown) {
+  fields.begin(`assignment ${id}`, { title, due: due.slice(0, 10), instructions });
   go(
     formScreen({
       title: 'Edit Assignment',

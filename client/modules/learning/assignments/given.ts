@@ -8,7 +8,7 @@ import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
-import { texts } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
@@ -32,6 +32,8 @@ function load(change: Partial<typeof state> = {}) {
   });
 }
 
+/** Maths-I and Maths I are one subject. */
+const subjectKey = ({ subject }: GivenRow) => subject.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
 const isPending = ({ state }: GivenRow) => state === 'N';
 const whenOf = (given: GivenRow) =>
   isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted ?? given.due)}`;
@@ -39,7 +41,7 @@ const row = (given: GivenRow) => {
   const { created, due, rating, remark } = given;
   const waits = isPending(given);
   const isNear = waits && daysLeft(due) <= 3;
-  return html`<li ?hidden=${!!state.subject && state.subject !== given.subject}><button class="row" @click=${() => open(given)}>
+  return html`<li ?hidden=${!!state.subject && state.subject !== subjectKey(given)}><button class="row" @click=${() => open(given)}>
     <span class="text">
       <small class="dates"><span>Created : ${shortDay(created)}</span>
         <span>${whenOf(given)}</span></small>
@@ -55,7 +57,7 @@ const list: Screen = {
     ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month }))}
     <div class="narrows">${filter(
       'Subject',
-      new Map(records.state.rows?.map(({ subject }) => [subject, subject])),
+      new Map(records.state.rows?.map(row => [subjectKey(row), row.subject])),
       state.subject,
       subject => (state.subject = subject),
     )}</div>
@@ -78,7 +80,11 @@ const opened = store({
   own: undefined as SubmissionRow | undefined,
 });
 async function open(given: GivenRow) {
-  const reply = await ask(service.getAsmtDta({ assignment: given.key }), { cover: true });
+  const gone = ({ freason }: Record<string, unknown>) => {
+    say(String(freason));
+    void load();
+  };
+  const reply = await ask(service.getAsmtDta({ assignment: given.key }), { cover: true, codes: { 2000: gone } });
   if (!reply) return;
   const own = reply.subLst.find(({ account: whose }) => whose === account.ovid);
   Object.assign(opened, { given, files: reply.nts, own });

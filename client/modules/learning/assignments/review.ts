@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { type AssignmentRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
+import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
@@ -27,10 +28,13 @@ export async function openReviews({ key }: AssignmentRow, done: () => unknown) {
   if (await load(key)) go(details);
 }
 
+/** One that was given back still has what was sent before. */
+const isNew = ({ state: at, text, files }: SubmissionRow) => at === 'N' && !text && !files;
 const student = (
   one: SubmissionRow,
 ) => html`<li class="record"><div class="row"><span class="text"><b>${one.student}</b>
-  ${one.state === 'N' && one.rating === '0' ? html`<small>Nothing submitted yet</small>` : stars(Number(one.rating))}</span></div>
+  ${isNew(one) ? html`<small>Nothing submitted yet</small>` : stars(Number(one.rating))}
+  ${one.state === 'N' && !isNew(one) ? html`<small>Given back</small>` : ''}</span></div>
   ${
     one.state === 'N'
       ? ''
@@ -47,9 +51,17 @@ const details: Screen = {
 };
 
 const open = store({ submission: {} as SubmissionRow, rating: 0, comment: '' });
+const draftOf = ({ key }: SubmissionRow) => `review ${key}`;
+/** What was begun is still there when the teacher, or the page, comes back. */
 function review(submission: SubmissionRow) {
-  Object.assign(open, { submission, rating: Number(submission.rating), comment: submission.comment });
+  const { rating, comment } = submission;
+  const begun = JSON.parse(readDraft(draftOf(submission)) || '{}');
+  Object.assign(open, { submission, rating: Number(rating), comment, ...begun });
   go(reviewing);
+}
+function write(change: Partial<Pick<typeof open, 'rating' | 'comment'>>) {
+  Object.assign(open, change);
+  writeDraft(draftOf(open.submission), JSON.stringify({ rating: open.rating, comment: open.comment }));
 }
 const decide = (answer: 'Y' | 'N') => async () => {
   const { submission, rating, comment } = open;
@@ -58,6 +70,7 @@ const decide = (answer: 'Y' | 'N') => async () => {
   if (!(await showConfirm())) return;
   const call = service.rvwAsmt({ state: answer, rating, comment: comment.trim(), submission: submission.key });
   if (!(await ask(call, { cover: true }))) return;
+  writeDraft(draftOf(submission), '');
   await goBack(true);
   void changed();
   await load(state.assignment.key);
@@ -74,11 +87,7 @@ const reviewing: Screen = {
     <section class="card"><h2>${titleOf(state.assignment)}</h2><p>${open.submission.student}</p>
       ${answerOf(open.submission.text, open.submission.files)}</section>
     <div class="form">
-      ${starButtons(open.rating, rating => {
-        open.rating = rating;
-      })}
+      ${starButtons(open.rating, rating => write({ rating }))}
       <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${open.comment}
-        @input=${(event: Event) => {
-          open.comment = (event.target as HTMLTextAreaElement).value;
-        }}></textarea></div>`,
+        @input=${(event: Event) => write({ comment: (event.target as HTMLTextAreaElement).value })}></textarea></div>`,
 };
