@@ -70,11 +70,14 @@ changeable('modules update on their own, and one bad archive stops no other', as
   publish(archives, 'Framework', 'app', 'heading', 'login.html');
   publish(archives, 'Activity', 'notification', 'damage');
   publish(archives, 'Chat', 'chat', 'heading');
+  publish(archives, 'Worksheet', 'tandrel', 'heading', 'level.html');
   await page.reload();
+  const told = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
   await expect(page.getByText('Updated Chat. Please restart if needed.')).toBeVisible({ timeout: 20_000 });
   const { settings } = JSON.parse((await stored(someone, 'setting'))!);
   const stamp = (name: string) => Number(settings.find((row: { name: string }) => row.name === name).timestamp);
   expect(stamp('Chat')).toBeGreaterThan(stamp('Activity'));
+  await told;
   await someone.open('Nina Paul');
   expect(await someone.frame('/chat/').title()).toBe('Brand new');
   expect(await someone.frame('/notification/').title()).not.toBe('Brand new');

@@ -33,7 +33,9 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
     if (star < 5) await expect(book.getByRole('status', { name: `${star} of 5 stars` })).toBeVisible();
     if (star < 5) await expect(book.getByRole('img', { name: apples, exact: true })).toBeHidden();
   }
-  await tara.module('WsCompletion').getByRole('button', { name: 'Done' }).click();
+  await tara.module('WsCompletion').getByRole('button', { name: 'Play again' }).click();
+  await book.getByRole('status', { name: '0 of 5 stars' }).click();
+  await book.getByRole('button', { name: 'Back' }).click();
   await expect(chat.getByLabel('5 of 5 stars')).toBeVisible();
   await expect(tara.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
 

@@ -21,7 +21,8 @@ if (window.isMblApp) {
   document.documentElement.style.setProperty('--edition', window.validPrsnlStatusBar);
   const sheet = document.createElement('link');
   sheet.rel = 'stylesheet';
-  sheet.href = `${window === window.parent ? '' : '../app/'}css/${window.validPrsnlCss}.css`;
+  // Beside this script, however deep the page lies.
+  sheet.href = new URL(`css/${window.validPrsnlCss}.css`, (document.currentScript as HTMLScriptElement).src).href;
   document.head.append(sheet);
 }
 

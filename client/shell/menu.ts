@@ -34,8 +34,12 @@ export const frameOf = (name: string) => {
 /** A page of a frame, with whatever it offers; pages of other origins offer nothing. */
 export type FramePage = Window & Record<string, ((...args: unknown[]) => unknown) | undefined>;
 export const pageOf = (name: string) => frameOf(name)?.contentWindow as FramePage | null | undefined;
-/** Replaces a frame's page without a step in the window's history. */
-export const showPage = (name: string, address: string) => frameOf(name)?.contentWindow?.location.replace(address);
+/**
+ * Replaces a frame's page without a step in the window's history. Addresses are the shell's: the browser would take them
+ * from the page that asks, which can lie deeper.
+ */
+export const showPage = (name: string, address: string) =>
+  frameOf(name)?.contentWindow?.location.replace(new URL(address, document.baseURI).href);
 export const blankFrames = () => {
   for (const { name } of frames) showPage(name, 'about:blank');
 };

@@ -7,6 +7,8 @@ import { icon } from '../../kit/icons.ts';
 import { asked, collect, openPage, progress, tell } from './page.ts';
 
 const round = 5;
+/** The end of a round that comes sooner is taken for that of the round before. */
+const shortest = 4000;
 const most = Math.max(2, Math.min(10, Number(asked('level')) || 10));
 const adds = asked('mode') === 'add';
 const upTo = (number: number) => 1 + Math.floor(Math.random() * number);
@@ -34,6 +36,7 @@ async function answer(number: number) {
   collect({ s: before.s + state.right, d: before.d + (isRound ? 1 : 0) });
   await wait(600);
   if (isRound) {
+    await wait(shortest - performance.now());
     tell('updWorksheetCompletion', asked('wscode'));
     tell('loadCompletion', `?stars=${before.s + state.right}`);
   } else Object.assign(state, { task: newTask(state.task.sum), wrong: [], solved: false });

@@ -56,6 +56,8 @@ async function submit(sheet: Sheet) {
 }
 
 const details = (sheet: Sheet) => {
+  // It needs a newer version of the module.
+  if (!entryOf(sheet)) return '';
   const { s, d } = progressOf(sheet);
   return html`${
     colours(sheet)

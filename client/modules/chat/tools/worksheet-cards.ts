@@ -9,6 +9,7 @@ import { account } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { pictureOf, playerAddress, usualColour } from '../../worksheets/entry.ts';
@@ -36,7 +37,7 @@ async function withEntries(sheets: readonly Sheet[] | undefined) {
 export const entryOf = ({ code }: { code: string }) => window.wrkshtArr?.[code];
 export const pictureFor = (sheet: { code: string }) => {
   const entry = entryOf(sheet);
-  return entry && pictureOf(entry, module);
+  return entry ? html`<img src=${pictureOf(entry, module)} alt="">` : icon('worksheet');
 };
 
 export function play(sheet: Sheet) {
@@ -93,7 +94,7 @@ export function createSheets(label: (day: string) => string) {
                     ({ id }) => id,
                     sheet => html`<li class="card">
                       <button class="picture" @click=${() => play(sheet)}>
-                        <img src=${pictureFor(sheet) ?? ''} alt=""><b>${entryOf(sheet)?.src.h ?? 'Worksheet'}</b></button>
+                        ${pictureFor(sheet)}<b>${entryOf(sheet)?.src.h ?? 'Worksheet'}</b></button>
                       ${details(sheet)}</li>`,
                   )}</ul>`,
               )

@@ -93,7 +93,7 @@ const colouringView = (sheet: Sheet) => html`<div class="colouring">
       @error=${noPicture}>`
         : ''
     }
-      <img class="lines" src=${pictureFor(sheet) ?? ''} alt=""></div>
+      <div class="lines">${pictureFor(sheet)}</div></div>
     <p><button class="tool" aria-label="Previous" @click=${() => turn(-1)}>${icon('back')}</button>
       <b role="status">${status.shown?.name}</b>
       <button class="tool" aria-label="Next" @click=${() => turn(1)}>${icon('next')}</button></p></div>`;
