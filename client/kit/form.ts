@@ -151,8 +151,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** Whether the person has written something that is not saved. */
     isChanged,
-    /** The names of those fields. */
-    changed: () => changed() as Name[],
+    /** The names of those fields, as calls take them: no names would mean all of them. */
+    changed: () => changed().join() || 'none',
     /**
      * Begins with a record, or empty. What is written from now on stays on the device under this name until it is saved;
      * what was left there comes back.

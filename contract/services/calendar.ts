@@ -9,7 +9,8 @@ export const calendarService = service('dwrCoachingOVService', {
     schRes: 'website id name type starts ends reach audience',
   }),
   addHol: method('mnMnu_35', `${entry} $session $bid $hbid $otype`, { lastInsertId: as<number>() }),
-  updateHol: method('mnMnu_35', `id:entry ${entry} $otype`),
+  /** `changed`: the fields that were changed, so that two who edit an entry lose nothing. */
+  updateHol: method('mnMnu_35', `id:entry ${entry} $otype changed?`),
   deleteHol: method('mnMnu_35', 'id:entry $otype'),
   updateCalWstat: method('mnMnu_35', 'id:entry website $otype'),
   sendCalSMS: method(

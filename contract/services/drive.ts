@@ -8,7 +8,8 @@ export const driveService = service('dwrCoachingOVService', {
     lastInsertId: as<number>(),
     xl: as<string>(),
   }),
-  updateFolderName: method('mnMnu_32', 'name access classes:class[] id:folder $otype'),
+  /** `changed`: the fields that were changed, so that two who edit a folder lose nothing. */
+  updateFolderName: method('mnMnu_32', 'name access classes:class[] id:folder $otype changed?'),
   /** The one folder, and its classes joined by ",". */
   getFldData: method('mnMnu_32', 'id:folder $otype', { schRes: '_ name _ _ access', subLst: 'classes' }),
   addFiles: method('mnMnu_32', 'id:folder ids[] names[] files $eovid $otype'),

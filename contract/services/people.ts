@@ -93,7 +93,7 @@ export const profileService = service('dwrChatService', {
     relList: known,
     /** Attendance, a letter for each day of the session. */
     att: as<string>(),
-    /** "1" for a student who has gone on to a later session: fees are received there. */
+    /** "1" for a student who has gone on to a later session by now: fees are received there. */
     nxtSec: as<string | null>(),
   }),
   getRmkList: method(profile, 'key:student $bid $otype', {

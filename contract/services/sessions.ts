@@ -8,7 +8,8 @@ export const sessionService = service('dwrCoachingOVService', {
   getSesLst: method('mnMnu_29', '$hbid $role $otype', { schRes: 'id name starts ends status shown' }),
   /** `copy`: the session whose classes, sections and subjects it begins with, or "NA". */
   addSession: method('mnMnu_29', 'name starts ends copy $hbid $otype', { lastInsertId: as<number>() }),
-  updateSession: method('mnMnu_29', 'id:session name starts ends $hbid $otype'),
+  /** `changed`: the fields that were changed, so that two who edit a session lose nothing. */
+  updateSession: method('mnMnu_29', 'id:session name starts ends $hbid $otype changed?'),
   /** `what`: "1" the status, "2" both flags. */
   updateSesStatus: method('mnMnu_29', 'id:session value what $otype'),
 

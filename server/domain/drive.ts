@@ -81,12 +81,12 @@ export function folderOf(caller: Caller, id: string): Folder | undefined {
   const folder = store.one<FolderRow>(`${folderQuery} where f.id = ? and f.parent is null`, id);
   return folder && sees(caller, folder) ? folder : undefined;
 }
-export const classIdsOf = ({ id }: Folder) =>
-  store.all<{ id: number }>('select class id from drive_class where folder = ?', id).map(row => row.id);
+type Seen = Pick<Named, 'id'>;
+export const classesOf = ({ id }: Folder) => store.all<Seen>('select class id from drive_class where folder = ?', id);
 
 const isAccess = (access: string) => /^[ASTF]$/.test(access);
 /** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
-function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes: readonly Named[]) {
+function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes: readonly Seen[]) {
   if (!name || !isAccess(access)) return { errorCode: 1002 };
   if (access === 'S' && !classes.length) return { errorCode: 21 };
   const other = store.one(
@@ -98,7 +98,7 @@ function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, cl
 }
 
 /** Saves a new folder, whose id is 0, or a changed one. Answers its id, or why it can't be so. */
-export function saveFolder(caller: Caller, folder: Folder, classes: readonly Named[]): number | Refusal {
+export function saveFolder(caller: Caller, folder: Folder, classes: readonly Seen[]): number | Refusal {
   const refusal = refusalOf(caller, folder, classes);
   if (refusal) return refusal;
   const { account, branch, type } = caller;
@@ -123,7 +123,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly Nam
   return id;
 }
 function audienceOf(branch: number, folder: Folder): Group[] {
-  if (folder.access === 'S') return classIdsOf(folder).map(id => ({ class: id }));
+  if (folder.access === 'S') return classesOf(folder).map(({ id }) => ({ class: id }));
   if (folder.access === 'F') return [];
   return [{ branch, who: folder.access === 'T' ? 'staff' : 'everybody' }];
 }

@@ -25,6 +25,16 @@ export interface Step {
   from: Place;
   to: Place;
 }
+/** Whether all students of a place have gone somewhere else in the session. */
+export function haveGoneElsewhere({ branch }: Caller, { from, to }: Step, session: AcademicSession) {
+  const { all, elsewhere } = store.one<{ all: number; elsewhere: number }>(
+    `select count(*) "all", total(exists (
+       select 1 from enrolment n where n.account = e.account and n.academic_session = ?
+         and not (n.class = ? and n.section is ?))) elsewhere ${studentsIn}`,
+    ...[session.id, to.class, to.section, from.class, from.section, branch],
+  )!;
+  return all > 0 && elsewhere === all;
+}
 /** Whoever has a place in the session keeps it and is charged nothing. Answers how many went on. */
 export const promote = ({ branch }: Caller, steps: readonly Step[], session: AcademicSession, charges: boolean) =>
   store.transaction(() => {

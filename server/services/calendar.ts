@@ -2,6 +2,7 @@
 import { isDay } from '../../contract/dates.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { addEntry, announce, changeEntry, type Entry, entriesOf, isEntry, removeEntry } from '../domain/calendar.ts';
+import { withChanges } from '../domain/changes.ts';
 import { readName } from '../domain/names.ts';
 import { flag, invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -25,8 +26,8 @@ serve(calendarService, {
     const entry = readEntry(args);
     return entry ? { lastInsertId: addEntry(caller, entry) } : invalid;
   },
-  updateHol(caller, { id: old, ...args }) {
-    const entry = readEntry(args);
+  updateHol(caller, { id: old, changed, ...args }) {
+    const entry = readEntry(withChanges(old, args, changed));
     if (!entry) return invalid;
     changeEntry(caller, old, entry);
     return {};

@@ -1,7 +1,8 @@
 /** The drive's folders, as those see them who look after it. */
 import { readList } from '../../contract/attachments.ts';
 import { driveService } from '../../contract/services/drive.ts';
-import { addFiles, classIdsOf, saveFolder } from '../domain/drive.ts';
+import { withChanges } from '../domain/changes.ts';
+import { addFiles, classesOf, saveFolder } from '../domain/drive.ts';
 import { ownFiles } from '../domain/files.ts';
 import { readName } from '../domain/names.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -14,13 +15,25 @@ serve(driveService, {
     const saved = saveFolder(caller, { id: 0, name: readName(name) ?? '', access }, classes);
     return typeof saved === 'number' ? { lastInsertId: saved, xl: opaque('folder', saved) } : saved;
   },
-  updateFolderName(caller, { name, access, classes, id: folder }) {
-    const saved = saveFolder(caller, { id: folder.id, name: readName(name) ?? '', access }, classes);
+  updateFolderName(caller, { name, access, classes, id: folder, changed }) {
+    const entered = withChanges(folder, { id: folder.id, name: readName(name) ?? '', access }, changed);
+    // Who sees it is one choice.
+    const keeps = changed && !/access|classes/.test(changed);
+    const saved = saveFolder(caller, entered, keeps ? classesOf(folder) : classes);
     return typeof saved === 'number' ? {} : saved;
   },
   getFldData: (_, { id: folder }) => ({
     schRes: [{ name: folder.name, access: folder.access }],
-    subLst: folder.access === 'S' ? [{ classes: classIdsOf(folder).join(',') }] : [],
+    subLst:
+      folder.access === 'S'
+        ? [
+            {
+              classes: classesOf(folder)
+                .map(({ id }) => id)
+                .join(','),
+            },
+          ]
+        : [],
   }),
   addFiles(caller, { id: folder, files: list }) {
     const files = readList(list);

@@ -1,12 +1,19 @@
 /** Academic sessions, from the first to the next. */
 import type { Row } from '../../contract/service.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
+import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { readName } from '../domain/names.ts';
-import { promote, type Step } from '../domain/promotion.ts';
+import { haveGoneElsewhere, promote, type Step } from '../domain/promotion.ts';
 import { addSession, changeSession, refusalOf } from '../domain/sessions.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
+
+/** Another choice moves nobody any more: who says that it did leaves the students where they are not looked for. */
+const promoted = (place: string) => ({
+  errorCode: 2000,
+  freason: `${place} has been promoted to another class before. Its students can be moved in their details.`,
+});
 
 serve(sessionService, {
   getSesLst: ({ head }) => ({
@@ -26,10 +33,10 @@ serve(sessionService, {
     return refusalOf(caller, span) ?? { lastInsertId: addSession(caller, span, source) };
   },
 
-  updateSession(caller, { id: session, name: typed, starts, ends }) {
+  updateSession(caller, { id: session, name: typed, starts, ends, changed }) {
     const name = readName(typed);
     if (!name) return invalid;
-    const span = { name, starts, ends };
+    const span = withChanges(session, { name, starts, ends }, changed);
     const refusal = refusalOf(caller, span, session.id);
     if (refusal) return refusal;
     changeSession(session, span);
@@ -53,6 +60,8 @@ serve(sessionService, {
     const isRight = ({ from, to }: Step) =>
       to.session === target.id && (sessionOf(caller, from.session)?.starts ?? '9') < target.starts;
     if (from.length !== to.length || !steps.length || !steps.every(isRight)) return invalid;
+    const gone = steps.find(step => haveGoneElsewhere(caller, step, target))?.from;
+    if (gone) return promoted([gone.className, gone.name].filter(Boolean).join(' - '));
     promote(caller, steps, target, charges === 'Y');
     return {};
   },

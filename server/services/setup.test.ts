@@ -168,6 +168,31 @@ test('a folder for one class is seen by its students alone', async () => {
   });
 });
 
+test('two who edit the same entry, session or folder lose nothing', async () => {
+  const calendar = asha().service(calendarService);
+  const entry = { name: 'Fair', type: 'E', starts: `${year}-05-02`, ends: `${year}-05-02`, reach: 'B', audience: 'A' };
+  const { lastInsertId: id } = await calendar.addHol(entry);
+  await calendar.updateHol({ ...entry, id, ends: `${year}-05-03`, changed: 'ends' });
+  await calendar.updateHol({ ...entry, id, name: 'Book fair', changed: 'name' });
+  const kept = (await calendar.getCalList({ year: String(year) })).schRes.find(one => one.id === String(id))!;
+  assert.deepEqual([kept.name, kept.ends], ['Book fair', `${year}-05-03`]);
+
+  const sessions = asha().service(sessionService);
+  const before = (await sessions.getSesLst()).schRes[0]!;
+  await sessions.updateSession({ ...before, name: 'Renamed', changed: 'name' });
+  await sessions.updateSession({ ...before, ends: before.ends.replace(/-\d\d$/, '-20'), changed: 'ends' });
+  const after = (await sessions.getSesLst()).schRes[0]!;
+  assert.deepEqual([after.name, after.ends.slice(-3)], ['Renamed', '-20']);
+
+  const drive = asha().service(driveService);
+  const { lastInsertId: folder } = await drive.saveFolder({ name: 'Maps', access: 'A', classes: [] });
+  const classes = [meera().account.cid];
+  await drive.updateFolderName({ id: folder, name: 'Maps', access: 'S', classes, changed: 'access,classes' });
+  await drive.updateFolderName({ id: folder, name: 'Atlas', access: 'A', classes: [], changed: 'name' });
+  const { schRes, subLst } = await drive.getFldData({ id: folder });
+  assert.deepEqual([schRes[0], subLst[0]], [{ name: 'Atlas', access: 'S' }, { classes: classes[0] }]);
+});
+
 test('pupils are rated by four areas, in one open cycle', async () => {
   const meetings = asha().service(meetingService);
   const { schRes: areas } = await meetings.getHeadsMaster();
@@ -217,6 +242,8 @@ test('a section is promoted once, however often it is tapped, and charged once',
   await assert.rejects(promote(from, source), refused(1002));
   await assert.rejects(promote(from, target), refused(1002));
   for (const _ of [1, 2]) await promote(to, target);
+  const wrong = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
+  await assert.rejects(promote(wrong, target), refused(2000));
   const charged = store.one<{ n: number }>("select count(*) n from charge where name = 'Year'")!.n;
   assert.equal(charged, Number(from.students));
   assert.equal((await places(target.id)).find(({ id }) => id === to.id)?.students, from.students);

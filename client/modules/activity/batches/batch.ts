@@ -116,7 +116,7 @@ const editing = formScreen({
   form,
   beside: [lesson],
   edits: true,
-  save: entered => save(state.batch, '1', entered, form.changed().join()),
+  save: entered => save(state.batch, '1', entered, form.changed()),
 });
 const details: Screen = { ...editing, view: () => html`${editing.view()}${lessons()}` };
 

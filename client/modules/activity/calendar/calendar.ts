@@ -56,7 +56,10 @@ const editing = formScreen({
     if (entry.starts > entry.ends) return say('End date must be greater/equal');
     const { edited } = state;
     const saved = edited
-      ? await ask(server.updateHol({ id: edited.id, ...entry }), { cover: true, done: texts.updated })
+      ? await ask(server.updateHol({ id: edited.id, ...entry, changed: form.changed() }), {
+          cover: true,
+          done: texts.updated,
+        })
       : await ask(server.addHol(entry), { cover: true, done: 'Added Successfully' });
     // In the order of their days, and on the dashboard.
     if (saved) await Promise.all([load(), refreshDashboard()]);

@@ -50,7 +50,10 @@ const editing = formScreen({
     if (access === 'S' && !classes.length) return say('Kindly select a class');
     const { edited: id } = state;
     const saved = id
-      ? await ask(server.updateFolderName({ id, name, access, classes }), { cover: true, done: texts.updated })
+      ? await ask(server.updateFolderName({ id, name, access, classes, changed: form.changed() }), {
+          cover: true,
+          done: texts.updated,
+        })
       : await ask(server.saveFolder({ name, access, classes }), { cover: true, done: 'Added Successfully' });
     if (saved) await refreshDashboard();
     if (saved && state.edited) await goBack(true);

@@ -104,7 +104,7 @@ const editing = formScreen({
     const enquiry = enquiries.current()!;
     const phones = `${phone},${other}`;
     // The server has another name for the second number.
-    const changed = form.changed().join().replace('other', 'alternate');
+    const changed = form.changed().replace('other', 'alternate');
     const call = server.updEnq({ id: enquiry.id, name, phones, address, reminder, change: '1', changed });
     return enquiries.save(enquiry, { name, phone, other, address, reminder }, call, texts.updated);
   },

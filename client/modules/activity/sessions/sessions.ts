@@ -55,7 +55,10 @@ const editing = formScreen({
     if (problem) return say(problem);
     const { edited } = state;
     const saved = edited
-      ? await ask(server.updateSession({ id: edited.id, name, starts, ends }), { cover: true, done: texts.updated })
+      ? await ask(server.updateSession({ id: edited.id, name, starts, ends, changed: form.changed() }), {
+          cover: true,
+          done: texts.updated,
+        })
       : await ask(server.addSession({ name, starts, ends, copy }), { cover: true, done: 'Added Successfully' });
     // The home works in a session too, in this one when it is the first.
     if (saved) await Promise.all([load(), loadInstitute()]);
