@@ -72,6 +72,14 @@ test('files come back with their bytes and never act as a page', async () => {
   }
   assert.equal((await get(`thumbnail/${id}`, ravi)).status, 404);
   assert.equal((await get(`downloadImg/${id}.jpeg`, ravi)).status, 404);
+  // A picture is one by its bytes.
+  for (const [bytes, status] of [
+    [[0xff, 0xd8, 0xff, 0xe0], 200],
+    [[0x68, 0x65, 0x6c, 0x6c, 0x6f], 404],
+  ] as const) {
+    const { id: photo } = await upload(ravi, 'me.jpg', new Uint8Array(bytes), 'EMPDP', 'image/jpeg');
+    assert.equal((await get(`downloadImg/${photo}.jpeg`, ravi)).status, status);
+  }
 });
 
 test('files are read by their institute and removed by who sent them', async () => {

@@ -1,6 +1,6 @@
 /** The file server: uploads and downloads stream to and from disk. No file ever acts as a page of ours. */
 import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import multipart from '@fastify/multipart';
@@ -35,10 +35,21 @@ class Unfit extends Error {
   }
 }
 
+const anything = 'application/octet-stream';
 const picture = /^image\/(jpeg|png|gif|webp)$/;
 /** Types that say no more than what a file shows or plays; everything else is bytes. */
 const plainType = (type: string) =>
-  picture.test(type) || /^((audio|video)\/[\w.+-]+|application\/pdf)$/.test(type) ? type : 'application/octet-stream';
+  picture.test(type) || /^((audio|video)\/[\w.+-]+|application\/pdf)$/.test(type) ? type : anything;
+/** Whether a file begins as pictures do: a name and a type are easily written. */
+async function isPicture(path: string) {
+  const file = await open(path);
+  try {
+    const { buffer } = await file.read(Buffer.alloc(12), 0, 12, 0);
+    return /^(\xff\xd8\xff|\x89PNG|GIF8|RIFF.{4}WEBP)/s.test(buffer.toString('latin1'));
+  } finally {
+    await file.close();
+  }
+}
 
 interface Cookies {
   session: string;
@@ -137,6 +148,7 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
         if (isRefused(about.name)) throw new Unfit(415, 'File type not supported.');
         arrived = await receive(part.file);
         if (part.file.truncated) throw new Unfit(413, 'Upload Size Limit - 25MB');
+        if (picture.test(about.type) && !(await isPicture(arrived.path))) about.type = anything;
       }
     }
     if (!caller) throw new Unfit(401, 'Please open your account again.');
