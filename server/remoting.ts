@@ -163,16 +163,18 @@ async function answer(
 ) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const name = `${context} ${call.service}.${call.method}`;
+  const open = caller();
+  // What was written in another account than the open one is still on its way.
+  const isLate = !!open && !!page && page !== String(open.account);
+  const own = isLate ? visitor.session && callerWith(visitor.session, Number(page)) : open;
   // Whose session has ended is told that, also where only one kind of institute has the method.
-  const types = caller() ? [caller()!.type] : ['S', 'C'];
+  const types = own ? [own.type] : ['S', 'C'];
   const found = [name, ...types.map(type => `${name} ${type}`)].map(one => served.get(one)).find(Boolean);
   if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
   if (found.method.right === 'public') return found.run(visitor as never, readArguments(found, call.args) as never);
   // Arguments are read last: they can be large, and whoever is refused has no say in what the server does.
-  const open = caller();
   if (!open) throw new NotOpen('Please open your account again.');
-  const isLate = !!page && page !== String(open.account);
-  const acting = !isLate ? open : found.method.late && visitor.session && callerWith(visitor.session, Number(page));
+  const acting = !isLate || found.method.late ? own : undefined;
   if (!acting) return { errorCode: lateCall };
   if (!holds(acting, found.method.right)) return notAllowed;
   const once = key && !isReading(call.method) ? `${key} ${name}` : undefined;

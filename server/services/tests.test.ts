@@ -3,7 +3,10 @@ import { afterEach, before, test } from 'node:test';
 import { ranked } from '../../contract/ranking.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { noOption, testCodes, testService } from '../../contract/services/tests.ts';
+import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
+import { answerRequest } from '../remoting.ts';
+import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
@@ -156,6 +159,23 @@ test('of two phones the later choice counts, whichever submits', async () => {
   await assert.rejects(choose(other, 1, starts + 6 * minute), refused(testCodes.submitted));
   const { res: seen, chkFlg } = await lena.tests().getOMRQues({ test: quiz });
   assert.deepEqual([seen, chkFlg], [expected, 'B']);
+});
+
+test('a choice still arrives after the family has opened the account of another child, at a school', async () => {
+  const { test: quiz, starts } = await scheduled('A', 'Prisms');
+  setClock(starts);
+  const { xl: sheet, qstnList } = await start(quiz);
+  const own = actAs('9000000010').account.accountid;
+  store.run("update person set phone = '9000000010' where phone = '9000000008'");
+  const { sender } = actAs('9000000010', ({ otype }) => otype === 'S');
+  const body = encodeRequest(
+    [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, qstnList[0]!.xq, '2', 'N', ''] }],
+    { batchId: 0, page: `/device/learning/index?account=${own}` },
+  );
+  const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => {}), 0).answers;
+  assert.deepEqual(answer && 'result' in answer && (answer.result as { res: object }).res, {
+    [qstnList[0]!.quesId]: 2,
+  });
 });
 
 test('whoever has read the marks after the end sends nothing any more: they would tell what is right', async () => {
