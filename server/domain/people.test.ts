@@ -94,6 +94,9 @@ test('two who save the same student lose nothing', async () => {
   });
   const { mail, address } = await named(asha(), '7 A', 'Nina Paul');
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
+  const meera = await named(asha(), '7 B', 'Meera Das');
+  const asNina = { ...sent(meera), first: 'nina', last: 'paul', phones: nina.phone };
+  await assert.rejects(people(asha()).updDetails(asNina), refused(6001));
   // Next year's sections are for those who are promoted.
   const later = store.one<{ id: number }>(
     `select s.id from section s join class c on c.id = s.class join academic_session y on y.id = c.academic_session
@@ -130,6 +133,14 @@ test('who is terminated keeps the records and is shut out until taken back', asy
   );
   assert.deepEqual(accountsOf('9000000061'), []);
   await assert.rejects(maya.service(placeService).getStuLstBtch({ list: '1' }), /open your account/);
+  // Admitted anew meanwhile: the same student isn't there twice.
+  const { id: to, classId } = await place(asha(), '7 A');
+  const { xl } = await people(asha()).setStudentDetailsS({
+    ...{ ...newcomer, first: 'Maya', last: 'Joshi', phones: '9000000061' },
+    ...{ admissionId: 'M2', place: to, classId },
+  });
+  await assert.rejects(people(asha()).revertTer({ id }), refused(6001));
+  await people(asha()).terminateStudent({ id: [xl], reason: 'Was here before' });
   await people(asha()).revertTer({ id });
   assert.equal(accountsOf('9000000061').length, 1);
 });

@@ -3,10 +3,12 @@
  * institutes; an account is the person's place in one branch, with the details that this branch keeps.
  */
 import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
+import type { Refusal } from '../../contract/service.ts';
 import { isMail } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
+import { duplicate } from './names.ts';
 import type { Place } from './places.ts';
 import { reveal } from './secrets.ts';
 
@@ -106,12 +108,21 @@ export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, p
   return account;
 }
 
-/** Somebody whom the branch has under this name and number among its students or its staff. */
-export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: Names) =>
+/** Somebody else whom the branch has under this name and number among its students or its staff. */
+export const knownAs = ({ branch }: Caller, among: 'students' | 'staff', names: Names, but = 0) =>
   store.one<{ id: number }>(
-    `select id from account where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ?`,
-    ...[personOf(names), branch, Number(among === 'students')],
+    `select id from account
+     where person = ? and branch = ? and active = 1 and role <> 'I' and (role = 'S') = ? and id <> ?`,
+    ...[personOf(names), branch, Number(among === 'students'), but],
   );
+/** Whether a branch would have the same person twice if this one were called so. */
+const hasTwin = (caller: Caller, { id, role }: Member, names: Names) =>
+  Boolean(knownAs(caller, role === 'S' ? 'students' : 'staff', names, id));
+const namesOf = ({ person }: Member) =>
+  store.one<Names>(
+    `select phone, first_name "first", coalesce(last_name, '') "last" from person where id = ?`,
+    person,
+  )!;
 
 /**
  * Another name or number. Whoever has other accounts stays as those know them: then this one gets a person of its own, as
@@ -146,9 +157,9 @@ export function moveTo(student: number, { class: to, section, session }: Place) 
 }
 
 /**
- * Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. Answers whether that
- * was allowed: whoever has a colleague's number can sign in as them, so beside administrators only those change it who
- * hold all their rights.
+ * Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. Answers why it could
+ * not be: whoever has a colleague's number can sign in as them, so beside administrators only those change it who hold
+ * all their rights.
  */
 export const change = (
   caller: Caller,
@@ -156,21 +167,21 @@ export const change = (
   entered: Entered,
   changed: readonly string[],
   to: Place | undefined,
-) =>
+): Refusal | undefined =>
   store.transaction(() => {
     const isNew = (field: string) => !changed.length || changed.includes(field);
     const { first, last, phone, ...details } = entered;
-    const before = store.one<Names>(
-      `select phone, first_name "first", coalesce(last_name, '') "last" from person where id = ?`,
-      member.person,
-    )!;
+    const before = namesOf(member);
     const names = { ...(isNew('name') ? { first, last } : before), phone: isNew('phone') ? phone : before.phone };
     const mayMove = holds(caller, 'admin') || holdsAll(caller, tokensOf(accessOf(member)));
-    if (names.phone !== before.phone && !mayMove) return false;
-    if (isNew('name') || isNew('phone')) rename(member, names);
+    if (names.phone !== before.phone && !mayMove) return { errorCode: 1001 };
+    if (isNew('name') || isNew('phone')) {
+      if (personOf(names) !== member.person && hasTwin(caller, member, names)) return duplicate;
+      rename(member, names);
+    }
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
     if (to) moveTo(member.id, to);
-    return true;
+    return undefined;
   });
 
 export const accessOf = ({ id }: Member) =>
@@ -198,7 +209,12 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
     );
   });
 }
-export const takeBack = ({ id }: Member) => store.run('update account set active = 1 where id = ?', id);
+/** Whoever was taken on anew meanwhile is there already. */
+export function takeBack(caller: Caller, member: Member): Refusal | undefined {
+  if (hasTwin(caller, member, namesOf(member))) return duplicate;
+  store.run('update account set active = 1 where id = ?', member.id);
+  return undefined;
+}
 
 /** The number under which the branch keeps somebody. */
 export const registrationOf = (account: number) =>

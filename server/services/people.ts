@@ -60,7 +60,7 @@ serve(peopleService, {
     const goal = member.role === 'S' && to?.id !== from?.id ? to : undefined;
     // Into another academic session students are promoted, into other batches they are added.
     if (goal && (!goal.session || goal.session !== from?.session)) return invalid;
-    return change(caller, member, entered, changed.split(',').filter(Boolean), goal) ? {} : notAllowed;
+    return change(caller, member, entered, changed.split(',').filter(Boolean), goal) ?? {};
   },
 
   terminateStudent(caller, { id: students, reason }) {
@@ -69,10 +69,7 @@ serve(peopleService, {
     return {};
   },
 
-  revertTer(_, { id: student }) {
-    takeBack(student);
-    return {};
-  },
+  revertTer: (caller, { id: student }) => takeBack(caller, student) ?? {},
 
   getAdmId: (caller, { year }) => ({ res: /^\d{4}$/.test(year) ? nextAdmissionId(caller, year) : null }),
 
@@ -103,8 +100,8 @@ serve(peopleService, {
   updStat(caller, { id: member, ends }) {
     // Somebody has to be left who can take people back.
     if (member.id === caller.account) return notAllowed;
-    if (ends === 'Y') terminate(caller, member);
-    else takeBack(member);
+    if (ends !== 'Y') return takeBack(caller, member) ?? {};
+    terminate(caller, member);
     return {};
   },
 
