@@ -67,9 +67,14 @@ export function createPages<Row extends { id: string | number }, Counted extends
   let turn = 0;
 
   /** Whether the rows are there; what was on view stays when they can't be had. */
-  async function load(direction: Where['direction'], anchor: string | number, first: number) {
+  async function load(
+    direction: Where['direction'],
+    anchor: string | number,
+    first: number,
+    page = source.page({ direction, anchor: String(anchor), first }),
+  ) {
     const own = ++turn;
-    const reply = await ask(source.page({ direction, anchor: String(anchor), first }), { cover });
+    const reply = await ask(page, { cover });
     if (own !== turn) return false;
     state.failed = !reply && !rows().length;
     const found = reply?.schRes ?? [];
@@ -97,6 +102,8 @@ export function createPages<Row extends { id: string | number }, Counted extends
   /** Counts anew and shows the first page, or that from another place on; false when it could not be counted. */
   async function refresh(first = 1): Promise<boolean> {
     const own = ++turn;
+    // The device answers both at once.
+    const page = source.here ? source.page({ direction: '0', anchor: '0', first }) : undefined;
     const counted = await ask(source.count(), { cover });
     if (own !== turn) return false;
     const number = counted ? total(counted) : -1;
@@ -109,7 +116,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     else {
       // Rows of another filter must not stand under the new sums.
       if (cover) state.rows = undefined;
-      await load('0', '0', first);
+      await load('0', '0', first, page);
     }
     return true;
   }

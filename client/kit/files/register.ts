@@ -41,12 +41,12 @@ export const touch = (serverId: string) =>
 
 /** Where the copies of these files lie. */
 export async function findCopies(serverIds: readonly string[]) {
-  await sql([table]);
-  const found = await rows<{ serverid: string; fileurl: string }>(
-    `SELECT serverid, fileurl FROM FileSchema WHERE serverid IN (${serverIds.map(() => '?').join(',')}) ORDER BY id`,
-    ...serverIds,
-  );
-  return new Map(found.map(({ serverid, fileurl }) => [serverid, fileurl]));
+  const marks = serverIds.map(() => '?').join(',');
+  const [, found] = await sql([
+    table,
+    { sql: `SELECT serverid, fileurl FROM FileSchema WHERE serverid IN (${marks}) ORDER BY id`, values: serverIds },
+  ]);
+  return new Map(found?.rows.map(({ serverid, fileurl }) => [String(serverid), String(fileurl)]));
 }
 
 /** Removes a local copy and then its row: a copy that can't be removed stays registered. */

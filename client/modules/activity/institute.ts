@@ -9,7 +9,7 @@ import { kept } from '../../device/kept.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool, supply } from '../../frame/session.ts';
 import { newest } from '../../kit/ask.ts';
-import { rows, sql } from '../../kit/cache.ts';
+import { sql } from '../../kit/cache.ts';
 import { today } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { refresher } from '../../kit/refresh.ts';
@@ -80,12 +80,12 @@ function take(reply: HomeReply, day: string, session?: string) {
 let answered = false;
 /** What the device keeps of the last answer: the reply as it came, and its day. */
 async function takeKept() {
-  await sql([{ sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' }]);
-  const [found] = await rows<{ day: string; reply: string }>(
-    'SELECT day, reply FROM Home WHERE account = ?',
-    account.accountid,
-  );
-  if (found && !answered) take(JSON.parse(found.reply), found.day);
+  const [, home] = await sql([
+    { sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' },
+    { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.accountid] },
+  ]);
+  const found = home?.rows[0];
+  if (found && !answered) take(JSON.parse(String(found.reply)), String(found.day));
 }
 const keep = (reply: HomeReply, day: string) =>
   sql([

@@ -41,14 +41,14 @@ const tables = {
     'sub char(50)',
 };
 async function createTables() {
-  await sql(
-    Object.entries(tables).map(([name, columns]) => ({
+  const outcomes = await sql([
+    ...Object.entries(tables).map(([name, columns]) => ({
       sql: `CREATE TABLE IF NOT EXISTS ${name}(id integer primary key autoincrement, ${columns})`,
     })),
-  );
+    { sql: "SELECT 1 FROM sqlite_master WHERE name = 'Elearn' AND sql LIKE '%clasAthr%'" },
+  ]);
   // Tables of the time before.
-  const [found] = await rows("SELECT 1 FROM sqlite_master WHERE name = 'Elearn' AND sql LIKE '%clasAthr%'");
-  if (!found) await sql([{ sql: 'ALTER TABLE Elearn ADD COLUMN clasAthr' }]);
+  if (!outcomes.at(-1)?.rows.length) await sql([{ sql: 'ALTER TABLE Elearn ADD COLUMN clasAthr' }]);
 }
 /** Nothing is read or written before the tables are as they should be. */
 const ready = createTables().catch(console.error);
