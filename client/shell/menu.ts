@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
-import { mount, store, wait } from '../kit/draw.ts';
+import { drawNow, mount, redraw, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { leaveScreen, showError } from './chrome.ts';
 import { modules, menu as order } from './modules.ts';
@@ -34,15 +34,24 @@ export const frameOf = (name: string) => {
 /** A page of a frame, with whatever it offers; pages of other origins offer nothing. */
 export type FramePage = Window & Record<string, ((...args: unknown[]) => unknown) | undefined>;
 export const pageOf = (name: string) => frameOf(name)?.contentWindow as FramePage | null | undefined;
+/** What each frame was made with: even an empty one costs as much as a small page, so it comes when it is needed. */
+const begun: Record<string, string> = {};
+const filled = new Set<string>();
 /**
- * Replaces a frame's page without a step in the window's history. Addresses are the shell's: the browser would take them
+ * Puts a page into a frame without a step in the window's history. Addresses are the shell's: the browser would take them
  * from the page that asks, which can lie deeper.
  */
-export const showPage = (name: string, address: string) =>
-  frameOf(name)?.contentWindow?.location.replace(new URL(address, document.baseURI).href);
-export const blankFrames = () => {
-  for (const { name } of frames) showPage(name, 'about:blank');
-};
+export function showPage(name: string, address: string) {
+  filled.add(name);
+  const page = new URL(address, document.baseURI).href;
+  if (begun[name]) return frameOf(name)?.contentWindow?.location.replace(page);
+  begun[name] = page;
+  drawNow();
+}
+export function blankPage(name: string) {
+  if (filled.delete(name)) frameOf(name)?.contentWindow?.location.replace('about:blank');
+}
+export const blankFrames = () => filled.forEach(blankPage);
 
 export function showMenu() {
   if (!switchedOff) Object.assign(state, { menu: true, below: undefined });
@@ -129,6 +138,11 @@ export function prepareFrames() {
     place.className = view.inModules ? 'open' : '';
     return frameArea();
   });
+  // Pages that were installed separately may look for any of them.
+  void wait(5000).then(() => {
+    for (const { name } of frames) begun[name] ??= 'about:blank';
+    redraw();
+  });
 }
 
 /** Frames are made once and never moved: that would load them anew. Closed ones keep their layout and their place. */
@@ -143,5 +157,10 @@ const frameArea = () => html`
   ${frames.map(
     ({ name, id }) => html`<div class="frame ${state.active === name ? 'open' : ''}" ?inert=${state.active !== name}
       style="height:calc(100dvh - ${state.below ?? (state.menu ? height : 0)}px)">
-      <iframe id=${id} title=${captions[name]?.caption ?? name} allow="camera; microphone; geolocation; clipboard-write"></iframe></div>`,
+      ${
+        begun[name]
+          ? html`<iframe id=${id} title=${captions[name]?.caption ?? name} src=${begun[name]}
+              allow="camera; microphone; geolocation; clipboard-write"></iframe>`
+          : ''
+      }</div>`,
   )}`;

@@ -66,7 +66,7 @@ function focusPage() {
   void drawn().then(() => menu.pageOf(menu.state.active)?.focus());
 }
 const blank = (...names: Frame[]) => {
-  for (const name of names) menu.showPage(name, 'about:blank');
+  for (const name of names) menu.blankPage(name);
 };
 
 /** Staff have worksheets; of students the institute decides. */
