@@ -5,7 +5,7 @@ import { kept } from '../device/kept.ts';
 import { store, wait } from '../kit/draw.ts';
 import { endOperation, holdCover, showError, startOperation, switchCover } from './chrome.ts';
 import { blankFrames, focusPage, state as menu, openModule, prepareFrames, showModules, showPage } from './menu.ts';
-import { modules } from './modules.ts';
+import { type Module, modules } from './modules.ts';
 import { personOf } from './people.ts';
 import { connection } from './server.ts';
 import { saveRows } from './tables.ts';
@@ -107,14 +107,17 @@ async function enter(account: Account, signedIn: boolean) {
   const ready = new Promise<void>(done => {
     firstIsReady = done;
   });
-  for (const { name, folder, pages, frame } of [first, ...modules.filter(module => module !== first)])
-    if (frame) showPage(name, `${root}${folder}/${pages[account.otype]}?account=${account.accountid}`);
+  const load = ({ name, folder, pages }: Module) =>
+    showPage(name, `${root}${folder}/${pages[account.otype]}?account=${account.accountid}`);
+  load(first);
   await Promise.race([ready, wait(2000)]);
   holdCover(false);
   switchCover('none');
   if (own !== latest) return;
   showModules();
   openModule(first.name);
+  // All pages share one thread: the first is there in half the time when the others follow it.
+  for (const module of modules) if (module.frame && module !== first) load(module);
 }
 
 /** Back on the network, or back from another window, whose account may have taken this one's place. */
