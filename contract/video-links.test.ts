@@ -13,6 +13,8 @@ test('a video is found in every form of its link, and in nothing else', () => {
     'https://www.youtube-nocookie.com/embed/WUvTyaaNkzM',
     'https://www.youtube.com/live/WUvTyaaNkzM',
     'WUvTyaaNkzM',
+    'The essence of calculus https://youtu.be/WUvTyaaNkzM?si=abc',
+    '<iframe width="560" src="https://www.youtube.com/embed/WUvTyaaNkzM" title="Video"></iframe>',
   ])
     assert.equal(videoOf(link), 'WUvTyaaNkzM', link);
   for (const link of [

@@ -3,9 +3,9 @@
 export const isVideo = (id: string) => /^[\w-]{11}$/.test(id);
 const places = /^(?:www\.|m\.|music\.)?youtube(?:-nocookie)?\.com$/;
 
-/** The id of the video that a link leads to; an id alone stands for itself. */
+/** The id of the video that a link leads to; an id alone stands for itself. Phones share a link with words around it. */
 export function videoOf(link: string): string | undefined {
-  const text = link.trim();
+  const text = /https?:\/\/[^\s"'<>]+/i.exec(link)?.[0] ?? link.trim();
   if (isVideo(text)) return text;
   let address: URL;
   try {

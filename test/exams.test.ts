@@ -149,15 +149,17 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await setClock();
 });
 
-test('a reply that was lost and comes again does not set the clock of an exam back', async ({ phone }) => {
+test('a reply that was lost sets no clock back; who answers on a device that was freed is told to stop', async ({
+  phone,
+}) => {
   test.slow();
-  const meera = await phone('9000000003', 'Meera Das');
+  const [meera, ravi] = [await phone('9000000003', 'Meera Das'), await phone('9000000002', /Greenfield/)];
   const exam = await openExams(meera);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   const { schRes } = await meera.service(sittingService).getAsstS({ kind: 'A', month: '-1' });
-  const { endDay, endTime } = schRes.find(({ title }) => title === 'Plants, practice')!;
+  const { endDay, endTime, key } = schRes.find(({ title }) => title === 'Plants, practice')!;
   /** How much more time the phone shows than there is, in seconds. */
   const surplus = async () => {
     const [, days, ...clock] = /(\d+) days (\d+):(\d+):(\d+)/.exec(await exam.getByRole('timer').last().innerText())!;
@@ -181,4 +183,14 @@ test('a reply that was lost and comes again does not set the clock of an exam ba
   await expect(exam.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
   expect(isLost).toBe(true);
   expect(await surplus()).toBeLessThan(3);
+
+  const checking = ravi.service(sittingService);
+  const { schRes: rows } = await checking.getAsstCheck({ exam: key, section: '-1' });
+  await checking.delAsstDevice({ sheet: rows.find(({ name }) => name === 'Meera Das')!.key, flag: 'P' });
+  expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
+  await exam.getByRole('radio', { name: 'The root' }).click();
+  const told = exam.getByRole('dialog', { name: /another device/ });
+  await told.getByRole('button', { name: 'Close' }).click();
+  await expect(exam.getByRole('button', { name: start })).toBeVisible();
+  expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
 });

@@ -184,11 +184,11 @@ function done(entry: Waiting) {
   return sql([{ sql: sent, values: [accountid, question, given] }]).catch(console.error);
 }
 
-let refused = () => {};
+/** An answer that the server did not take, and the code that says why. */
+type Refusal = Entry & { code: number };
+const listeners: ((refusals: readonly Refusal[]) => void)[] = [];
 /** Who shows answers hears when the server has refused some: they don't count, whatever is on the screen. */
-export const hearRefusals = (listener: () => void) => {
-  refused = listener;
-};
+export const hearRefusals = (listener: (typeof listeners)[number]) => void listeners.push(listener);
 let running: Promise<void> | undefined;
 let again = false;
 /** Sends what waits, the oldest first, until nothing does. */
@@ -205,7 +205,7 @@ async function work() {
   let failures = 0;
   while (again) {
     again = false;
-    let refusals = 0;
+    const refusals: Refusal[] = [];
     const entries = await waiting();
     outbox.waiting = entries.length;
     for (const entry of entries)
@@ -217,7 +217,7 @@ async function work() {
         if (error instanceof Refused) {
           say(error.message || message(error.code));
           await done(entry);
-          refusals++;
+          refusals.push({ ...entry, code: error.code });
           continue;
         }
         again = true;
@@ -225,7 +225,7 @@ async function work() {
         if (!(error instanceof CallError && error.reason === 'server')) break;
       }
     outbox.waiting = (await waiting()).length;
-    if (refusals) refused();
+    if (refusals.length) for (const listener of listeners) listener(refusals);
     if (again && outbox.waiting) await wait(Math.min(500 * 2 ** failures++, 8000));
     while (!connection.online) await wait(300);
   }

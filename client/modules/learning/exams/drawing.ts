@@ -178,7 +178,8 @@ async function save() {
   if (id) await replace(id);
   else say('Upload Failed. Please retry');
 }
-const warning = `This operation will revert this image to the student's original copy.
+const warning = `Revert to Original
+This operation will revert this image to the student's original copy.
 All the updations will be lost.
 Do you wish to proceed?`;
 async function revert() {

@@ -129,8 +129,11 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
     sources: ['camera', 'gallery', 'document'],
     maxFiles: limits.files,
   });
-  form.begin(draft, { section: stem?.section ?? paper.sections.at(-1)?.id ?? '', parent: stem?.key ?? '' });
-  if (stem) form.fill({ section: stem.section, parent: stem.key });
+  const section = stem?.section ?? paper.sections.at(-1)?.id ?? '';
+  form.begin(draft, { section, parent: stem?.key ?? '' });
+  if (stem) form.fill({ section, parent: stem.key });
+  // What was begun may be older than the sections that there are now.
+  else if (!paper.sections.some(({ id }) => id === form.values.section)) form.fill({ section });
   go(
     formScreen({
       ...looks,

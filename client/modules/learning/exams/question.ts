@@ -1,7 +1,7 @@
 /** One question at a time, and the navigator that leads to each. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { letter, marksText, readOptions } from '../../../../contract/paper.ts';
+import { letter, limits, marksText, readOptions } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { drawn } from '../../../kit/draw.ts';
 import { go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
@@ -50,7 +50,7 @@ const refuse = (event: Event) => event.preventDefault();
 function answerField(question: SatQuestion) {
   const { answer } = givenTo(question);
   if (question.type !== 'O')
-    return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here"
+    return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
         .value=${live(answer)} @cut=${refuse} @copy=${refuse} @paste=${refuse} @drop=${refuse}
         @input=${(event: Event) => change(question, { answer: (event.target as HTMLTextAreaElement).value }, true)}
       ></textarea></div>${paper.around.photos?.(question) ?? ''}`;

@@ -13,7 +13,7 @@ import { store, wait } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go, goBack, isOnTop, showConfirm, showOverlay } from '../../../kit/screens.ts';
 import { withOptions } from '../../../remote/client.ts';
-import { clock, type Entry, save, sendAll, service, unsent } from '../answering/answers.ts';
+import { clock, type Entry, hearRefusals, save, sendAll, service, unsent } from '../answering/answers.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { stats } from '../home/stats.ts';
@@ -24,6 +24,8 @@ import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof service.getAsstQuesS>>;
 const state = store({ exam: {} as GivenExam, queued: false });
+/** Answers are taken: the paper is open, and its time runs. */
+let runs = false;
 /** Shows the list anew, after the exam. */
 let finished = () => {};
 
@@ -148,10 +150,15 @@ const answering: Pick<
   },
   exit,
   leave: () => showConfirm(),
-  left: countdown.stop,
+  left: stop,
 };
 
-const startClock = () =>
+function stop() {
+  runs = false;
+  countdown.stop();
+}
+function startClock() {
+  runs = true;
   countdown.start({
     ends: endOf(state.exam),
     over: timeOver,
@@ -161,6 +168,14 @@ const startClock = () =>
       if (row) saveGiven(row.question, givenTo(row.question), false);
     },
   });
+}
+/** Nobody goes on writing what doesn't count any more. */
+hearRefusals(refusals => {
+  const found = refusals.find(({ sheet, code }) => sheet === paper.rows[0]?.question.key && code in endings);
+  if (!runs || !found) return;
+  stop();
+  showEnd(endings[found.code]!, 'Close');
+});
 
 /* The ways out */
 
@@ -169,18 +184,27 @@ async function close() {
   await goBack(true);
   finished();
 }
-function timeOver() {
+function showEnd(text: string, button: string) {
   const closeOverlay = showOverlay(
-    'Exam time over',
-    () => html`<p class="ask">Exam time over. Thank you for Appearing.</p>
-      <div class="answers"><button class="main" data-first @click=${submit}>Submit</button></div>`,
+    text,
+    () => html`<p class="ask">${text}</p>
+      <div class="answers"><button class="main" data-first @click=${leave}>${button}</button></div>`,
     { firm: true, closed: close },
   );
-  function submit() {
+  function leave() {
     closeOverlay();
     return close();
   }
 }
+function timeOver() {
+  runs = false;
+  showEnd('Exam time over. Thank you for Appearing.', 'Submit');
+}
+/** Why the server takes no more answers from this device before the time is over. */
+const endings: Record<number, string> = {
+  [examCodes.otherDevice]: "This exam was started anew or on another device. Answers from here don't count any more.",
+  [examCodes.over]: 'This exam is over. No more answers are taken.',
+};
 async function exit() {
   const isComplete = answerable().every(({ question }) => isAnswered(question));
   if (!answering.mayMove!(currentRow()!.question)) return;
