@@ -95,6 +95,18 @@ test('a course is built from the phone and read in class, also without a network
   await home.getByRole('tab', { name: 'Video' }).click();
   await expect(home.getByRole('heading', { name: 'Robots & light' })).toBeVisible();
   await server.start();
+
+  // What is taken back is not read any more, though it still stands in her list and on her phone.
+  const sensors = { name: /Sensors/ };
+  await home.getByRole('button', { name: 'Back' }).click();
+  await expect(home.getByRole('button', sensors)).toBeVisible();
+  await desk.getByRole('button', { name: 'Back' }).click();
+  await desk.getByRole('button', { name: 'Options, Sensors' }).click();
+  await desk.getByRole('button', { name: 'UnPublish' }).click();
+  await expect(desk.getByText('Not published')).toHaveCount(2);
+  await home.getByRole('button', sensors).click();
+  await expect(nina.page.getByText('This was deleted, or is not published any more.')).toBeVisible();
+  await expect(home.getByText('A sensor turns light into a <b>number</b>.')).toBeHidden();
 });
 
 test('an answer that comes late is not shown in the next chapter, and what failed can be tried again', async ({

@@ -1,5 +1,6 @@
+import { readFileSync } from 'node:fs';
 import { readList } from '../contract/attachments.ts';
-import { sittingService } from '../contract/services/exams.ts';
+import { examService, sittingService } from '../contract/services/exams.ts';
 import { expect, freshServer, Person, test as shared, startServer } from './fixture.ts';
 
 /** These stories set the server's clock and end the server: nobody else has it. */
@@ -193,4 +194,36 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   await told.getByRole('button', { name: 'Close' }).click();
   await expect(exam.getByRole('button', { name: start })).toBeVisible();
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
+});
+
+test('the pictures of a paper are on the phone before the network is lost', async ({ phone, server }) => {
+  const [meera, ravi] = [await phone('9000000003', 'Meera Das'), await phone('9000000002', /Greenfield/)];
+  const staff = ravi.service(examService);
+  const day = new Date(Date.now() + 330 * 60_000).toISOString().slice(0, 10);
+  const times = { startDay: day, startTime: '00:00', endDay: day, endTime: '23:59' };
+  const { xl: exam } = await staff.addAsstNew({ title: 'Maps', ...times, shuffle: 'N', instructions: '', kind: 'P' });
+  const [seven] = (await staff.getClsByUser({ exam })).schRes;
+  const [english] = (await staff.getSubByCls({ class: seven!.key })).schRes;
+  await staff.addAsstPart({ exam, class: seven!.key, subject: english!.key });
+  const { xl: section } = await staff.addQuesSec({ exam, name: 'A', remark: '', total: '' });
+  const file = { name: 'map.jpg', mimeType: 'image/jpeg', buffer: readFileSync('server/demo/pictures/garden.jpg') };
+  const sent = await ravi.page.request.post(`${server.url}/Upload/AppUpload`, {
+    multipart: { module: 'LMSASMTQ', file },
+  });
+  const files = `${(await sent.json()).fileIdListBean[0]}@map.jpg@${file.buffer.length}@,`;
+  const question = { exam, section, parent: '-1', marks: '1', type: 'S', correct: -1, options: '[]' };
+  await staff.addAsstQues({ ...question, text: 'Read this first.\n'.repeat(150), files: '' });
+  await staff.addAsstQues({ ...question, text: 'Where is the school?', files });
+  await staff.updAsstStat({ exam, state: 'P' });
+
+  const sheet = await openExams(meera);
+  const fetched = meera.page.waitForResponse(/\/download\//);
+  await sheet.getByRole('button', { name: /^Start, Maps/ }).click();
+  await (await fetched).finished();
+  await server.stop();
+  await sheet.getByRole('button', { name: 'Continue' }).click();
+  const picture = sheet.getByRole('article', { name: 'Q2' }).locator('img');
+  await picture.scrollIntoViewIfNeeded();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  await server.start();
 });

@@ -102,6 +102,13 @@ export async function fetchFile(one: Received, wanted: boolean) {
     else say('Download Failed. Please retry');
   }
 }
+/** Fetches files before they come into view, so that they are there when the network is lost. */
+export function fetchAhead(files: readonly Attachment[]) {
+  for (const one of files.map(received)) {
+    one.near = true;
+    void fetchFile(one, false);
+  }
+}
 /** There is no room for a copy: it can be seen as long as the page lives. */
 async function showOnce(one: Received, signal: AbortSignal) {
   const answer = await fetch(fileAddress(one.file.id), { credentials: 'include', signal }).catch(() => undefined);

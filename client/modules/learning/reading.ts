@@ -7,6 +7,7 @@ import { ask, newest } from '../../kit/ask.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { store } from '../../kit/draw.ts';
 import { notLoaded } from '../../kit/no-rows.ts';
+import { Refused } from '../../remote/client.ts';
 
 interface Source<Value> {
   fetch(): Promise<Value>;
@@ -26,7 +27,13 @@ export function createReading<Value>(name: string) {
       : own.kept().then(found => {
           if (source === own) state.value ??= found;
         });
-    const value = await newest(name, own.fetch);
+    let refused = false;
+    const value = await newest(name, () =>
+      own.fetch().catch(error => {
+        refused = error instanceof Refused;
+        throw error;
+      }),
+    );
     if (source !== own) return;
     if (value) {
       state.value = value;
@@ -34,7 +41,10 @@ export function createReading<Value>(name: string) {
       return;
     }
     await looked;
-    if (source === own) state.failed = true;
+    if (source !== own) return;
+    state.failed = true;
+    // What was taken back is not for reading any more.
+    if (refused) state.value = undefined;
   }
   return {
     get value() {

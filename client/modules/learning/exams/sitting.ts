@@ -3,6 +3,7 @@
  * that was opened on this phone is there again without one.
  */
 import { html } from 'lit-html';
+import { readList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
 import { examCodes, type GivenExam, type SatQuestion } from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
@@ -10,6 +11,7 @@ import { connection } from '../../../frame/server.ts';
 import { account, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store, wait } from '../../../kit/draw.ts';
+import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go, goBack, isOnTop, showConfirm, showOverlay } from '../../../kit/screens.ts';
 import { withOptions } from '../../../remote/client.ts';
@@ -95,7 +97,10 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
     fillPaper({ ...around, mode: 'result', recheck: exam.rechecks === 'Y' ? askForRecheck : undefined }, reply);
     return go(sheet);
   }
-  if (reply) void keepPaper(exam.id, reply);
+  if (reply) {
+    void keepPaper(exam.id, reply);
+    fetchAhead(reply.subLst.flatMap(({ files }) => readList(files)));
+  }
   const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
   if (!found) return;
   Object.assign(state, { exam });

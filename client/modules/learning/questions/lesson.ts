@@ -37,7 +37,7 @@ export const questionsView = (lesson: OpenLesson) =>
       ${
         questions.length
           ? questionList(questions, {
-              open: openQuestion,
+              open: question => openQuestion(question, removed),
               options: isStudent ? undefined : question => showOptions(question, { questions, removed }),
             })
           : html`<div class="nothing">${icon('question')}<b>No questions yet</b>

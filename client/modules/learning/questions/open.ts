@@ -33,7 +33,7 @@ function list() {
   if (!questions.length)
     return html`<div class="nothing">${icon('check')}<b>Nothing is open</b><p>New questions of your students appear here.</p></div>`;
   return questionList(questions, {
-    open: openQuestion,
+    open: question => openQuestion(question, removed),
     options: manages ? question => showOptions(question, { questions, removed }) : undefined,
   });
 }

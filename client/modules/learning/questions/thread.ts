@@ -8,15 +8,17 @@ import {
   firstComments,
   type QuestionRow,
 } from '../../../../contract/services/questions.ts';
+import { connection } from '../../../frame/server.ts';
 import { account, isStudent, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { blankRows } from '../../../kit/blank.ts';
 import { redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go, goBack, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { writeAnswer } from './answer.ts';
 import { keep, kept, type Thread } from './kept.ts';
 import { askedLine, counted, service, tagsOf } from './rows.ts';
@@ -34,9 +36,17 @@ const empty = {
   at: 'loading' as 'loading' | 'here' | 'failed',
 };
 const state = store({ ...empty, question: {} as QuestionRow });
+/** The list hears that the question is gone. */
+let removed = (_question: QuestionRow) => {};
 
 async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thread | undefined> {
-  const reply = await ask(service.getCmnt({ question: question.key, mode }));
+  const gone = ({ freason }: Record<string, unknown>) => {
+    say(String(freason));
+    if (state.question !== question) return;
+    if (mode === '1') removed(question);
+    if (isOnTop(screen)) void goBack(true);
+  };
+  const reply = await ask(service.getCmnt({ question: question.key, mode }), { codes: { 2000: gone } });
   const [found] = reply?.ques ?? [];
   if (!reply || !found) return undefined;
   const thread = { question: found, answers: reply.ans, comments: reply.cmntList };
@@ -57,7 +67,8 @@ export async function loadThread(mode: '1' | '2' = '1') {
   const { answers, comments } = thread;
   Object.assign(state, { answers, comments, added: [], rest: Number(question.comments) - firstComments, at: 'here' });
 }
-export function openQuestion(question: QuestionRow) {
+export function openQuestion(question: QuestionRow, gone: typeof removed) {
+  removed = gone;
   Object.assign(state, empty, { question });
   go(screen);
   return loadThread();
@@ -90,6 +101,8 @@ async function addComment(event: Event) {
   state.problem = checkRule(text, 'O_X_X_10_200') ?? '';
   if (state.problem) return;
   const reply = await ask(service.addCmnt({ question: question.key, text, asker: question.authorId }), { cover: true });
+  // It may have been closed, or found to be a duplicate.
+  if (!reply && connection.online) return void loadThread();
   if (!reply || state.question !== question) return;
   const author = isStudent ? `${name} (${[account.cname, account.sname].filter(Boolean).join('-')})` : name;
   const own = {
