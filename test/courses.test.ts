@@ -48,6 +48,17 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Add Summary' }).click();
   await desk.getByLabel('Heading').fill('Eyes of a robot');
   await desk.getByRole('textbox', { name: 'Summary' }).fill('A sensor turns light into a <b>number</b>.');
+  // The phone ends the app before it is saved.
+  await ravi.page.reload();
+  await ravi.open('Ravi Sen');
+  await ravi.go('Learn');
+  await desk.getByRole('button', { name: /^रोबोटिक्स/ }).click();
+  await desk
+    .getByRole('button', { name: /Sensors/ })
+    .first()
+    .click();
+  await desk.getByRole('button', { name: 'Add Summary' }).click();
+  await expect(desk.getByLabel('Heading')).toHaveValue('Eyes of a robot');
   await desk.getByLabel('Topic', { exact: true }).selectOption('Light');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Light');

@@ -33,8 +33,13 @@ const screen = formScreen({
 });
 function write(summary?: Summary) {
   edited = summary;
-  form.reset();
-  if (summary) form.fill({ heading: summary.heading, text: summary.desc, topic: topicOf(summary.tpc) });
+  if (summary)
+    form.begin(`summary ${summary.sumId}`, {
+      heading: summary.heading,
+      text: summary.desc,
+      topic: topicOf(summary.tpc),
+    });
+  else form.begin(`summary of ${openKey()}`);
   go(screen);
 }
 const options = (summary: Summary) =>
