@@ -24,7 +24,7 @@ const sheet = 'names[] days[] amounts[] total types[] paid student:student $sess
 const newLine = 'names[] components[] days[] amounts[] types[] notes[]';
 
 export const counterService = service('dwrChatService', {
-  /** `cancellable`: "Y" or "N"; `more` is added to the balance. */
+  /** `cancellable`: "N", "Y" while it is the newest, or "A" for always; `more` is added to the balance. */
   getStuReceipt: method(profile, 'student:student $session $bid $otype $role', {
     fcmBeanList: 'id=appId due=fmsg paid=fmsg1 day=notDt cancellable=title more=key',
   }),

@@ -58,7 +58,9 @@ test('what a student owes, and the dues of the branch, follow from charges and r
 
   const last = receive(1, { mode: 'B', amount: 50_050, day });
   assert.equal(isHeld(1, balanceOf(1)), false);
-  cancelReceipt(receiptsOf(1).find(({ id }) => id === last)!);
+  // What is paid for a trip takes over no balance, so it is in no way.
+  takePayment(openPayment(1, charge(1, { name: 'Museum', amount: 100, optional: 1 }))!);
+  assert.equal(cancelReceipt({ id: last }), true);
   assert.equal(isHeld(1, balanceOf(1)), true);
 });
 

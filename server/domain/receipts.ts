@@ -80,10 +80,10 @@ export const receive = (account: number, taken: Taken) =>
     return receipt;
   });
 
-const last = `(select max(id) from receipt where account = r.account and cancelled = 0)`;
+const last = `(select max(id) from receipt where account = r.account and charge is null and cancelled = 0)`;
 /**
- * Only the last one can be cancelled, since later ones took over its balance; a coaching institute's take over none. No
- * money is cancelled that a bank has taken.
+ * Only the last one can be cancelled, since later ones took over its balance; those for trips and the like, and a
+ * coaching institute's, take over none. No money is cancelled that a bank has taken.
  */
 const canBeCancelled = `(r.section is not null or r.id = ${last}) and ${notByBank}`;
 

@@ -68,15 +68,16 @@ serve(receiptService, {
 
 serve(counterService, {
   getStuReceipt: (_, { student }) => ({
-    fcmBeanList: receiptsOf(student.id).map(receipt => ({
+    fcmBeanList: receiptsOf(student.id).map((receipt, at) => ({
       ...listed(receipt),
-      cancellable: flag(receipt.cancellable),
+      cancellable: receipt.cancellable && at ? 'A' : flag(receipt.cancellable),
       more: '0',
     })),
   }),
 
   getStuReceiptComp(_, { student, id: receipt }) {
-    const fixed = receiptsOf(student.id).find(({ cancellable }) => !cancellable);
+    const receipts = receiptsOf(student.id);
+    const fixed = receipts.slice(receipts.findIndex(one => one.cancellable) + 1).find(one => !one.cancellable);
     return { xi: String(fixed?.id ?? 0), fcmBeanList: linesOf(receipt) };
   },
 

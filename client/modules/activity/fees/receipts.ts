@@ -75,6 +75,9 @@ const sum = (lines: readonly Line[]) =>
   lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * (signs[line.type as LineType] ?? 0), 0);
 const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - signedPaise(paid) + signedPaise(more);
 
+const isCancellable = (receipt: Receipt) =>
+  receipt.cancellable === 'Y' ? receipt === state.receipts[0] : receipt.cancellable === 'A';
+
 function details(receipt: Receipt): TemplateResult {
   const { lines, paid } = receipt;
   if (!lines) return html`<p class="none" role="status">Please wait..</p>`;
@@ -94,7 +97,7 @@ function details(receipt: Receipt): TemplateResult {
     <p>Prev Bal (${rupees(before)}) + Unbilled Amt (${rupees(unbilled)}) = ${rupees(before + unbilled)}</p>
     <p>Paid Amount (${paid}) , Balance (${rupees(balanceOf(receipt))})</p>
     ${
-      receipt.cancellable === 'Y' && receipt === state.receipts[0] && may('mnMnu_16')
+      isCancellable(receipt) && may('mnMnu_16')
         ? html`<button class="main soft" @click=${() => cancel(receipt)}>Cancel Receipt</button>`
         : ''
     }`;
