@@ -78,22 +78,16 @@ test('who was away for long misses nothing', async ({ phone }) => {
   test.slow();
   const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
   const home = await nina.go('Erp');
-  const range = home.getByText(/^Showing 1-10 of/);
-  await expect(range).toBeVisible();
-  const before = Number((await range.innerText()).split(' ').at(-1));
+  const notices = asha.service(noticeService);
+  const tell = (text: string) =>
+    notices.addNotice({ text, audience: 'S', title: '', ids: [], names: [], files: '', website: '' });
+  // Once this is there, so is everything before it: a phone that was used before first shows what it has.
+  await tell('Enjoy your holidays');
+  await expect(home.getByText('Enjoy your holidays')).toBeVisible();
+  const before = Number((await home.getByText(/^Showing 1-10 of/).innerText()).split(' ').at(-1));
   await nina.page.goto('about:blank');
 
-  const notices = asha.service(noticeService);
-  for (let day = 1; day <= 120; day++)
-    await notices.addNotice({
-      text: `Day ${day}`,
-      audience: 'S',
-      title: '',
-      ids: [],
-      names: [],
-      files: '',
-      website: '',
-    });
+  for (let day = 1; day <= 120; day++) await tell(`Day ${day}`);
   await nina.page.goto(nina.server.url);
   await nina.open('Nina Paul');
   await nina.go('Erp');
