@@ -195,6 +195,9 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, pa
      where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ? order by name collate nocase, a.id`,
     ...[part, of, branch],
   );
+/** How many sit a part: a student can be in several batches of a course. */
+export const studentsOf = ({ id }: Pick<Part, 'id'>) =>
+  store.one<{ count: number }>('select count(*) count from exam_student where part = ?', id)!.count;
 export const partOf = (exam: Pick<Exam, 'id'>, of: number, subject: string | number) =>
   partsOf(exam).find(part => part.class === of && part.subject === Number(subject));
 

@@ -3,6 +3,7 @@ import { before, test } from 'node:test';
 import { numbered, toOptions } from '../../contract/paper.ts';
 import { examService } from '../../contract/services/exams.ts';
 import { today } from '../domain/clock.ts';
+import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
@@ -77,6 +78,24 @@ test('classes sit an exam whole, or chosen students of them', async () => {
   assert.deepEqual([(await pair()).students, (await pair()).sections], ['1', nina.section]);
   const row = (await ravi().getAsst({ state: 'D', month: month() })).schRes.find(({ key }) => key === exam)!;
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', '1']);
+});
+
+test('a student of two batches sits an exam once', async () => {
+  const omar = actAs('9000000009').service(examService);
+  const { xl: exam } = await omar.addAsstNew(form());
+  const of = (await omar.getClsByUser({ exam })).schRes.find(({ name }) => name === 'Science 11')!;
+  const [physics] = (await omar.getSubByCls({ class: of.key })).schRes;
+  await omar.addAsstPart({ exam, class: of.key, subject: physics!.key });
+  const [evening] = of.sections.split(',').flatMap(entry => (entry.endsWith('@@Evening') ? entry.split('@@') : []));
+  store.run(
+    `insert into enrolment(account, class, section) select e.account, e.class, ? from enrolment e
+     join account a on a.id = e.account join person p on p.id = a.person where p.phone = '9000000010'`,
+    evening,
+  );
+  const [part] = (await omar.getClsByUser({ exam })).subLst;
+  const { schRes: rows } = await omar.getAsstStu({ exam, sections: '', subject: physics!.id, class: of.id });
+  assert.equal(part?.students, String(new Set(rows.map(({ id }) => id)).size));
+  assert.equal(rows.filter(({ name }) => name === 'Lena Voss').length, 2);
 });
 
 test('who wrote an exam changes it while it is a draft; who manages the courses publishes it', async () => {

@@ -21,6 +21,7 @@ import {
   publish,
   publishes,
   sectionsOfClasses,
+  studentsOf,
   tellStudents,
   writesExams,
 } from '../domain/exams.ts';
@@ -157,7 +158,7 @@ serve(examService, {
           subjectName: part.subjectName,
           sections: places.map(({ id }) => id).join(','),
           places: places.map(({ name }) => name).join(','),
-          students: String(candidatesFor(caller, part.class, part.id).filter(({ chosen }) => chosen).length),
+          students: String(studentsOf(part)),
           key: opaque('exam', exam.id),
         };
       }),

@@ -44,7 +44,7 @@ export function createReading<Value>(name: string) {
     if (source !== own) return;
     state.failed = true;
     // What was taken back is not for reading any more.
-    if (refused) state.value = undefined;
+    if (refused) Object.assign(state, { value: undefined, changed: true });
   }
   return {
     get value() {
