@@ -3,7 +3,7 @@ import { searchLimit } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
-import { now, today } from './clock.ts';
+import { now } from './clock.ts';
 import type { Member } from './people.ts';
 
 export interface Known {
@@ -79,13 +79,13 @@ export const attendanceOf = ({ id }: Member, session: AcademicSession | undefine
     'select days from attendance where account = ? and academic_session = ?',
     ...[id, session?.id],
   )?.days ?? '';
-/** Whether a student has a place in a later academic session that has begun: until then fees are received in this one. */
-export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined) =>
+/** Whether a student has gone on to a later academic session by the one that runs: until then fees are received here. */
+export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined, running: typeof session) =>
   Boolean(
     store.one(
       `select 1 from enrolment e join academic_session y on y.id = e.academic_session
        where e.account = ? and y.starts > ? and y.starts <= ?`,
-      ...[id, session?.starts, today()],
+      ...[id, session?.starts, running?.starts],
     ),
   );
 

@@ -56,7 +56,7 @@ serve(profileService, {
       userDetailsList: [{ ...profile, phones: phonesOf(profile), fees: rupees(balanceOf(student.id)) }],
       relList: siblingsOf(caller, student, session).map(knownToWire),
       att: attendanceOf(student, session),
-      nxtSec: hasGoneOn(student, session) ? '1' : null,
+      nxtSec: hasGoneOn(student, session, sessionOf(caller, caller.session)) ? '1' : null,
     };
   },
 

@@ -8,9 +8,10 @@ import { counterService, duesService } from '../../contract/services/fees.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { loginService } from '../../contract/services/logins.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
-import { peopleService, placeService } from '../../contract/services/people.ts';
+import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { readOutbox } from '../domain/outbox.ts';
+import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
@@ -242,6 +243,15 @@ test('a section is promoted once, however often it is tapped, and charged once',
   await assert.rejects(promote(from, source), refused(1002));
   await assert.rejects(promote(from, target), refused(1002));
   for (const _ of [1, 2]) await promote(to, target);
+  // Fees are received where students are today.
+  const profile = { key: opaque('member', meera().account.accountid), role: 'S', place: '' };
+  const isOver = async (session: string) =>
+    (
+      await asha()
+        .service(profileService)
+        .getUsrDtls({ ...profile, session })
+    ).nxtSec === '1';
+  assert.deepEqual([await isOver(sessions[now + 1]!.id), await isOver(source.id)], [true, false]);
   const wrong = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
   await assert.rejects(promote(wrong, target), refused(2000));
   const charged = store.one<{ n: number }>("select count(*) n from charge where name = 'Year'")!.n;
