@@ -37,6 +37,8 @@ class NotOpen extends Refused {
 }
 /** The caller's right is missing. */
 export const notAllowed = { errorCode: 1001 };
+/** Nobody learns whether it was deleted or never theirs. */
+const notFound = { ...notAllowed, freason: 'This is not there any more. Please open the list again.' };
 /** A value that no page of ours sends. */
 export const invalid = { errorCode: 1002 };
 /** What belongs to an academic session is asked for before there is one. */
@@ -125,7 +127,7 @@ function findRecords({ method }: Served, sent: readonly unknown[], args: Record<
     }
     const ids = isSession ? [sent[index]].map(id => (Number(id) ? id : caller.session)) : [args[name]].flat();
     if (isSession && ids[0] === null) continue;
-    const found = ids.map(id => findRecord(kind ?? 'session', caller, String(id)) ?? notAllowed);
+    const found = ids.map(id => findRecord(kind ?? 'session', caller, String(id)) ?? notFound);
     const refusal = found.find(isRefusal);
     if (refusal) return refusal;
     args[name] = list ? found : found[0];

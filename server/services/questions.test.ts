@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
-const why = (code: number, reason = '') => ({ name: 'Refused', code, message: reason });
+const why = (code: number, reason?: string) => ({ name: 'Refused', code, ...(reason && { message: reason }) });
 
 const meera = () => actAs('9000000003', ({ fname }) => fname === 'Meera');
 const kiran = () => actAs('9000000003', ({ fname }) => fname === 'Kiran');

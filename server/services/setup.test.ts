@@ -109,7 +109,8 @@ test('what is in use stays, in whatever table it is used', async () => {
   await assert.rejects(classes.deleteClass({ id }), refused(28));
   store.run('delete from chat_message where id = ?', talk);
   await classes.deleteClass({ id });
-  await assert.rejects(classes.deleteSubject({ id: subject }), refused(1001));
+  // A colleague's list still shows it.
+  await assert.rejects(classes.deleteSubject({ id: subject }), { ...refused(1001), message: /not there any more/ });
 });
 
 test('attendance stays with its days when a session begins on another day', async () => {
