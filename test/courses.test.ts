@@ -47,7 +47,8 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Back' }).click();
   await desk.getByRole('button', { name: 'Add Summary' }).click();
   await desk.getByLabel('Heading').fill('Eyes of a robot');
-  await desk.getByRole('textbox', { name: 'Summary' }).fill('A sensor turns light into a <b>number</b>.');
+  const text = `A sensor turns light into a <b>number</b>. https://example.org/${'sensor'.repeat(30)}`;
+  await desk.getByRole('textbox', { name: 'Summary' }).fill(text);
   // The phone ends the app before it is saved.
   await ravi.page.reload();
   await ravi.open('Ravi Sen');
@@ -61,7 +62,10 @@ test('a course is built from the phone and read in class, also without a network
   await expect(desk.getByLabel('Heading')).toHaveValue('Eyes of a robot');
   await desk.getByLabel('Topic', { exact: true }).selectOption('Light');
   await desk.getByRole('button', { name: 'Save' }).click();
-  await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Light');
+  const summaries = desk.getByRole('list', { name: 'Summaries' });
+  await expect(summaries).toContainText('Light');
+  // A long link does not push the texts off the screen.
+  expect(await summaries.evaluate(list => list.scrollWidth <= window.innerWidth)).toBe(true);
 
   await desk.getByRole('tab', { name: 'Files' }).click();
   const chooser = ravi.page.waitForEvent('filechooser');
