@@ -102,6 +102,7 @@ function feed() {
 
 export const homeScreen: Screen = {
   title: 'Share',
+  look: 'home',
   corner: () => ({ label: 'Pages', icon: 'people', run: openPages }),
   actions: () => [
     { label: 'Search', icon: 'search', run: openSearch },

@@ -52,6 +52,7 @@ function screenOf(page: Page): Screen {
   };
   return {
     title: () => state.pages.find(({ id }) => id === page.id)?.name ?? page.name,
+    look: 'one-page',
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${
         mayWriteOn(page)

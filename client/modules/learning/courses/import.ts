@@ -64,6 +64,7 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
   }
   const screen: Screen = {
     title,
+    look: 'import',
     actions: () => [{ label: 'Save', run: save }],
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
         <span class="select"><select id="import-class" @change=${pick}>

@@ -124,7 +124,7 @@ const tile = (
 const row = (subject: Subject) => {
   const { name, colour, counts, classes, authors } = subject;
   const [Chapter = 0, File = 0, Video = 0] = counts;
-  return html`<li class="with-options"><button class="row" @click=${() => open(subject)}>
+  return html`<li class="record wide"><button class="row" @click=${() => open(subject)}>
     <span class="kind tone" style=${colourOf(colour)}>${icon('book')}</span>
     <span class="text"><b>${name}</b>
       ${counts.some(Boolean) ? html`<small>${countsOf({ Chapter, File, Video }).join(' · ')}</small>` : ''}

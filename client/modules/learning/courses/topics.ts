@@ -17,7 +17,7 @@ const names = createNaming<Topic>({
   rename: ({ xt }, name) => content.save(server.editTopic({ name, topic: xt })),
   remove: ({ xt }) => content.save(server.deleteTopic({ topic: xt })),
 });
-const row = (topic: Topic) => html`<li class="with-options">
+const row = (topic: Topic) => html`<li class="record wide">
   <span class="row"><span class="text"><b>${topic.name}</b></span></span>${names.options(topic)}</li>`;
 
 function list({ topicList }: { topicList: readonly Topic[] }) {

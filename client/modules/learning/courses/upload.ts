@@ -123,6 +123,7 @@ function row(item: Item) {
 }
 const screen: Screen = {
   title: 'Upload',
+  look: 'uploading',
   full: true,
   actions: () => [{ label: 'Save', run: save }],
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.items, ({ file }) => file.key, row)}</ul>

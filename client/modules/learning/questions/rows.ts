@@ -27,7 +27,7 @@ function answerLine(question: QuestionRow) {
   const accepted = readAccepted(question.accepted);
   return accepted
     ? html`<p class="told"><b>Answer - </b>${richText(accepted.text)} - ${accepted.author} <time>${age(accepted.time)}</time></p>`
-    : html`<p class="told none">No answer yet</p>`;
+    : html`<p class="told unanswered">No answer yet</p>`;
 }
 
 export interface ListActions {

@@ -59,7 +59,7 @@ async function start() {
 
 const row = (test: GivenTest) => {
   const tag = stateOf(test);
-  return html`<li class="with-options given-test"><button class="row" @click=${() => open(test)}><span class="text">
+  return html`<li class="record wide given-test"><button class="row" @click=${() => open(test)}><span class="text">
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span></button>
     ${
       here(test.sdt!).slice(0, 10) > today()

@@ -74,7 +74,7 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
 /** When students see the right answers. */
 const answersOf = ({ stat, rans }: BatchTest) =>
   stat === 'P' ? 'Answers published' : rans === 'I' ? 'Answers shown on submission' : 'Answers hidden';
-const given = (test: BatchTest, open: OpenBatch) => html`<li class="with-options">
+const given = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
   <button class="row" @click=${() => openResults(test, open.batch.xc)}><span class="text">
     <small>${spanText(test.sdt!, test.edt!)}</small><b>${test.title}</b><small>${kindOf(test)} · ${answersOf(test)}</small></span></button>
   ${optionsButton(test.title, () => openOptions(test, open))}</li>`;

@@ -32,7 +32,7 @@ export const writtenTests = (open: OpenSubject) => html`
       ? html`<ul class="list" aria-label="Assessments">${repeat(
           open.tests,
           ({ asgnId }) => asgnId,
-          test => html`<li class="with-options"><button class="row" @click=${() => openQuestions(test)}>
+          test => html`<li class="record wide"><button class="row" @click=${() => openQuestions(test)}>
             <span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span></button>
             ${optionsButton(test.title, () => openOptions(test, open))}</li>`,
         )}</ul>`
