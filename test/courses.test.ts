@@ -120,7 +120,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'UnPublish' }).click();
   await expect(desk.getByText('Not published')).toHaveCount(2);
   await home.getByRole('button', sensors).click();
-  await expect(nina.page.getByText('This was deleted, or is not published any more.')).toBeVisible();
+  await expect(nina.page.getByText('This is not there any more. Please open the list again.')).toBeVisible();
   await expect(home.getByText('A sensor turns light into a <b>number</b>.')).toBeHidden();
 });
 

@@ -45,9 +45,7 @@ test('students read what is published for their class; staff work on what they w
 
   const open = (phone: string, lesson: string) =>
     courses(phone).getSum({ lesson, context: '', flag: 'A', chapter: '' });
-  // It may still stand in her list; whoever has no part in it learns nothing.
-  await assert.rejects(open(nina, chapList[0]!.xc), { code: 2000, message: /not published any more/ });
-  await assert.rejects(open(tara, chapList[0]!.xc), refused(1001));
+  await assert.rejects(open(nina, chapList[0]!.xc), refused(1001));
   // Another class, another teacher, and somebody who only reads.
   await assert.rejects(read(tara), refused(1001));
   await assert.rejects(courses(isha).addChap({ name: 'Mine', subject: english!.xs }), refused(1001));

@@ -5,7 +5,6 @@
  */
 
 import { holds } from '../../contract/rights.ts';
-import type { Refusal } from '../../contract/service.ts';
 import type {
   Batch,
   BatchChapter,
@@ -93,20 +92,12 @@ export interface Lesson {
   chapter: number;
   topic: number | null;
 }
-export function lessonOf(caller: Caller, id: string): Lesson | Refusal | undefined {
+export function lessonOf(caller: Caller, id: string): Lesson | undefined {
   const chapter = chapterOf(caller, id);
   if (chapter) return { chapter: chapter.id, topic: null };
   const topic = topicOf(caller, id);
-  return topic ? { chapter: topic.chapter, topic: topic.id } : withdrawn(caller, id);
+  return topic && { chapter: topic.chapter, topic: topic.id };
 }
-/** Lists that are still open lead to what was deleted or taken back since. */
-const withdrawn = (caller: Caller, id: string) =>
-  one<object>(
-    caller,
-    `select 1 from ${chapters} left join topic t on t.chapter = c.id and t.id = :topic where (c.id = :id or t.id = :topic)
-       and ${subjectFor(caller)} and (c.removed = 1 or c.published = 0 or t.removed = 1)`,
-    { id: reveal('chapter', id) ?? null, topic: reveal('topic', id) ?? null },
-  ) && { errorCode: 2000, freason: 'This was deleted, or is not published any more.' };
 /** Staff of the branch. */
 const staff = "a.branch = :branch and a.active = 1 and a.role not in ('S', 'I')";
 export const colleagueOf = (caller: Caller, id: string) =>

@@ -124,13 +124,6 @@ export function questionByKey(caller: Caller, key: string) {
   return question && chapterOf(caller, opaque('chapter', question.chapter)) ? question : undefined;
 }
 
-/** As calls name it: lists that are still open lead to questions that were deleted since. */
-export function questionOf(caller: Caller, key: string) {
-  const id = reveal('question', key);
-  if (!id || store.one('select 1 from question where id = ?', id)) return questionByKey(caller, key);
-  return { errorCode: 2000, freason: 'This question was deleted.' };
-}
-
 /** What can be liked. */
 const kinds = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
 export interface Contribution {

@@ -28,7 +28,7 @@ import { paymentOf } from './payments.ts';
 import { keptBy, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { pollOf } from './polls.ts';
-import { contributionByKey, questionOf } from './questions.ts';
+import { contributionByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
 import { routeOf, travellerOf } from './routes.ts';
@@ -85,7 +85,7 @@ const finders = {
   route: routeOf,
   scheduledTest,
   section: sectionOf,
-  question: questionOf,
+  question: questionByKey,
   rating: ratingOf,
   receipt: receiptOf,
   session: sessionOf,

@@ -16,8 +16,8 @@ interface Source<Value> {
   kept(): Promise<Value | undefined>;
 }
 
-/** It was taken back, or is not for this person any more. */
-const withdrawn = [1001, 2000];
+/** It was deleted or taken back, or is not for this person any more. */
+const gone = 1001;
 
 export function createReading<Value>(name: string) {
   const state = store({ value: undefined as Value | undefined, failed: false, changed: false });
@@ -33,7 +33,7 @@ export function createReading<Value>(name: string) {
     let refused = false;
     const value = await newest(name, () =>
       own.fetch().catch(error => {
-        refused = error instanceof Refused && withdrawn.includes(error.code);
+        refused = error instanceof Refused && error.code === gone;
         throw error;
       }),
     );

@@ -15,7 +15,7 @@ import { showAttachments } from '../../../kit/attachments.ts';
 import { blankRows } from '../../../kit/blank.ts';
 import { redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { say } from '../../../kit/messages.ts';
+import { message, say } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { go, goBack, isOnTop, type Screen } from '../../../kit/screens.ts';
@@ -41,12 +41,12 @@ let removed = (_question: QuestionRow) => {};
 
 async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thread | undefined> {
   const gone = ({ freason }: Record<string, unknown>) => {
-    say(String(freason));
+    say(String(freason ?? message(1001)));
     if (state.question !== question) return;
     if (mode === '1') removed(question);
     if (isOnTop(screen)) void goBack(true);
   };
-  const reply = await ask(service.getCmnt({ question: question.key, mode }), { codes: { 2000: gone } });
+  const reply = await ask(service.getCmnt({ question: question.key, mode }), { codes: { 1001: gone } });
   const [found] = reply?.ques ?? [];
   if (!reply || !found) return undefined;
   const thread = { question: found, answers: reply.ans, comments: reply.cmntList };
