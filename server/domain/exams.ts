@@ -2,6 +2,7 @@
  * Who has which exams. Staff see those that they wrote and those about subjects that they write, whoever manages the
  * courses all of the branch; students the published ones that they sit.
  */
+import { escapeName } from '../../contract/attachments.ts';
 import type { ExamRow } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -121,7 +122,7 @@ export function examRow(exam: Exam): ExamRow {
     id: String(exam.id),
     title: exam.title,
     classIds: places.map(({ class: id }) => id).join(','),
-    places: places.map(({ className, name }) => `${className} - ${name}`).join(','),
+    places: places.map(({ className, name }) => escapeName(`${className} - ${name}`)).join(','),
     subjectIds: [...subjects.keys()].join(','),
     subject: [...subjects.values()].join(', '),
     startDay: dayOf(exam.starts),
@@ -138,7 +139,7 @@ export function examRow(exam: Exam): ExamRow {
     rechecks: flag(exam.rechecks),
     sections: places.map(({ id, name }) => `${id}@@${name}`).join(','),
     locked: flag(exam.locked),
-    subjects: [...subjects.values()].join(','),
+    subjects: [...subjects.values()].map(escapeName).join(','),
     marksHidden: flag(exam.marks_hidden),
     kind: exam.practice ? 'P' : 'E',
     key: opaque('exam', exam.id),

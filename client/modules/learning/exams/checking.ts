@@ -11,7 +11,7 @@ import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { openSheet } from './marking.ts';
 import { here } from './parts.ts';
-import { statistics } from './reckoning.ts';
+import { namesIn, statistics } from './reckoning.ts';
 import { sittings, titleOf } from './staff.ts';
 
 const all = '-1';
@@ -108,7 +108,7 @@ function table(rows: readonly CheckingRow[]) {
 /** The sections of the exam, each with the label of its class. */
 const sections = () => {
   const { sections: ids, places } = state.exam;
-  const labels = places.split(',');
+  const labels = namesIn(places);
   return ids
     .split(',')
     .filter(Boolean)

@@ -8,6 +8,7 @@ test('sections stand behind their class', () => {
     ['X - A,X - B,XI - A', 'X - A,B, XI - A'],
     ['Pre - Nursery - Red', 'Pre - Nursery - Red'],
     ['10', '10'],
+    ['7%2C evening - A', '7, evening - A'],
     ['', ''],
   ] as const)
     assert.equal(classLine(places), line);

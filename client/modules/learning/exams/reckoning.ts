@@ -1,10 +1,14 @@
 /** What the staff's exam screens work out: class lines, sets of students, the figures of a class. */
+import { readName } from '../../../../contract/attachments.ts';
 import type { CheckingRow } from '../../../../contract/services/exams.ts';
+
+/** The names of a list. */
+export const namesIn = (list: string) => list.split(',').map(readName);
 
 /** "7 - A,7 - B,8 - A" is read as "7 - A,B, 8 - A". */
 export function classLine(places: string) {
   const sections = new Map<string, string[]>();
-  for (const place of places.split(',').filter(Boolean)) {
+  for (const place of namesIn(places).filter(Boolean)) {
     const at = place.lastIndexOf(' - ');
     const [name, section] = at < 0 ? [place, ''] : [place.slice(0, at), place.slice(at + 3)];
     sections.set(name, [...(sections.get(name) ?? []), section]);

@@ -16,7 +16,7 @@ import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
 import { addExam } from './form.ts';
 import { whenText } from './parts.ts';
-import { classLine } from './reckoning.ts';
+import { classLine, namesIn } from './reckoning.ts';
 import { exams, titleOf } from './staff.ts';
 
 const tabs = ['Draft', 'Published'] as const;
@@ -89,8 +89,8 @@ const named = (ids: string, names: readonly string[]) =>
   ids.split(',').flatMap((id, at) => (id && names[at] ? [[id, names[at]] as const] : []));
 function filters() {
   const rows = records.state.rows ?? [];
-  const classes = rows.flatMap(exam => named(exam.classIds, exam.places.split(',').map(classOf)));
-  const subjects = rows.flatMap(exam => named(exam.subjectIds, exam.subjects.split(',')));
+  const classes = rows.flatMap(exam => named(exam.classIds, namesIn(exam.places).map(classOf)));
+  const subjects = rows.flatMap(exam => named(exam.subjectIds, namesIn(exam.subjects)));
   const kinds = new Map([
     ['P', 'Practice'],
     ['E', 'Exam'],
