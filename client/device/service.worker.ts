@@ -33,9 +33,7 @@ async function fromCache(event: FetchEvent, address: string) {
 async function openApp(event: FetchEvent) {
   if ((await liveRecord())?.key !== UPDATE_KEY) return fromCache(event, '/');
   // In place of a redirect, which takes its time: the page sets its own address.
-  const page = await fromDevice(event, shellPage);
-  const base = `<head><base href="${encodeURI(dataRoot + shellPage)}">`;
-  return new Response((await page.text()).replace('<head>', base), page);
+  return fromDevice(event, shellPage);
 }
 
 const types: Record<string, string> = {
@@ -47,17 +45,19 @@ const types: Record<string, string> = {
   svg: 'image/svg+xml',
   png: 'image/png',
 };
-const policy = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: http: https:",
-  "media-src 'self' blob: http: https:",
-  "connect-src 'self' http: https:",
-  "frame-ancestors 'self'",
-  "object-src 'none'",
-  "base-uri 'self'",
-].join('; ');
+/** Scripts within a page run only when it names their hashes. */
+const policy = (hashes = '') =>
+  [
+    "default-src 'self'",
+    `script-src 'self' 'wasm-unsafe-eval'${hashes}`,
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob: http: https:",
+    "media-src 'self' blob: http: https:",
+    "connect-src 'self' http: https:",
+    "frame-ancestors 'self'",
+    "object-src 'none'",
+    "base-uri 'self'",
+  ].join('; ');
 
 /** The record is read once, and again after the installer has switched it. */
 let live: ReturnType<typeof installed> | undefined;
@@ -71,6 +71,7 @@ async function liveRecord() {
 self.addEventListener('message', ({ data, ports }) => {
   if (data !== switched) return;
   live = undefined;
+  held.clear();
   ports[0]?.postMessage(switched);
 });
 
@@ -99,6 +100,46 @@ async function readEarlier(module: string, name: string) {
   return undefined;
 }
 
+/** What the first screen waits for comes from memory while this worker lives. Names begin with a version. */
+const held = new Map<string, Promise<unknown>>();
+function hold<T>(name: string, make: () => Promise<T | undefined>) {
+  const known = held.get(name) as Promise<T | undefined> | undefined;
+  if (known) return known;
+  const made = make();
+  held.set(name, made);
+  const forget = () => held.delete(name);
+  made.then(found => found ?? forget(), forget);
+  return made;
+}
+const [shellFolder, shellName] = shellPage.split('/') as [string, string];
+const shellText = (version: string, name: string) =>
+  hold(`${version}/${name}`, async () => (await readVersion(version, name))?.text());
+
+/**
+ * The shell's page with its styles and settings in it, so that the first screen waits for fewer requests. Its large
+ * script stays one: the browser compiles it while the page loads.
+ */
+async function composeShell(version: string) {
+  void shellText(version, `${shellName}.js`);
+  const page = await shellText(version, `${shellName}.html`);
+  if (!page) return undefined;
+  const tags = [...page.matchAll(/<link rel="stylesheet" href="(.+)">|<script src="(.+)"><\/script>/g)];
+  const contents = await Promise.all(
+    tags.map(([, style, script]) => shellText(version, (style ?? script)!.replace(`../${shellFolder}/`, ''))),
+  );
+  let body = page.replace('<head>', `<head><base href="${encodeURI(dataRoot + shellPage)}">`);
+  let hashes = '';
+  for (const [at, [tag, style]] of tags.entries()) {
+    const text = contents[at]?.replace(/<\/(?=script|style)/gi, '<\\/');
+    if (text === undefined) continue;
+    body = body.replace(tag, () => (style ? `<style>${text}</style>` : `<script>${text}</script>`));
+    if (style) continue;
+    const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
+    hashes += ` 'sha256-${btoa(String.fromCharCode(...hash))}'`;
+  }
+  return { body, hashes };
+}
+
 /** A page is named without its ending. */
 async function fromDevice(event: FetchEvent, path: string) {
   const slash = path.indexOf('/');
@@ -106,16 +147,26 @@ async function fromDevice(event: FetchEvent, path: string) {
   const version = (await liveRecord())?.modules[module];
   const rest = path.slice(slash + 1);
   const name = rest.includes('.') ? rest : `${rest}.html`;
-  const file = version && ((await readVersion(version, name)) ?? (await readEarlier(module, name)));
-  if (!file) {
+  const type = name.split('.').pop()!;
+  let body: BodyInit | undefined;
+  let hashes = '';
+  if (version && path === shellPage) {
+    const page = await hold(version, () => composeShell(version));
+    if (page) ({ body, hashes } = page);
+  } else if (version) {
+    const isText = module === shellFolder && ['js', 'css'].includes(type);
+    body = await (isText ? shellText(version, name) : readVersion(version, name));
+    body ??= await readEarlier(module, name);
+  }
+  if (body === undefined) {
     // Nothing installed, or not any more: the start page installs the app again.
     if (event.request.mode === 'navigate' && event.request.destination === 'document') return fromCache(event, '/');
     return new Response('Not installed', { status: 404 });
   }
-  return new Response(file, {
+  return new Response(body, {
     headers: {
-      'Content-Type': types[name.split('.').pop()!] ?? 'application/octet-stream',
-      'Content-Security-Policy': policy,
+      'Content-Type': types[type] ?? 'application/octet-stream',
+      'Content-Security-Policy': policy(hashes),
       'X-Content-Type-Options': 'nosniff',
     },
   });
