@@ -45,6 +45,7 @@ await Promise.all([
     outdir: 'dist/app',
     entryPoints: [
       ...pagesIn('app').map(page => entry(page.path, page.entry)),
+      entry('app/fonts', 'client/shell/fonts.ts'),
       entry('app/gallery', 'client/shell/gallery-page.ts'),
       entry('app/database', 'client/device/database.worker.ts'),
     ],

@@ -58,7 +58,7 @@ export function writePage(root: string, { path, title }: Page, { scripts, styles
   ${['config', 'properties', 'personal'].map(name => `<script src="${from(`app/${name}.js`)}"></script>`).join('\n  ')}
   ${scripts.map(script => `<script ${type} src="${from(script)}" blocking="render"></script>`).join('\n  ')}
 </head>
-<body><div id="app"></div></body>
+<body><div id="app"></div>${path === 'app/login' ? '<script src="fonts.js"></script>' : ''}</body>
 </html>
 `,
   );

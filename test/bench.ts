@@ -21,8 +21,15 @@ async function startTimes(context: BrowserContext, slower: number) {
     const page = await context.newPage();
     const tools = await context.newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: slower });
+    await tools.send('Page.enable');
+    await tools.send('Page.setLifecycleEventsEnabled', { enabled: true });
+    // Looking for the list any earlier would put the test's own scripts into the page, which take 20 ms.
+    const drawn = new Promise<void>(done => {
+      tools.on('Page.lifecycleEvent', ({ name }) => name === 'firstContentfulPaint' && done());
+    });
     const start = Date.now();
     await page.goto(server.url, { waitUntil: 'commit' });
+    await drawn;
     await page.getByRole('button', { name: 'Nina Paul' }).waitFor();
     // The first paint with any content is the list's: nothing stands on the page before it.
     const painted = await page.evaluate(() => {
