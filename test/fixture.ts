@@ -106,6 +106,8 @@ export class Person {
   async open(account: string | RegExp) {
     await this.page.getByRole('button', { name: account }).first().click();
     await this.page.getByRole('navigation', { name: 'Modules' }).waitFor();
+    // The menu is there with the first page; the others follow it.
+    while (!this.frame('/lms/')) await this.page.waitForTimeout(10);
   }
   /** Goes to a module by its caption in the bottom menu. */
   async go(caption: 'Share' | 'Chat' | 'Learn' | 'Erp' | 'Switch') {

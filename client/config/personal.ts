@@ -21,8 +21,9 @@ if (window.isMblApp) {
   document.documentElement.style.setProperty('--edition', window.validPrsnlStatusBar);
   const sheet = document.createElement('link');
   sheet.rel = 'stylesheet';
-  // Beside this script, however deep the page lies.
-  sheet.href = new URL(`css/${window.validPrsnlCss}.css`, (document.currentScript as HTMLScriptElement).src).href;
+  // Beside this script, however deep the page lies. The shell's page has the script in it.
+  const place = (document.currentScript as HTMLScriptElement).src || document.baseURI;
+  sheet.href = new URL(`css/${window.validPrsnlCss}.css`, place).href;
   document.head.append(sheet);
 }
 
