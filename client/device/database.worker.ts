@@ -28,7 +28,8 @@ const opening = (async () => {
   // A window that was closed while the pool was made left it too small for the database and its journal.
   await pool.reserveMinimumCapacity(6);
   database = new pool.OpfsSAHPoolDb('/orvellium1.db');
-  database.exec('pragma journal_mode = truncate');
+  // Nobody else has it: what was read stays read from job to job.
+  database.exec('pragma locking_mode = exclusive; pragma journal_mode = truncate');
   return pool;
 })();
 opening.catch(() => {});

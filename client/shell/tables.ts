@@ -1,5 +1,4 @@
 /** The shell's own tables. Nothing in the app reads them back; separately installed pages do. */
-import { replaceRows, type Statement, type Value } from '../device/database.ts';
 import { runOwn } from './database.ts';
 
 const tables = {
@@ -8,25 +7,23 @@ const tables = {
   Active: ['userid', 'phone1', 'fname', 'lname'],
 };
 
-/** Replaces what a table holds. */
+/**
+ * Replaces what a table holds. Mostly that is what it holds already: then nothing is written, because the pages that load
+ * meanwhile wait for the database.
+ */
 export function saveRows(table: keyof typeof tables, records: readonly object[]) {
   const columns = tables[table];
   const key = table === 'Active' ? '' : 'id integer primary key autoincrement, ';
-  const rows = records.map(record => columns.map(name => ((record as Record<string, Value>)[name] ?? null) as Value));
-  const [only] = rows;
+  const textOf = (value: unknown) => (value == null ? null : String(value));
+  const rows = records.map(record => columns.map(name => textOf((record as Record<string, unknown>)[name])));
+  const values = [JSON.stringify(rows)];
   void runOwn([
     { sql: `CREATE TABLE IF NOT EXISTS ${table}(${key}${columns.map(name => `${name} char(50)`).join(', ')})` },
-    ...(table === 'Active' && only ? keepOne(columns, only) : replaceRows(table, columns, rows)),
-  ]);
-}
-/** Mostly the same person opens an account again. Then nothing is written: the pages that load wait for the database. */
-function keepOne(columns: readonly string[], values: readonly Value[]): Statement[] {
-  const marks = columns.map(() => '?').join(', ');
-  return [
-    { sql: `DELETE FROM Active WHERE (${columns.join(', ')}) IS NOT (${marks})`, values },
+    { sql: `DELETE FROM ${table} WHERE (SELECT json_group_array(json_array(${columns})) FROM ${table}) <> ?`, values },
     {
-      sql: `INSERT INTO Active(${columns.join(', ')}) SELECT ${marks} WHERE NOT EXISTS (SELECT 1 FROM Active)`,
+      sql: `INSERT INTO ${table}(${columns}) SELECT ${columns.map((_, at) => `value ->> ${at}`)} FROM json_each(?)
+        WHERE NOT EXISTS (SELECT 1 FROM ${table})`,
       values,
     },
-  ];
+  ]);
 }
