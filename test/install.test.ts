@@ -143,10 +143,10 @@ changeable('a device without space says so, and goes on with what it has', async
   await someone.signIn('9000000008');
   await limit(await page.evaluate(async () => ((await navigator.storage.estimate()).usage ?? 0) + 1000));
   await page.reload();
+  await someone.open('Nina Paul');
   await expect(page.getByText('This device could not store anything.')).toBeVisible();
 
   // Reading goes on, also where screens are drawn from the device's copy. What is written outlives the page.
-  await someone.open('Nina Paul');
   await expect((await someone.go('Erp')).getByRole('list', { name: 'Activity' }).getByRole('listitem')).not.toHaveCount(
     0,
   );

@@ -32,7 +32,7 @@ test('accounts open, switch and come back as they were left', async ({ person, s
     (first as HTMLElement).click();
   });
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
-  await expect.poll(() => ravi.frame('/chat/').url()).toContain('chat/index');
+  await expect.poll(() => ravi.frame('/chat/')?.url()).toContain('chat/index');
 
   // An account that the server forgot is opened again behind the person's back.
   await page.context().clearCookies({ name: 'ovUserLoginKey' });
