@@ -136,6 +136,8 @@ test('an answer that comes late is not shown in the next chapter, and what faile
   await nina.page.route('**/*.getSum.dwr', route => void late.push(() => route.continue()), { times: 1 });
   await home.getByRole('button', { name: /Heat/ }).click();
   await expect.poll(() => late.length).toBe(1);
+  // The way back of the screen before is still on view when the call begins.
+  await expect(home.getByRole('heading', { name: 'Heat' })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: /Nutrition/ }).click();
   await expect(home.getByRole('heading', { name: 'Food made of light' })).toBeVisible();
