@@ -107,7 +107,14 @@ export class Person {
     await this.page.getByRole('button', { name: account }).first().click();
     await this.page.getByRole('navigation', { name: 'Modules' }).waitFor();
     // The menu is there with the first page; the others follow it.
-    while (!this.frame('/lms/')) await this.page.waitForTimeout(10);
+    for (const part of ['/chat/', '/lms/', '/notification/']) await this.started(part);
+  }
+  /** A module's page, once its script has run. */
+  async started(part: string) {
+    while (!this.frame(part)) await this.page.waitForTimeout(10);
+    const frame = this.frame(part);
+    await frame.waitForLoadState('domcontentloaded');
+    return frame;
   }
   /** Goes to a module by its caption in the bottom menu. */
   async go(caption: 'Share' | 'Chat' | 'Learn' | 'Erp' | 'Switch') {

@@ -32,15 +32,14 @@ test('accounts open, switch and come back as they were left', async ({ person, s
     (first as HTMLElement).click();
   });
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
-  await expect.poll(() => ravi.frame('/chat/')?.url()).toContain('chat/index');
+  const chat = await ravi.started('/chat/');
+  expect(chat.url()).toContain('chat/index');
 
   // An account that the server forgot is opened again behind the person's back.
   await page.context().clearCookies({ name: 'ovUserLoginKey' });
-  await ravi
-    .frame('/chat/')
-    .evaluate(() =>
-      (window as never as { callQueue: object[] }).callQueue.push({ success: 'rfshChtClick', param: [] }),
-    );
+  await chat.evaluate(() =>
+    (window as never as { callQueue: object[] }).callQueue.push({ success: 'rfshChtClick', param: [] }),
+  );
   const isOpen = async () => (await page.context().cookies()).some(({ name }) => name === 'ovUserLoginKey');
   await expect.poll(isOpen).toBe(true);
 
