@@ -98,3 +98,35 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(student.getByText('Lemon turned it yellow again!')).toBeVisible();
   await server.start();
 });
+
+test('a question is stored once and leads back to its lesson, however slow the phone is', async ({ phone }) => {
+  const nina = await phone('9000000008', 'Nina Paul');
+  const student = await nina.go('Learn');
+  await student.getByRole('button', { name: /English/ }).click();
+  await student.getByRole('button', { name: /Poems/ }).click();
+  await student.getByRole('tab', { name: 'Q&A' }).click();
+  const ask = async (text: string) => {
+    await student.getByRole('button', { name: 'Ask Question' }).click();
+    await student.getByPlaceholder('Type Your Question Here').fill(text);
+    await student.getByRole('button', { name: 'Save' }).click();
+  };
+  const question = (text: string) => student.getByRole('button', { name: text, exact: true });
+
+  // The lesson is read anew for a long time: the form is not there any more, to be sent once more.
+  const late: (() => Promise<void>)[] = [];
+  await nina.page.route('**/*.getSum.dwr', route => void late.push(() => route.continue()), { times: 1 });
+  await ask('Does a poem need rhymes?');
+  await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
+  await late[0]!();
+  await expect(question('Does a poem need rhymes?')).toBeVisible();
+
+  // Who goes back before the reply is there stays where that led.
+  await nina.page.route('**/*.addQues.dwr', route => void late.push(() => route.continue()), { times: 1 });
+  await ask('Who was the first poet?');
+  await expect.poll(() => late.length).toBe(2);
+  await student.locator('body').press('Escape');
+  await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
+  await late[1]!();
+  await expect(question('Who was the first poet?')).toBeVisible();
+  await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
+});

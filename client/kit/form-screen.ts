@@ -5,7 +5,7 @@
  *   go(adding);
  */
 import { html, type TemplateResult } from 'lit-html';
-import { goBack, type Screen, showConfirm } from './screens.ts';
+import { closeScreen, type Screen, showConfirm } from './screens.ts';
 
 interface Form<Values> {
   values: Values;
@@ -43,9 +43,9 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     if (!(await save(form.read()))) return;
     if (edits) form.settle(sent);
     else form.reset(sent);
-    if (closes) await goBack(true);
+    if (closes) await closeScreen(own);
   }
-  return {
+  const own: Screen = {
     full: true,
     actions: () => [{ label: button, run }],
     view: () =>
@@ -62,4 +62,5 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     },
     ...screen,
   };
+  return own;
 }

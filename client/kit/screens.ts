@@ -136,6 +136,9 @@ export async function goBack(sure = false): Promise<boolean> {
   return true;
 }
 
+/** Leaves a screen after its work is done, unless the person has left it meanwhile by the back key. */
+export const closeScreen = async (screen: Screen) => isOnTop(screen) && goBack(true);
+
 function closeLayers() {
   for (const layer of layers.splice(0)) layer.dismiss?.();
 }

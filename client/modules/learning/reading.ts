@@ -57,12 +57,15 @@ export function createReading<Value>(name: string) {
     get changed() {
       return state.changed;
     },
-    /** Sends a change, and shows what came of it. Answers nothing when it was refused. */
+    /**
+     * Sends a change, and shows what came of it. Answers nothing when it was refused. Nobody waits for the reading:
+     * a form that is still open then would be sent twice.
+     */
     async save<Reply>(call: Promise<Reply>, done?: string) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
       if (reply) {
         state.changed = true;
-        await read();
+        void read();
       }
       return reply;
     },

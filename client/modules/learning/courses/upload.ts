@@ -22,7 +22,7 @@ import { createForm, type Field } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { server } from '../server.ts';
 import { openKey, refreshLesson } from './lesson.ts';
 import { keysOf, topicField } from './tags.ts';
@@ -92,8 +92,8 @@ async function save() {
     if (!saved) break;
     drop(item);
   }
-  await refreshLesson();
-  if (!state.items.length) await goBack(true);
+  void refreshLesson();
+  if (!state.items.length) await closeScreen(screen);
 }
 
 function row(item: Item) {

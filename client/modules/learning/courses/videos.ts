@@ -8,7 +8,7 @@ import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { hide } from '../../../kit/avatar.ts';
-import { serverTime, timeAgo } from '../../../kit/dates.ts';
+import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -17,6 +17,7 @@ import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, showMenu } from '../../../kit/screens.ts';
 import { optionsButton } from '../naming.ts';
+import { age } from '../questions/words.ts';
 import { server } from '../server.ts';
 import { content, openKey, type Video } from './lesson.ts';
 import { addButton } from './summaries.ts';
@@ -94,10 +95,12 @@ const options = (video: Video) =>
     },
   ]);
 
+const minute = 60_000;
+const added = ({ time }: Video) => (Date.now() - serverTime(time).getTime() < minute ? 'now' : age(time));
 const tile = (video: Video) => html`<li class="card clip">
   <button class="play" @click=${() => watch(video.video)}>${picture(video.picture)}</button>
   <div class="titled"><h2>${video.title}</h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
-  <small>${timeAgo(serverTime(video.time))}</small>${topicLabels(video.topics)}</li>`;
+  <small>${added(video)}</small>${topicLabels(video.topics)}</li>`;
 
 export const videosView = () =>
   content.view(

@@ -4,7 +4,7 @@ import { readList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
-import { go, goBack, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
 const settings = {
@@ -30,7 +30,7 @@ async function save() {
   if (!(await ask(call, { cover: true }))) return;
   composer.reset();
   open = undefined;
-  await goBack(true);
+  await closeScreen(screen);
   await saved();
 }
 

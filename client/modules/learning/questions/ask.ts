@@ -5,7 +5,7 @@ import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { go, goBack, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { type OpenLesson, refreshLesson } from '../courses/lesson.ts';
 import { service } from './rows.ts';
 
@@ -20,7 +20,7 @@ const settings = {
 let composer: Composer;
 const state = store({ lesson: undefined as OpenLesson | undefined, topic: '' });
 
-/** Answers whether it was asked; the lesson then shows it. */
+/** Answers whether it was asked; the lesson shows it as soon as it has been read anew. */
 export async function addQuestion(
   { key: lesson, subject }: OpenLesson,
   text: string,
@@ -29,7 +29,7 @@ export async function addQuestion(
 ) {
   const call = service.addQues({ lesson, text, subject: subject.name, files, topics });
   const reply = await ask(call, { cover: true });
-  if (reply) await refreshLesson();
+  if (reply) void refreshLesson();
   return !!reply;
 }
 async function save() {
@@ -38,7 +38,7 @@ async function save() {
   const text = composer.text.trim();
   if (!(await addQuestion(lesson, text, composer.list(), topic ? [topic] : []))) return;
   composer.reset();
-  await goBack(true);
+  await closeScreen(screen);
 }
 
 function topicChoice() {

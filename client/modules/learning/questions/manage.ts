@@ -5,7 +5,7 @@ import { name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { clockText } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
-import { go, goBack, type Screen, showMenu } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showMenu } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
 const indianTime = 330;
@@ -56,7 +56,7 @@ async function savePrimary() {
     primaryKey: chosen?.key ?? null,
     primary: chosen?.text ?? null,
   });
-  await goBack(true);
+  await closeScreen(chooser);
 }
 const chooser: Screen = {
   title: 'Duplicate',

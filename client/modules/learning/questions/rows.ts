@@ -26,7 +26,8 @@ export const tagsOf = ({ topics }: QuestionRow) =>
 function answerLine(question: QuestionRow) {
   const accepted = readAccepted(question.accepted);
   return accepted
-    ? html`<p class="told"><b>Answer - </b>${richText(accepted.text)} - ${accepted.author} <time>${age(accepted.time)}</time></p>`
+    ? html`<p class="told"><b>Answer - </b>${richText(accepted.text)}</p>
+        <p class="by"> - ${accepted.author} <time>${age(accepted.time)}</time></p>`
     : html`<p class="told unanswered">No answer yet</p>`;
 }
 

@@ -17,10 +17,10 @@ import { redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { message, say } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { checkRule } from '../../../kit/rules.ts';
 import { go, goBack, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { writeAnswer } from './answer.ts';
 import { keep, kept, type Thread } from './kept.ts';
+import { lineToSend } from './line.ts';
 import { askedLine, counted, service, tagsOf } from './rows.ts';
 import { age } from './words.ts';
 
@@ -31,8 +31,6 @@ const empty = {
   /** Comments that were written since: the server's own rows take their place when the rest is loaded. */
   added: [] as CommentRow[],
   rest: 0,
-  comment: '',
-  problem: '',
   at: 'loading' as 'loading' | 'here' | 'failed',
 };
 const state = store({ ...empty, question: {} as QuestionRow });
@@ -94,16 +92,13 @@ const likeButton = (item: Liked, what: string, word = '') =>
   html`<button class="like" aria-label="Like ${what}" aria-pressed=${item.liked === '1'} @click=${() => like(item)}>
     ${icon('like')}<span>${item.likes}${word}</span></button>`;
 
-async function addComment(event: Event) {
-  event.preventDefault();
-  const { question, comment } = state;
-  const text = comment.trim();
-  state.problem = checkRule(text, 'O_X_X_10_200') ?? '';
-  if (state.problem) return;
+/** Answers whether it was sent. */
+async function addComment(text: string) {
+  const { question } = state;
   const reply = await ask(service.addCmnt({ question: question.key, text, asker: question.authorId }), { cover: true });
   // It may have been closed, or found to be a duplicate.
-  if (!reply && connection.online) return void loadThread();
-  if (!reply || state.question !== question) return;
+  if (!reply && connection.online) void loadThread();
+  if (!reply || state.question !== question) return !!reply;
   const author = isStudent ? `${name} (${[account.cname, account.sname].filter(Boolean).join('-')})` : name;
   const own = {
     id: reply.lastInsertId,
@@ -115,7 +110,8 @@ async function addComment(event: Event) {
     likes: '0',
     liked: '0',
   };
-  Object.assign(state, { added: [...state.added, own], comment: '' });
+  state.added = [...state.added, own];
+  return true;
 }
 async function loadRest() {
   const { question, comments } = state;
@@ -167,15 +163,14 @@ const answerView = (answer: AnswerRow, accepted: boolean) => html`
 const commentView = (comment: CommentRow) => html`
   <li><p>${richText(comment.text)}<small> - ${comment.author} <time>${comment.time ? age(comment.time) : 'now'}</time></small></p>
     ${likeButton(comment, `comment of ${comment.author}`)}</li>`;
-const commentForm = () => html`
-  <form class="say" @submit=${addComment}>
-    <input class="input" aria-label="Add comment" placeholder="Add comment" autocomplete="off" enterkeyhint="send"
-      aria-invalid=${state.problem ? 'true' : 'false'} .value=${state.comment} @input=${(event: Event) => {
-        Object.assign(state, { comment: (event.target as HTMLInputElement).value, problem: '' });
-      }}>
-    <button class="tool" aria-label="Send comment">${icon('send')}</button>
-    ${state.problem ? html`<p class="problem" role="alert">${state.problem}</p>` : ''}
-  </form>`;
+const commentForm = ({ id }: QuestionRow) =>
+  lineToSend({
+    draft: `comment ${id}`,
+    label: isStudent ? 'Add Comment' : 'Add comment',
+    button: 'Send comment',
+    rule: 'O_X_X_10_200',
+    send: addComment,
+  });
 
 function threadView() {
   const { question, answers, comments, added, rest } = state;
@@ -200,7 +195,7 @@ function threadView() {
         ? html`<section class="card comments"><h2>Comments</h2>
             <ul>${repeat([...comments, ...added], comment => comment.id, commentView)}</ul>
             ${rest > 0 ? html`<button class="quiet" @click=${loadRest}>Show <b>${rest}</b> more comment(s)</button>` : ''}
-            ${isOpen ? commentForm() : ''}</section>`
+            ${isOpen ? commentForm(question) : ''}</section>`
         : ''
     }`;
 }
