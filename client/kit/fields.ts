@@ -107,7 +107,7 @@ const kinds = {
   several: {
     group: true,
     draw: ({ id, label, value, options = [], locked, write }) => html`<span class="choices" id=${id} role="group"
-      aria-label=${label}>${options.map(one => {
+      aria-label=${label}>${options.length ? '' : html`<small>Nothing to choose from yet</small>`}${options.map(one => {
         const on = picked(value).includes(one.value);
         const next = options.filter(other => (other === one ? !on : picked(value).includes(other.value)));
         return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked}

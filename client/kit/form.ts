@@ -61,7 +61,9 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   let draft = '';
   const changed = () => all.flatMap(({ name }) => (values[name] !== before[name] ? [name] : []));
   const isChanged = () => changed().length > 0;
-  const remember = () => draft && writeDraft(draft, isChanged() ? JSON.stringify(values) : '');
+  /** Only what the person has written: others may change the rest of a record meanwhile. */
+  const written = () => Object.fromEntries(changed().map(name => [name, values[name]]));
+  const remember = () => draft && writeDraft(draft, isChanged() ? JSON.stringify(written()) : '');
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
   const held = (field: Field) => field.of?.(values) ?? values[field.name] ?? '';

@@ -10,8 +10,8 @@ export const sessionService = service('dwrCoachingOVService', {
   addSession: method('mnMnu_29', 'name starts ends copy $hbid $otype', { lastInsertId: as<number>() }),
   /** `changed`: the fields that were changed, so that two who edit a session lose nothing. */
   updateSession: method('mnMnu_29', 'id:session name starts ends $hbid $otype changed?'),
-  /** `what`: "1" the status, "2" both flags. */
-  updateSesStatus: method('mnMnu_29', 'id:session value what $otype'),
+  /** `what`: "1" the status, "2" both flags, of which `changed` names the one that was switched: "staff" or "students". */
+  updateSesStatus: method('mnMnu_29', 'id:session value what $otype changed?'),
 
   /** Four lists in step: where students come from and go to. `charges`: "Y" also charges what their new class costs. */
   promoteStudent: method(

@@ -192,8 +192,11 @@ export function teaches(caller: Caller, student: number, of: number) {
 /** The place whose group it is, as `places.ts` names it. */
 export const placeIdOf = ({ class: of, section }: Pick<Group, 'class' | 'section'>) => String(section ?? `c${of}`);
 
-const pupilsOf = ({ class: own, section }: Group): Audience[] =>
-  section ? [{ section }] : own ? [{ class: own }] : [];
+/** A class without sections is taught in other branches too, so its students are told one by one. */
+export function pupilsOf(group: Group): Audience[] {
+  if (group.section) return [{ section: group.section }];
+  return group.class ? studentsOf(group).map(({ id }) => ({ account: id })) : [];
+}
 /** Who was added to a class group, and the administrators; the staff group is the branch's staff. */
 function namedMembers({ id, branch, kind }: Group) {
   if (kind === 'B') return [{ branch, who: 'staff' as const }];

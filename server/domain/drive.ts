@@ -8,6 +8,7 @@ import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
 import { addFeedItem } from './feed.ts';
 import { duplicate } from './names.ts';
+import { classGroupsOf } from './places.ts';
 import { notify } from './push.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -123,7 +124,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
   return id;
 }
 function audienceOf(branch: number, folder: Folder): Group[] {
-  if (folder.access === 'S') return classesOf(folder).map(({ id }) => ({ class: id }));
+  if (folder.access === 'S') return classesOf(folder).flatMap(({ id }) => classGroupsOf(branch, id));
   if (folder.access === 'F') return [];
   return [{ branch, who: folder.access === 'T' ? 'staff' : 'everybody' }];
 }

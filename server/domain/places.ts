@@ -16,6 +16,17 @@ export const batchGroupsOf = (account: number): Group[] =>
     )
     .flatMap(({ class: of, section }) => [{ class: of }, { section }]);
 
+/** The students of a class in one branch, as groups that can be told something: other branches teach it as well. */
+export const classGroupsOf = (branch: number, of: number): Group[] => [
+  ...store.all<{ section: number }>('select id section from section where class = ? and branch = ?', of, branch),
+  ...store.all<{ account: number }>(
+    `select e.account from enrolment e join account a on a.id = e.account
+     where e.class = ? and e.section is null and e.ended = 0 and a.active = 1 and a.branch = ?`,
+    of,
+    branch,
+  ),
+];
+
 /** The own topics of those who belong to a course or batch: their devices hold the topic of the newest one alone. */
 export function coachedBy(topic: string): string[] {
   const [, kind, id] = /^C([CS])(\d+)S$/.exec(topic) ?? [];

@@ -2,7 +2,7 @@
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { classGroupOf, type Group, notifyGroup, placeIdOf, studentsOf } from './chat.ts';
+import { classGroupOf, type Group, notifyGroup, placeIdOf, pupilsOf, studentsOf } from './chat.ts';
 import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 import { addFeedItem } from './feed.ts';
@@ -132,6 +132,5 @@ export const remind = ({ type, name }: Caller, group: Group) =>
     type,
     title: 'Worksheet',
     text: `${name} asks you to do your worksheets. You find them in Chat, below your groups.`,
-    // A class without sections is taught in other branches too.
-    audience: group.section ? [{ section: group.section }] : studentsOf(group).map(({ id }) => ({ account: id })),
+    audience: pupilsOf(group),
   });

@@ -12,15 +12,14 @@ import { notAllowed, serve } from '../remoting.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 
-/** The entries of the running session, in the order of their days. */
-const calendarOf = (caller: Caller, session: AcademicSession) =>
+/** The entries since the running session began, in the order of their days: a year's first holiday is known before. */
+const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(
     `select id holId, name, starts startDt, ends endDt, type from calendar_entry
-     where organisation = ? and starts between ? and ? and (branch is null or branch = ?)
+     where organisation = ? and ends >= min(?, today()) and (branch is null or branch = ?)
        and (audience = 'A' or ? or audience = ?) order by starts, id`,
     caller.organisation,
-    session.starts,
-    session.ends,
+    session?.starts ?? '9999',
     caller.branch,
     Number(caller.admin),
     caller.student ? 'S' : 'T',
@@ -52,7 +51,7 @@ serve(dwrFCMService, {
     const session = sessionOf(caller, caller.session);
     const poll = part === 'D' ? openPoll(caller) : undefined;
     return {
-      cal: part === 'P' ? null : session ? calendarOf(caller, session) : [],
+      cal: part === 'P' ? null : calendarOf(caller, session),
       drive: part === 'D' ? topFolders(caller) : null,
       unbldTrns:
         caller.student && part !== 'C'

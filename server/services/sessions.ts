@@ -43,13 +43,14 @@ serve(sessionService, {
     return {};
   },
 
-  updateSesStatus(_, { id: session, value, what }) {
+  updateSesStatus(_, { id: session, value, what, changed }) {
     if (what === '1' && /^[PW]$/.test(value))
       store.run('update academic_session set status = ? where id = ?', value, session.id);
     else if (what === '2' && /^[YN]{2}$/.test(value))
       store.run(
-        'update academic_session set shown_to_staff = ?, shown_to_students = ? where id = ?',
-        ...[Number(value[0] === 'Y'), Number(value[1] === 'Y'), session.id],
+        `update academic_session set shown_to_staff = iif(@changed = 'students', shown_to_staff, @staff),
+           shown_to_students = iif(@changed = 'staff', shown_to_students, @students) where id = @id`,
+        { changed, staff: Number(value[0] === 'Y'), students: Number(value[1] === 'Y'), id: session.id },
       );
     else return invalid;
     return {};

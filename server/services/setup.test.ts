@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { calendarService } from '../../contract/services/calendar.ts';
+import { dwrChatService } from '../../contract/services/chat.ts';
 import { classService, sectionService } from '../../contract/services/classes.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { dwrFCMService } from '../../contract/services/feed.ts';
@@ -170,6 +171,59 @@ test('a folder for one class is seen by its students alone', async () => {
   });
 });
 
+test('what a branch tells a class stays in the branch, where another one teaches it too', async () => {
+  const leela = actAs('9000000012');
+  const { schRes: places } = await leela.service(placeService).getStuLstBtch({ list: '1' });
+  const kiran = () => actAs('9000000003', ({ cname }) => cname === '10');
+  const pupils = await Promise.all(
+    [kiran().account.cid, meera().account.cid].map(async (of, at) => {
+      const { id: place, classId } = places.find(one => one.classId === of)!;
+      const phone = `900000007${at}`;
+      await leela.service(peopleService).setStudentDetailsS({
+        ...{ first: 'Ana', last: 'Pinto', phones: phone, gender: 'F', birth: '2012-05-04', fee: 'N' },
+        ...{ admissionId: `L${at}`, place, classId, day: '', mother: '', father: '', address: '', mail: '' },
+      });
+      return () => actAs(phone);
+    }),
+  );
+  const chat = asha().service(dwrChatService);
+  const { xg: group } = (await chat.getGroup()).grpList.find(({ name }) => name === '10')!;
+  const [subject] = (await chat.getClassSub({ group, type: '', toolRole: '' })).cmntList;
+  const homework = { subject: subject!.byName, subjectKey: subject!.xb, text: 'Read on', files: [], names: [] };
+  await chat.insertHomework({ ...homework, group, type: '', branch: '' });
+  store.run(
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+     values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
+    asha().account.accountid,
+  );
+  const drive = asha().service(driveService);
+  const classes = [kiran().account.cid, meera().account.cid];
+  const { lastInsertId: id } = await drive.saveFolder({ name: 'Maps', access: 'S', classes });
+  await drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+
+  const told = async (who: () => ReturnType<typeof actAs>) =>
+    (await who().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList
+      .filter(({ fmsg }) => /Maps|Read on/.test(fmsg))
+      .map(({ title }) => title.split('@')[0]);
+  assert.deepEqual(await Promise.all([kiran, meera, ...pupils].map(told)), [['Drive', 'Homework'], ['Drive'], [], []]);
+});
+
+test('the calendar on the home goes beyond the session that runs', async () => {
+  const calendar = asha().service(calendarService);
+  const { sdt, edt } = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
+  const after = (date: string, days: number) =>
+    new Date(Date.parse(date) + days * 86_400_000).toISOString().slice(0, 10);
+  const entry = { type: 'H', reach: 'B', audience: 'A' };
+  for (const [name, starts, ends] of [
+    ['Long over', after(sdt!, -9), after(sdt!, -1)],
+    ['Into the year', after(sdt!, -3), after(sdt!, 3)],
+    ['Next year', after(edt!, 2), after(edt!, 2)],
+  ] as const)
+    await calendar.addHol({ ...entry, name, starts, ends });
+  const shown = (await meera().service(dwrFCMService).getUsrDashData({ part: 'C' })).cal!.map(({ name }) => name);
+  assert.deepEqual([shown[0], shown.at(-1)], ['Into the year', 'Next year']);
+});
+
 test('two who edit the same entry, session or folder lose nothing', async () => {
   const calendar = asha().service(calendarService);
   const entry = { name: 'Fair', type: 'E', starts: `${year}-05-02`, ends: `${year}-05-02`, reach: 'B', audience: 'A' };
@@ -185,6 +239,10 @@ test('two who edit the same entry, session or folder lose nothing', async () => 
   await sessions.updateSession({ ...before, ends: before.ends.replace(/-\d\d$/, '-20'), changed: 'ends' });
   const after = (await sessions.getSesLst()).schRes[0]!;
   assert.deepEqual([after.name, after.ends.slice(-3)], ['Renamed', '-20']);
+  // Both saw "YY".
+  await sessions.updateSesStatus({ id: before.id, value: 'NY', what: '2', changed: 'staff' });
+  await sessions.updateSesStatus({ id: before.id, value: 'YN', what: '2', changed: 'students' });
+  assert.equal((await sessions.getSesLst()).schRes[0]!.shown, 'NN');
 
   const drive = asha().service(driveService);
   const { lastInsertId: folder } = await drive.saveFolder({ name: 'Maps', access: 'A', classes: [] });

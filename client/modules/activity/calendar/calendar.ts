@@ -61,6 +61,8 @@ const editing = formScreen({
           done: texts.updated,
         })
       : await ask(server.addHol(entry), { cover: true, done: 'Added Successfully' });
+    // Whoever has changed the type still finds the entry.
+    if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
     // In the order of their days, and on the dashboard.
     if (saved) await Promise.all([load(), refreshDashboard()]);
     if (saved && state.edited) await goBack(true);
@@ -68,12 +70,11 @@ const editing = formScreen({
   },
 });
 function edit(entry?: Entry) {
-  if (entry || state.edited) form.reset();
   state.edited = entry;
   if (entry) {
     const { id, website, ...values } = entry;
-    form.fill(values);
-  }
+    form.begin(`calendar ${id}`, values);
+  } else form.begin('calendar new');
   go(editing);
 }
 async function remove(entry: Entry) {
@@ -112,6 +113,7 @@ const entryRow = (entry: Entry) => {
 const years = () => [1, 0, -1].map(by => String(Number(today().slice(0, 4)) + by));
 const openYear = (year: string) => {
   state.year = year;
+  entries.state.tab = 'All';
   return load();
 };
 const screen: Screen = {

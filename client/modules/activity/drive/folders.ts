@@ -61,17 +61,16 @@ const editing = formScreen({
   },
 });
 export function addFolder() {
-  if (state.edited) form.reset();
   state.edited = undefined;
+  form.begin('folder new');
   go(editing);
 }
 export async function editFolder(id: string) {
   const reply = await ask(server.getFldData({ id }), { cover: true });
   const folder = reply?.schRes[0];
   if (!folder) return;
-  form.reset();
   state.edited = id;
-  form.fill({ ...folder, classes: reply.subLst[0]?.classes ?? '' });
+  form.begin(`folder ${id} details`, { ...folder, classes: reply.subLst[0]?.classes ?? '' });
   go(editing);
 }
 

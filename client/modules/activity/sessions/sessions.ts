@@ -67,10 +67,11 @@ const editing = formScreen({
   },
 });
 function edit(session?: Session) {
-  // What was begun for a new one stays.
-  if (session || state.edited) form.reset();
   state.edited = session;
-  if (session) form.fill({ name: session.name, starts: session.starts, ends: session.ends });
+  if (session) {
+    const { id, name, starts, ends } = session;
+    form.begin(`session ${id}`, { name, starts, ends });
+  } else form.begin('session new');
   go(editing);
 }
 
@@ -83,7 +84,12 @@ const switchStatus = async (session: Session) => {
 const switchShown = (session: Session, at: 0 | 1) => {
   const [staff, students] = session.shown;
   const shown = at ? `${staff}${flip(students)}` : `${flip(staff)}${students}`;
-  return sessions.save(session, { shown }, server.updateSesStatus({ id: session.id, value: shown, what: '2' }));
+  const changed = at ? 'students' : 'staff';
+  return sessions.save(
+    session,
+    { shown },
+    server.updateSesStatus({ id: session.id, value: shown, what: '2', changed }),
+  );
 };
 
 const sessionRow = (session: Session) => {
