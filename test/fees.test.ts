@@ -81,11 +81,19 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await changed.goto(third.url().replaceAll('2500', '1'));
   await expect(changed.getByText('Payment not found')).toBeVisible();
 
+  await home.getByRole('button', { name: 'Pay Now' }).click();
   await third.getByRole('button', { name: 'Success' }).click();
   await expect(third.getByText('Payment successful')).toBeVisible();
   await third.reload();
   await fourth.getByRole('button', { name: 'Success' }).click();
   await expect(fourth.getByText('Nothing was paid.')).toBeVisible();
+  // A payment that was still to begin is told so before its page opens.
+  const open = meera.page.context().pages().length;
+  await home.getByRole('link', { name: 'Pay' }).click();
+  await expect(meera.page.getByText('The fee has changed since this payment was started.')).toBeVisible();
+  expect(meera.page.context().pages()).toHaveLength(open);
+  await home.getByRole('button', { name: 'Cancel' }).click();
+  await expect(home.getByRole('dialog')).toHaveCount(0);
 
   // The home hears of it by itself.
   await expect(home.getByText('Fee : 0')).toBeVisible();

@@ -20,7 +20,7 @@ test('an enquiry needs a name, a number and a day to call', async () => {
   const found = (await enquiries.getEnq({ class: of })).schRes.find(({ name }) => name === 'Asha Rao')!;
   await enquiries.updEnq({ id: found.id, name: '', phones: '', address: '', reminder: '', change: '2' });
   // Who has it open still can't change what is closed.
-  await assert.rejects(enquiries.updEnq({ ...asked, id: found.id, change: '1' }), refused(1002));
+  await assert.rejects(enquiries.updEnq({ ...asked, id: found.id, change: '1' }), refused(2000));
 });
 
 test('who asked before a new academic session is found under the class of the same name', async () => {

@@ -6,6 +6,7 @@ import { wireTime } from '../domain/clock.ts';
 import { addEnquiry, addRemark, changeEnquiry, closeEnquiry, enquiriesOf, remarksOn } from '../domain/enquiries.ts';
 import { invalid, serve } from '../remoting.ts';
 
+const closed = { errorCode: 2000, freason: 'This enquiry has been closed meanwhile.' };
 const isName = (text: string) => /^[a-z]+( [a-z]+)*$/i.test(text) && text.length <= 50;
 
 /** Nothing when something can't be right. */
@@ -42,8 +43,9 @@ serve(enquiryService, {
       closeEnquiry(enquiry);
       return {};
     }
+    if (!enquiry.open) return closed;
     const asking = read(sent);
-    if (!asking || !enquiry.open) return invalid;
+    if (!asking) return invalid;
     changeEnquiry(enquiry, withChanges(enquiry, asking, changed));
     return {};
   },

@@ -2,13 +2,18 @@
 import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { reachAccounts } from '../domain/messages.ts';
-import { cancelPayment, handOver, openPayment, subjectOf } from '../domain/payments.ts';
+import { cancelPayment, handOver, isWanted, openPayment, subjectOf } from '../domain/payments.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
 const nothingDue = { errorCode: 2000, freason: 'You have no outstanding fees' };
-const tooLate = { errorCode: 2000, freason: 'This payment has already been made.' };
+const paid = { errorCode: 2000, freason: 'This payment has already been made.' };
+const handedOver = { errorCode: 2000, freason: 'The payment page has this payment now. Please go on there.' };
+const unwanted = {
+  errorCode: 2000,
+  freason: 'The fee has changed since this payment was started. Please start it again.',
+};
 
 serve(paymentService, {
   getPaymentDtlsA(caller, { sum }) {
@@ -42,6 +47,13 @@ serve(paymentService, {
       ...{ udf1: '', udf2: '', udf3: '', udf4: '', udf5: '', udf6: '', udf7: '' },
     };
   },
-  updateTxnStatusA: (_, { status, id: payment }) => (status === '2' && handOver(payment) ? {} : invalid),
-  deleteTxnA: (_, { id: payment }) => (cancelPayment(payment) || payment.state === 'cancelled' ? {} : tooLate),
+  updateTxnStatusA(_, { status, id: payment }) {
+    if (status !== '2') return invalid;
+    if (payment.receipt) return paid;
+    return isWanted(payment) && handOver(payment) ? {} : unwanted;
+  },
+  deleteTxnA(_, { id: payment }) {
+    if (cancelPayment(payment) || payment.state === 'cancelled') return {};
+    return payment.receipt ? paid : handedOver;
+  },
 });

@@ -81,9 +81,12 @@ async function close() {
   if (!(await showConfirm())) return;
   const call = server.updEnq({ id: enquiry.id, name: '', phones: '', address: '', reminder: '', change: '2' });
   if (!(await ask(call, { cover: true }))) return;
-  enquiries.change(enquiry, { state: 'C' });
+  // It goes to the end of the closed ones.
+  enquiries.remove(enquiry);
+  enquiries.add({ ...enquiry, state: 'C' });
   void refreshInstitute();
   await goBack(true);
+  enquiries.state.current = undefined;
 }
 async function addRemark() {
   if (!remark.isValid()) return;

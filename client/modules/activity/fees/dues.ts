@@ -9,7 +9,6 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say } from '../../../kit/messages.ts';
 import { recordTable } from '../../../kit/record-table.ts';
 import { createRecords, dial, recordRow } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
@@ -71,15 +70,10 @@ function remind(students: readonly Owing[]) {
   go(reminder);
 }
 
-function remindAll() {
-  const all = owing.state.rows ?? [];
-  return all.length ? remind(all) : say('No Records Found', 'note');
-}
-
 const dues: Screen = {
   title: 'Dues',
   look: 'fees',
-  actions: () => [{ label: 'To All', run: remindAll }],
+  actions: () => [{ label: 'To All', run: () => remind(owing.state.rows ?? []) }],
   view: () =>
     owing.view(
       student =>

@@ -51,10 +51,10 @@ export async function pay(sum: string, activity?: Activity) {
   const cancel = async () => {
     if (await ask(server.deleteTxnA({ id: txnid }), { cover: true })) close();
   };
-  const open = (event: Event) => {
+  const open = async (event: Event) => {
     event.preventDefault();
+    if (!(await ask(server.updateTxnStatusA({ status: '2', id: txnid }), { cover: true }))) return;
     tell('openBrowser', address);
-    void ask(server.updateTxnStatusA({ status: '2', id: txnid }), { quiet: true });
     close();
   };
   const close = showOverlay(

@@ -1,5 +1,5 @@
 /** Sections with their students, or a coaching institute's batches: the way to whatever is done for one of them. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
 import { enrolmentService } from '../../../../contract/services/enrolments.ts';
 import { placeService } from '../../../../contract/services/people.ts';
@@ -26,7 +26,7 @@ const read = (list: List): Promise<{ schRes: Place[] }> =>
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 
 /** Those of the academic session on view. */
-export const places = store({ all: [] as Place[] });
+export const places = store({ all: [] as Place[], current: '' });
 /** Counts anew: somebody may have come, gone or moved. */
 async function refreshPlaces(list: List) {
   const reply = await quietly(() => read(list));
@@ -35,7 +35,10 @@ async function refreshPlaces(list: List) {
 
 const numberOf = ({ students }: Place) => `${students} ${students === '1' ? 'student' : 'students'}`;
 const placeRow = (place: Place, open: (place: Place) => unknown) => html`
-  <li><button class="row" @click=${() => open(place)}>
+  <li class="record" aria-current=${place.id === places.current ? 'true' : nothing}><button class="row" @click=${() => {
+    places.current = place.id;
+    return open(place);
+  }}>
     <span class="text"><b>${placeName(place)}</b><small>${numberOf(place)}</small></span>${icon('next')}</button></li>`;
 
 /** Lets the person choose a place; `list` "2" is that of the fees. */
@@ -46,7 +49,7 @@ export async function choosePlace(
 ) {
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
-  places.all = reply.schRes;
+  Object.assign(places, { all: reply.schRes, current: '' });
   go({
     title,
     again: () => refreshPlaces(list),
