@@ -6,6 +6,8 @@ test('a course is built from the phone and read in class, also without a network
   await asha.signIn('9000000001');
   await asha.open('Asha Rao');
   const office = await asha.go('Learn');
+  // What is new is in sight, also in a list that was narrowed.
+  await office.getByLabel('Search subject or author').fill('english');
   await office.getByLabel('Add Subject').fill('  रोबोटिक्स ');
   await office.getByLabel('Add Subject').press('Enter');
   await office.getByRole('button', { name: 'Options, रोबोटिक्स' }).click();

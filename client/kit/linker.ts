@@ -38,10 +38,11 @@ interface Linker {
 
 export function createLinker(settings: Linker) {
   const { linked, others, searches, asks, mayChange = () => true, add, remove, changed, follow } = settings;
-  const state = store({ rows: [] as readonly Linked[], search: '' });
-  /** It goes to the end of the other list. */
+  const state = store({ rows: [] as readonly Linked[], search: '', moved: [] as readonly string[] });
+  /** It goes to the end of the other list, where a search that was typed before does not hide it. */
   function move(row: Linked, link: string | null) {
     state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, link }];
+    state.moved = [...state.moved, row.key];
     changed?.();
   }
   async function tie(row: Linked) {
@@ -75,18 +76,18 @@ export function createLinker(settings: Linker) {
         linked,
         state.rows.filter(({ link }) => link),
       )}
-      ${searches ? searchBox(others, state.search, search => Object.assign(state, { search })) : html`<h2 class="section">${others}</h2>`}
+      ${searches ? searchBox(others, state.search, search => Object.assign(state, { search, moved: [] })) : html`<h2 class="section">${others}</h2>`}
       ${list(
         others,
-        free.filter(({ name }) => bears(name, state.search)),
+        free.filter(({ name, key }) => bears(name, state.search) || state.moved.includes(key)),
       )}`;
   };
   return {
     view,
-    fill: (rows: readonly Linked[]) => Object.assign(state, { rows, search: '' }),
+    fill: (rows: readonly Linked[]) => Object.assign(state, { rows, search: '', moved: [] }),
     /** A screen of its own. */
     open(title: string, rows: readonly Linked[], more: Partial<Screen> = {}) {
-      Object.assign(state, { rows, search: '' });
+      Object.assign(state, { rows, search: '', moved: [] });
       go({ title, view, ...more });
     },
   };

@@ -34,9 +34,9 @@ export interface WrittenSubject extends Counts {
   name: string;
   /** The second part, after "@@", is the colour's name. */
   color: string;
-  /** Names joined by ",". */
-  cls: string | null;
-  author: string | null;
+  /** Names joined by ",", each escaped as in lists of files. */
+  cls: string;
+  author: string;
   /** Chapters */
   ccnt: number;
 }

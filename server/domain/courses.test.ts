@@ -170,6 +170,14 @@ test('a branch takes courses over and renews them without losing what it changed
   assert.ok(!existsSync(pathOf(file!.surl)));
 });
 
+test('a subject names its classes, whatever is in their names, and the authors who still work here', async () => {
+  const first = async () => (await courses(asha).getSub()).subList[0]!;
+  assert.deepEqual([(await first()).cls, (await first()).author], ['7', 'Ravi Sen,Joseph Varghese']);
+  store.run("update class set name = '7, evening' where name = '7'");
+  store.run('update account set active = 0 where id = ?', actAs(ravi).account.accountid);
+  assert.deepEqual([(await first()).cls, (await first()).author], ['7%2C evening', 'Joseph Varghese']);
+});
+
 test('only files of the sender come into a chapter, and none that devices refuse', async () => {
   const teacher = courses(ravi);
   const [subject] = (await teacher.getSub()).subList;

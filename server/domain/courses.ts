@@ -4,6 +4,7 @@
  * those that their batch takes.
  */
 
+import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type {
   Batch,
@@ -129,17 +130,26 @@ const inChapter = (kind: string) => `(select count(*) from material m where ${li
 const keyOf = (kind: string, id: number | null) => (id === null ? null : opaque(kind, id));
 const fullName = "trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, ''))";
 
+/** Names as one text; a comma within a name divides nothing. */
+const listed = (names: string) => (JSON.parse(names) as string[]).map(escapeName).join(',');
 export const writtenSubjects = (caller: Caller) =>
-  all<Omit<WrittenSubject, 'xs'>>(
+  all<Omit<WrittenSubject, 'xs' | 'cls' | 'author'> & { cls: string; author: string }>(
     caller,
     `select s.id subId, s.name, '@@' || s.colour color, (select count(*) ${ofSubject}) ccnt,
        ${inSubject('F')} ncnt, ${inSubject('V')} vcnt,
-       (select group_concat(name) from (select k.name from subject_class l join class k on k.id = l.class
+       (select json_group_array(name) from (select k.name from subject_class l join class k on k.id = l.class
          where l.learning_subject = s.id and ${current} order by k.position, k.id)) cls,
-       (select group_concat(name) from (select ${fullName} name from subject_author l join account a on a.id = l.account
-         join person p on p.id = a.person where l.learning_subject = s.id order by l.id)) author
+       (select json_group_array(name) from (select ${fullName} name from subject_author l join account a on a.id = l.account
+         join person p on p.id = a.person where l.learning_subject = s.id and ${staff} order by l.id)) author
      from learning_subject s where ${subjectFor(caller)} order by s.id`,
-  ).map((row): WrittenSubject => ({ ...row, xs: opaque('learning subject', row.subId) }));
+  ).map(
+    (row): WrittenSubject => ({
+      ...row,
+      xs: opaque('learning subject', row.subId),
+      cls: listed(row.cls),
+      author: listed(row.author),
+    }),
+  );
 
 /** The classes that study at least one of the caller's subjects. */
 export const studyingClasses = (caller: Caller) =>

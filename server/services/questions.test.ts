@@ -92,6 +92,11 @@ test('a closed question and a duplicate take nothing more; duplicates never lead
   await assert.rejects(answer(nina(), first, 'It is'), why(2000, 'This question is closed.'));
   await staff.updateQuesFlg({ question: first, closed: 'N' });
   await answer(nina(), first, 'It is');
+  // What stands there can be put right after the end.
+  await answer(ravi(), first, 'It si');
+  await staff.updateQuesFlg({ question: first, closed: 'Y' });
+  await answer(ravi(), first, 'It is.', (await thread(ravi(), first)).accepted!.key);
+  assert.equal((await thread(nina(), first)).accepted!.text, 'It is.');
 
   await staff.addDupQues({ question: second, primary: first, text: '' });
   assert.equal((await thread(nina(), second)).row.primary, 'Is "to sleep" a verb?');

@@ -23,9 +23,9 @@ import { store } from '../store/store.ts';
 
 const because = (freason: string) => ({ errorCode: 2000, freason });
 
-/** Why nothing can be said to a question any more. */
-function ended(caller: Caller, { closed, duplicate_of: primary }: Question) {
-  if (closed) return because('This question is closed.');
+/** Why nothing can be said to a question any more. What was said can still be put right after it was closed. */
+function ended(caller: Caller, { closed, duplicate_of: primary }: Question, changes = false) {
+  if (closed && !changes) return because('This question is closed.');
   return primary && questionByKey(caller, opaque('question', primary))
     ? because('This question is a duplicate. Please go to the first one.')
     : undefined;
@@ -72,7 +72,7 @@ serve(questionService, {
   async addAns(caller, { text: typed, files: list, question, answer }) {
     const [text, files, own] = [typed.trim(), ownFiles(caller, list, limits.files), ownAnswer(caller, question)];
     if (!text || files === undefined) return invalid;
-    const refusal = ended(caller, question);
+    const refusal = ended(caller, question, answer !== '-1');
     if (refusal) return refusal;
     if (answer !== '-1') {
       if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;

@@ -17,6 +17,8 @@ interface Naming<Row> {
   add(name: string): Promise<unknown>;
   rename(row: Row, name: string): Promise<unknown>;
   remove(row: Row): Promise<unknown>;
+  /** After one was added: a list that was narrowed has to show it. */
+  widen(): void;
   /** What else can be done with a row. */
   more?(row: Row): readonly MenuItem[];
 }
@@ -25,7 +27,7 @@ const rule = 'O_X_X_1_50';
 export const optionsButton = (name: string, open: () => unknown) =>
   html`<button class="tool" aria-label="Options, ${name}" @click=${open}>${icon('more')}</button>`;
 
-export function createNaming<Row extends { name: string }>({ what, add, rename, remove, more }: Naming<Row>) {
+export function createNaming<Row extends { name: string }>({ what, add, rename, remove, widen, more }: Naming<Row>) {
   const added = createForm([{ name: 'name', label: `Add ${what}`, placeholder: `Add ${what}`, rule }]);
   const form = createForm([{ name: 'name', label: `${what} Name`, rule }]);
   let edited: Row;
@@ -39,7 +41,9 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     event.preventDefault();
     if (!added.isValid()) return;
     const sent = { ...added.values };
-    if (await add(added.read().name)) added.reset(sent);
+    if (!(await add(added.read().name))) return;
+    added.reset(sent);
+    widen();
   }
   const edit = (row: Row) => {
     edited = row;

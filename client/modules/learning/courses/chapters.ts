@@ -99,6 +99,7 @@ const names = createNaming<Chapter>({
   add: name => content.save(server.addChap({ name, subject: state.subject!.key })),
   rename: ({ xc }, name) => content.save(server.editChap({ name, chapter: xc })),
   remove: ({ xc }) => content.save(server.deleteChap({ chapter: xc })),
+  widen: () => void Object.assign(state, { search: '' }),
   more: chapter => [
     chapter.pub === 'N'
       ? { label: 'Publish', run: () => publish(chapter, 'Y') }

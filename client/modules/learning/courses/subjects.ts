@@ -1,6 +1,7 @@
 /** The subjects: those that staff write, with search and class filter, and those that a student learns, as tiles. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { readName } from '../../../../contract/attachments.ts';
 import { colours } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
@@ -54,8 +55,8 @@ async function fetchWritten(): Promise<Subject[]> {
     name,
     colour: color.split('@@')[1] ?? '',
     counts: [ccnt, ncnt, vcnt],
-    classes: cls ?? '',
-    authors: author ?? '',
+    classes: cls,
+    authors: author,
   }));
 }
 /** One tile for each subject. The class stands with it where there is only one in which the student has it. */
@@ -75,9 +76,10 @@ export const titleOf = ({ name, classes }: Subject) => (classes ? `${name} (${cl
 
 const subjects = createReading<readonly Subject[]>('subjects');
 const state = store({ search: '', class: '' });
+const showAll = () => void Object.assign(state, { search: '', class: '' });
 /** Loads them anew; search and filter begin again, as they show. */
 export function loadSubjects() {
-  Object.assign(state, { search: '', class: '' });
+  showAll();
   return subjects.value
     ? subjects.refresh()
     : subjects.open({
@@ -101,6 +103,7 @@ const names = createNaming<Subject>({
   add: name => subjects.save(server.addSub({ name, colour: nextColour() })),
   rename: ({ key }, name) => subjects.save(server.editSub({ name, subject: key })),
   remove: ({ key }) => subjects.save(server.deleteSub({ subject: key })),
+  widen: showAll,
   more: subject => [
     { label: 'Add To Class', run: async () => (await import('./links.ts')).showClasses(subject) },
     { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
@@ -114,7 +117,7 @@ async function open(subject: Subject) {
   last = subject.name;
   await (await import('./chapters.ts')).openSubject(subject);
 }
-const namesOf = (list: string) => list.split(',').filter(Boolean);
+const namesOf = (list: string) => list.split(',').filter(Boolean).map(readName);
 
 const tile = (
   subject: Subject,
@@ -141,7 +144,7 @@ function filters(list: readonly Subject[]) {
   };
   return html`<div class="narrow">${searchBox('Search subject or author', state.search, search => Object.assign(state, { search }))}
     ${
-      classes.length > 1
+      classes.length
         ? html`<span class="select"><select class="input" aria-label="Class" @change=${choose}>
           <option value="" .selected=${!state.class}>All</option>
           ${classes.map(name => html`<option value=${name} .selected=${name === state.class}>${name}</option>`)}

@@ -16,6 +16,7 @@ const names = createNaming<Topic>({
   add: name => content.save(server.addTopic({ name, chapter: openKey() })),
   rename: ({ xt }, name) => content.save(server.editTopic({ name, topic: xt })),
   remove: ({ xt }) => content.save(server.deleteTopic({ topic: xt })),
+  widen: () => void Object.assign(state, { search: '' }),
 });
 const row = (topic: Topic) => html`<li class="record wide">
   <span class="row"><span class="text"><b>${topic.name}</b></span></span>${names.options(topic)}</li>`;
@@ -28,7 +29,11 @@ function list({ topicList }: { topicList: readonly Topic[] }) {
     });
   const shown = topicList.filter(({ name }) => bears(name, state.search));
   return html`${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
-    <ul class="list" aria-label="Topics">${repeat(shown, ({ topicId }) => topicId, row)}</ul>`;
+    ${
+      shown.length
+        ? html`<ul class="list" aria-label="Topics">${repeat(shown, ({ topicId }) => topicId, row)}</ul>`
+        : noRows('search', true)
+    }`;
 }
 const screen: Screen = {
   title: 'Topic',

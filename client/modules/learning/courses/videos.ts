@@ -8,7 +8,7 @@ import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { hide } from '../../../kit/avatar.ts';
-import { serverTime } from '../../../kit/dates.ts';
+import { dateText, serverTime, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -61,9 +61,10 @@ const screen = formScreen({
   closes: true,
   more: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
     ${
-      preview.video
-        ? html`<button type="button" class="card preview" @click=${() => watch(preview.video)}>
-          ${picture(preview.picture)}<b>${form.values.title || 'Video Title'}</b></button>`
+      preview.video || form.values.title
+        ? html`<button type="button" class="card preview" ?disabled=${!preview.video} @click=${() => watch(preview.video)}>
+          ${picture(preview.picture)}<b>${form.values.title || 'Video Title'}</b>
+          <small>${edited ? added(edited) : dateText(today())}</small></button>`
         : ''
     }`,
   async save({ title, topic }) {
@@ -95,8 +96,8 @@ const options = (video: Video) =>
     },
   ]);
 
-const minute = 60_000;
-const added = ({ time }: Video) => (Date.now() - serverTime(time).getTime() < minute ? 'now' : age(time));
+/** What was added just now is "now", as people see it appear. */
+const added = ({ time }: Video) => (Date.now() - serverTime(time).getTime() < 60_000 ? 'now' : age(time));
 const tile = (video: Video) => html`<li class="card clip">
   <button class="play" @click=${() => watch(video.video)}>${picture(video.picture)}</button>
   <div class="titled"><h2>${video.title}</h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>

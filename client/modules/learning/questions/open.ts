@@ -6,6 +6,7 @@ import { blankRows } from '../../../kit/blank.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { refreshSubjects } from '../courses/subjects.ts';
 import { loadStats } from '../home/stats.ts';
 import { showOptions } from './manage.ts';
 import { questionList, service } from './rows.ts';
@@ -40,7 +41,10 @@ function list() {
 const screen: Screen = {
   title: 'Questions & Answers',
   view: list,
-  left: () => void loadStats(),
+  left() {
+    void loadStats();
+    void refreshSubjects();
+  },
 };
 export function showOpenQuestions() {
   go(screen);

@@ -154,7 +154,7 @@ const answerView = (answer: AnswerRow, accepted: boolean) => html`
     <div class="foot">${likeButton(answer, `answer of ${answer.author}`)}
       <p class="by"> - ${answer.author} <time>${age(answer.time)}</time></p>
       ${
-        accepted && isOwn(answer) && !isStudent
+        accepted && isOwn(answer) && !isStudent && state.question.primaryId === '0'
           ? html`<button class="quiet" @click=${() => writeAnswer(state.question, loadThread, answer)}>Edit</button>`
           : ''
       }</div>
