@@ -157,6 +157,11 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   // She looks after staff now, but can't give herself or others more than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(1001));
   await assert.rejects(people(isha).updStat({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
+  // An administrator on her list is there: only the right is missing.
+  await assert.rejects(people(isha).getEmpDtls({ id: asha().account.ovid, role: 'E' }), {
+    ...refused(1001),
+    message: /^(?!.*not there)/,
+  });
   // Two who change them at the same time take nothing back from each other.
   for (const access of ['mnMnu_2,mnMnu_3@@mnMnu_24@', 'mnMnu_3@mnMnu_17@@mChat'])
     await people(asha()).updEmpAccess({ id, access, before: 'mnMnu_2,mnMnu_3@@@' });

@@ -38,9 +38,13 @@ export function keptBy(caller: Caller, id: string) {
   return holds(caller, rights[member.role as keyof typeof rights] ?? 'mnMnu_3') ? member : undefined;
 }
 
+/** The same, with the reason for a colleague who is on the list all the same. */
+export const memberFor = (caller: Caller, id: string): Member | Refusal | undefined =>
+  keptBy(caller, id) ?? (memberOf(caller, id) && { errorCode: 1001 });
+
 /** Somebody whose photo the caller may change: also their own. */
 export const portraitOf = (caller: Caller, id: string) =>
-  id === String(caller.account) ? { id: caller.account } : keptBy(caller, id);
+  id === String(caller.account) ? { id: caller.account } : memberFor(caller, id);
 
 export interface Names {
   first: string;

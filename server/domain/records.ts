@@ -25,7 +25,7 @@ import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
 import { questionByKey as examQuestionOf, sectionByKey as examSectionOf } from './papers.ts';
 import { paymentOf } from './payments.ts';
-import { keptBy, portraitOf, studentOf } from './people.ts';
+import { memberFor, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { pollOf } from './polls.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
@@ -70,7 +70,7 @@ const finders = {
   folder: folderOf,
   group: groupByKey,
   mark: markOf,
-  member: keptBy,
+  member: memberFor,
   headSubject: headSubjectOf,
   learningSubject: learningSubjectOf,
   lesson: lessonOf,

@@ -95,7 +95,7 @@ const notifyButton = (sections: readonly Section[]) => ({
   icon: 'bell' as const,
   run() {
     state.reminded = [...sections];
-    form.reset();
+    form.begin('login reminder');
     go(reminder);
   },
 });

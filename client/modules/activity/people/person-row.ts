@@ -12,10 +12,11 @@ interface Somebody {
 }
 export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => unknown) =>
   recordRow({
-    title: name,
-    note: phone,
+    // Who was registered by number alone gives a name at the first sign-in.
+    title: name || phone,
+    note: name ? phone : undefined,
     struck: ended === '1',
     start: avatar(name, photo && previewAddress(photo)),
-    end: dial(name, phone),
+    end: dial(name || phone, phone),
     open,
   });

@@ -37,5 +37,6 @@ export async function showRemarks({ key }: { key: string }) {
   const reply = await ask(server.getRmkList({ key }), { cover: true });
   if (!reply) return;
   Object.assign(state, { key, remarks: reply.suggestionList });
+  form.begin(`remark ${key}`);
   go(screen);
 }

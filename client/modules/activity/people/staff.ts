@@ -88,16 +88,18 @@ async function openColleague(colleague: Colleague) {
 }
 
 const [name, phone, other, mail] = detailFields;
+const newcomer = createForm([
+  name,
+  { ...phone, label: 'Number' },
+  other,
+  mail,
+  { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M' },
+  { name: 'birth', label: 'DOB', kind: 'date', rule: 'O_X_X_10_10' },
+]);
+newcomer.begin('colleague');
 const adding = formScreen({
   title: 'Staff Details',
-  form: createForm([
-    name,
-    { ...phone, label: 'Number' },
-    other,
-    mail,
-    { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M' },
-    { name: 'birth', label: 'DOB', kind: 'date', rule: 'O_X_X_10_10' },
-  ]),
+  form: newcomer,
   closes: true,
   keeps: true,
   async save({ name, phone, other, ...entered }) {
