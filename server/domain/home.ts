@@ -30,6 +30,7 @@ const money = (type: 'C' | 'D', { branch, today }: Asked) =>
 /** A coaching student can be in several batches, and is one student. Who has left can still owe something. */
 const known = `select distinct e.account from enrolment e join account a on a.id = e.account
   where a.branch = ? and e.academic_session is ?`;
+const learning = `${known} and e.ended = 0 and a.active = 1`;
 
 /** Students and dues are those of one session, money is that of one day. */
 const figures = {
@@ -48,11 +49,7 @@ const figures = {
             today,
           ),
   ],
-  students: [
-    'mnMnu_2',
-    ({ branch, session }) =>
-      number(`select count(*) n from (${known} and e.ended = 0 and a.active = 1)`, branch, session),
-  ],
+  students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from (${learning})`, branch, session)],
   staff: [
     'mnMnu_3',
     ({ branch }) =>
@@ -74,12 +71,10 @@ const figures = {
   sms: ['mnMnu_8', ({ branch }) => number('select sum(used) n from sms where branch = ?', branch)],
   logins: [
     'admin',
-    ({ branch }) =>
+    ({ branch, session }) =>
       number(
-        `select count(*) n from account a join visit v on v.account = a.id
-       where a.branch = ? and a.role = 'S' and a.active = 1 and v.day > ?`,
-        branch,
-        wireTime(now() - recent).slice(0, 10),
+        `select count(*) n from (${learning}) join visit using (account) where day > ?`,
+        ...[branch, session, wireTime(now() - recent).slice(0, 10)],
       ),
   ],
 } satisfies Record<string, [Right, (asked: Asked) => string | number]>;

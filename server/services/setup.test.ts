@@ -323,6 +323,12 @@ test('those who have not signed in are counted and reminded', async () => {
   const { account } = meera();
   const logins = asha().service(loginService);
   const { schRes } = await logins.getClsAccesCnt({ place: '-1', period: '15' });
+  // The home shows the sum of what it leads to, whichever year is on view.
+  const [, running, last] = (await asha().service(sessionService).getSesLst()).schRes;
+  const figureOf = async (session: string) =>
+    (await asha().service(schoolHome).getSlots({ day: '', session })).maxList[0]!.logins;
+  const active = schRes.reduce((sum, one) => sum + Number(one.active), 0);
+  assert.deepEqual([await figureOf(running!.id), await figureOf(last!.id)], [String(active), '0']);
   const row = schRes.find(({ last }) => last === account.sid)!;
   const silent = async () =>
     (await logins.getClsAccesCnt({ place: row.key, period: '15' })).schRes.map(one => one.name);
