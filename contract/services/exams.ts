@@ -58,6 +58,8 @@ export const examService = service('dwrElearningService', {
     xl: as<string>(),
     /** "Y": the caller publishes exams; everybody publishes practices. */
     reg: as<string>(),
+    /** The server's. */
+    time: as<string>(),
     schRes: exams,
   }),
   addAsstNew: method('staff', form, { xl: as<string>() }),
@@ -76,7 +78,7 @@ export const examService = service('dwrElearningService', {
   /** The classes that the caller may add, and the pairs of class and subject that sit the exam. */
   getClsByUser: method('staff', 'exam:exam $bid $hbid $eovid $role $otype', {
     schRes: 'id name sections key=xd',
-    subLst: '_ class subject subjectName sections places students key=xd',
+    subLst: 'className class subject subjectName sections places students key=xd',
   }),
   getSubByCls: method('staff', 'class:class $eovid $role $otype', { schRes: choice }),
   addAsstPart: method('staff', 'exam:examDraft class:class $bid subject:learningSubject $eovid $otype'),

@@ -137,7 +137,7 @@ export function examRow(exam: Exam): ExamRow {
     checked: String(checked),
     results: flag(exam.results),
     rechecks: flag(exam.rechecks),
-    sections: places.map(({ id, name }) => `${id}@@${name}`).join(','),
+    sections: places.map(({ id, name }) => `${id}@@${escapeName(name)}`).join(','),
     locked: flag(exam.locked),
     subjects: [...subjects.values()].map(escapeName).join(','),
     marksHidden: flag(exam.marks_hidden),
@@ -175,7 +175,7 @@ export const publish = (exam: Exam) => changeExam(exam, { state: 'P', locked: 1 
 export function sectionsOfClasses(caller: Caller) {
   const found = new Map<number, string[]>();
   for (const { class: of, id, name, className } of placesOf(caller, sessionOf(caller, caller.session)))
-    found.set(of, [...(found.get(of) ?? []), `${id}@@${name ?? className}`]);
+    found.set(of, [...(found.get(of) ?? []), `${id}@@${escapeName(name ?? className)}`]);
   return found;
 }
 export interface Candidate {

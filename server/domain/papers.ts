@@ -75,7 +75,7 @@ export function checkedQuestion({ marks, type, text, correct, options: list }: T
   const isRight = marksScale.includes(marks) && !(below && isStem({ marks })) && /^[OS]$/.test(type);
   if (!isRight || !text.trim() || text.length > limits.question) return undefined;
   const fields = { marks: Number(marks), text: text.trim() };
-  if (type === 'S') return { ...fields, correct: -1, options: '[]' };
+  if (type === 'S' || isStem({ marks })) return { ...fields, correct: -1, options: '[]' };
   const options = readOptions(list).map(option => option.trim());
   const isChoice = options.length > 0 && options.every(option => option && option.length <= limits.option);
   const isKnown = /^\d+$/.test(correct) && Number(correct) < options.length;

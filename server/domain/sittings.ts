@@ -200,8 +200,8 @@ export interface Result {
   score: number;
   total: number;
 }
-const results = `count(*) questions, sum(${answered}) answered, sum(${checked}) checked,
-  coalesce(sum(${score}), 0) score, coalesce(sum(q.marks), 0) total
+const results = `count(*) questions, total(${answered}) answered, total(${checked}) checked,
+  total(${score}) score, total(q.marks) total
   from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ? and q.marks > 0`;
 export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
   store.one<Result>(`select ${results}`, sheet?.id, exam.id)!;

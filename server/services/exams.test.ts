@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { numbered, toOptions } from '../../contract/paper.ts';
-import { examService } from '../../contract/services/exams.ts';
-import { today } from '../domain/clock.ts';
+import { examService, sittingService } from '../../contract/services/exams.ts';
+import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
@@ -50,6 +50,12 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   await assert.rejects(ravi().deAsstQuesSec({ section }), refused(1004));
   await assert.rejects(ravi().addAsstNew({ ...form(), endTime: '10:00' }), refused(1002));
 
+  // A question with options becomes a text that others share.
+  const { xl: question } = await add('Shared', { ...objective, parent: '-1' });
+  await ravi().updAsstQues({ section, question, ...objective, marks: '0', text: 'Shared' });
+  assert.equal((await paper()).at(-1)?.options, '[]');
+  await ravi().deAsstQues({ question });
+
   await ravi().copyAsmt({ exam });
   const copies = (await ravi().getAsst({ state: 'D', month: month() })).schRes.filter(({ title }) => title === 'Poems');
   assert.equal(copies.length, 2);
@@ -78,6 +84,30 @@ test('classes sit an exam whole, or chosen students of them', async () => {
   assert.deepEqual([(await pair()).students, (await pair()).sections], ['1', nina.section]);
   const row = (await ravi().getAsst({ state: 'D', month: month() })).schRes.find(({ key }) => key === exam)!;
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', '1']);
+});
+
+test('sections with a comma in their names stay whole; a paper without questions has nothing to count', async () => {
+  const omar = actAs('9000000009');
+  store.run("update section set name = 'Mon, Wed' where name = 'Morning'");
+  const { xl: exam } = await omar.service(examService).addAsstNew({ ...form(), kind: 'P' });
+  const classes = async () => omar.service(examService).getClsByUser({ exam });
+  const of = (await classes()).schRes.find(({ name }) => name === 'Science 11')!;
+  const [subject] = (await omar.service(examService).getSubByCls({ class: of.key })).schRes;
+  await omar.service(examService).addAsstPart({ exam, class: of.key, subject: subject!.key });
+  await omar.service(examService).updAsstStat({ exam, state: 'P' });
+  const { schRes: rows } = await omar.service(examService).getAsst({ state: 'P', month: month() });
+  const row = rows.find(({ key }) => key === exam)!;
+  assert.equal(row.sections.split(',').length, 1);
+  assert.equal((await classes()).subLst[0]?.places, 'Mon%2C Wed');
+
+  const lena = actAs('9000000010').service(sittingService);
+  setClock(Date.parse(`${today()}T10:30:00+05:30`));
+  await lena.getAsstQuesS({ exam, mode: 'S', device: 'phone' });
+  const { schRes: sat } = await omar.service(sittingService).getAsstCheck({ exam, section: '-1' });
+  const { checked, attempted } = sat.find(({ name }) => name === 'Lena Voss')!;
+  assert.deepEqual([checked, attempted], ['0/0', '0/0']);
+  setClock(Date.now());
+  store.run("update section set name = 'Morning' where name = 'Mon, Wed'");
 });
 
 test('a student of two batches sits an exam once', async () => {

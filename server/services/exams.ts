@@ -1,9 +1,10 @@
 /** The service of exams as staff write them: what is typed, and who may publish, is checked here. */
+import { escapeName } from '../../contract/attachments.ts';
 import { isDay } from '../../contract/dates.ts';
 import { limits } from '../../contract/paper.ts';
 import { examService } from '../../contract/services/exams.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { wireTime } from '../domain/clock.ts';
+import { now, wireTime } from '../domain/clock.ts';
 import { studyingClasses, subjectsOfClass } from '../domain/courses.ts';
 import {
   addExam,
@@ -85,6 +86,7 @@ serve(examService, {
     return {
       xl: flag(writesExams(caller)),
       reg: flag(publishes(caller, { practice: 0 })),
+      time: wireTime(now()),
       schRes: found.map(examRow),
     };
   },
@@ -153,11 +155,12 @@ serve(examService, {
       subLst: partsOf(exam).map(part => {
         const places = placesIn(exam, part.id);
         return {
+          className: part.className,
           class: String(part.class),
           subject: String(part.subject),
           subjectName: part.subjectName,
           sections: places.map(({ id }) => id).join(','),
-          places: places.map(({ name }) => name).join(','),
+          places: places.map(({ name }) => escapeName(name)).join(','),
           students: String(studentsOf(part)),
           key: opaque('exam', exam.id),
         };

@@ -17,15 +17,17 @@ interface List {
   isDraft: boolean;
   writes: boolean;
   publishes: boolean;
+  /** By the server's clock. */
+  now: number;
   reload(): unknown;
 }
 const question = 'Are you sure ?';
 const early = 'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
-export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, reload }: List) {
+export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, now, reload }: List) {
   const { key, results, rechecks, marksHidden } = exam;
   const publishes = all || exam.kind === 'P';
-  const isRunning = exam.kind === 'E' && Date.now() < endOf(exam);
+  const isRunning = exam.kind === 'E' && now < endOf(exam);
   const changes = isDraft && isAuthor(exam);
   /** Asks, sends it and reads the list anew. */
   const item = (

@@ -1,5 +1,6 @@
 /** Who sits an exam: classes, each in a subject, and of each class the students chosen by hand, section or formula. */
 import { html } from 'lit-html';
+import { readName } from '../../../../contract/attachments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Option } from '../../../kit/fields.ts';
@@ -8,7 +9,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
-import { formulas, isInSet } from './reckoning.ts';
+import { formulas, isInSet, namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
 type Reply = Awaited<ReturnType<typeof exams.getClsByUser>>;
@@ -53,8 +54,6 @@ export async function openParticipants(exam: string, done: () => unknown) {
   if (await load(exam)) go(screen);
 }
 
-const classOf = ({ class: id }: Pair) => state.classes.find(one => one.id === id);
-const nameOf = (pair: Pair) => classOf(pair)?.name ?? '';
 async function add() {
   const { class: of, subject } = form.values;
   if (!of) return say('Please Select Class');
@@ -69,9 +68,10 @@ async function remove({ class: of, subject }: Pair) {
   if (await ask(call, { cover: true, done: texts.updated })) await load(exam);
 }
 const pairRow = (pair: Pair) => {
-  const name = `${nameOf(pair)}, ${pair.subjectName}`;
+  const { className, places } = pair;
+  const name = `${className}, ${pair.subjectName}`;
   return html`<li class="record"><div class="row"><span class="text">
-      <b>${nameOf(pair)} ${pair.places ? `(${pair.places})` : ''}</b><small>${pair.subjectName}</small>
+      <b>${className} ${places ? `(${namesIn(places).join()})` : ''}</b><small>${pair.subjectName}</small>
       <small>${pair.students} Students</small></span></div>
     <button class="chip" aria-label="Advance, ${name}" @click=${() => advance(pair)}>Advance</button>
     <button class="tool" aria-label="Delete ${name}" @click=${() => remove(pair)}>${icon('bin')}</button></li>`;
@@ -83,7 +83,12 @@ const screen: Screen = {
     ${
       state.pairs.length
         ? html`<ul class="list" aria-label="Participants">${state.pairs.map(pairRow)}</ul>`
-        : noRows('people', true, { text: 'Nobody sits this exam yet', hint: 'Add a class and its subject.' })
+        : noRows('people', true, {
+            text: 'Nobody sits this exam yet',
+            hint: state.classes.length
+              ? 'Add a class and its subject.'
+              : 'No class studies your subjects yet: a subject says which classes study it.',
+          })
     }
     <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`,
   left: () => void changed(),
@@ -101,14 +106,15 @@ const chosen = store({
 });
 const studentsIn = (section: string) => chosen.students.filter(student => student.section === section);
 
+/** Of its class; where the caller may not add that class any more, those that sit the exam. */
+function sectionsOf({ class: of, sections, places }: Pair) {
+  const known = state.classes.find(({ id }) => id === of)?.sections.split(',');
+  const names = places.split(',');
+  const entries = known?.map(entry => entry.split('@@')) ?? sections.split(',').map((id, at) => [id, names[at]]);
+  return entries.flatMap(([id, name = '']) => (id ? [{ id, name: readName(name) }] : []));
+}
 async function advance(pair: Pair) {
-  const sections = (classOf(pair)?.sections ?? '')
-    .split(',')
-    .filter(Boolean)
-    .map(entry => {
-      const [id = '', name = ''] = entry.split('@@');
-      return { id, name };
-    });
+  const sections = sectionsOf(pair);
   const { subject, class: of, key: exam } = pair;
   const call = exams.getAsstStu({ exam, sections: sections.map(({ id }) => id).join(), subject, class: of });
   const students = (await ask(call, { cover: true }))?.schRes;

@@ -19,7 +19,12 @@ import { filesOf } from './sections.ts';
 import { exams } from './staff.ts';
 
 type Mode = 'question' | 'part' | 'edit';
-const state = store({ paper: { sections: [], questions: [] } as unknown as Paper, mode: 'question' as Mode });
+const state = store({
+  paper: { sections: [], questions: [] } as unknown as Paper,
+  mode: 'question' as Mode,
+  /** Whether it can be a stem: what stands below one is none, and one with questions below it stays one. */
+  stem: 'may' as 'may' | 'must' | 'never',
+});
 
 const stems = () =>
   numbered(state.paper.questions)
@@ -27,7 +32,7 @@ const stems = () =>
     .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
 const marks = () =>
   marksScale
-    .filter(one => state.mode !== 'part' || !isStem({ marks: one }))
+    .filter(one => state.stem === 'may' || isStem({ marks: one }) === (state.stem === 'must'))
     .map(value => ({ value, label: value === '0' && form.values.marks !== '0' ? '0 (shared text)' : value }));
 
 const blank = JSON.stringify(['', '', '', '']);
@@ -122,7 +127,7 @@ const hasFiles = (composer: Composer) => composer.busy || composer.files.length 
 
 /** Below a stem, or on its own. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
-  Object.assign(state, { paper, mode: stem ? 'part' : 'question' });
+  Object.assign(state, { paper, mode: stem ? 'part' : 'question', stem: stem ? 'never' : 'may' });
   const draft = `exam ${paper.exam.id} ${state.mode}`;
   const composer = composerFor(`${draft} items`, {
     module: 'LMSASMTQ',
@@ -161,10 +166,12 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
     }),
   );
 }
-/** Its kind, its stem and its files stay as they are. */
+/** Its kind, its stem and its files stay as they are; what stands below a stem moves with it. */
 export function changeQuestion(paper: Paper, question: QuestionRow, reload: () => unknown) {
   const { id, key, section, marks, type, text, correct, files } = question;
-  Object.assign(state, { paper, mode: 'edit' });
+  const isPart = question.parent !== '-1';
+  const hasParts = paper.questions.some(({ parent }) => parent === id);
+  Object.assign(state, { paper, mode: 'edit', stem: isPart ? 'never' : hasParts ? 'must' : 'may' });
   const texts_ = JSON.stringify(readOptions(question.options));
   form.begin(`exam question ${id}`, { section, marks, type, text, correct, options: texts_ });
   go(
@@ -182,7 +189,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
         return saved;
       },
       view: () =>
-        html`<div class="form">${row(['section', 'marks', 'text'])}${isObjective() ? optionRows() : ''}${filesOf(files)}</div>`,
+        html`<div class="form">${row(isPart ? ['marks', 'text'] : ['section', 'marks', 'text'])}${isObjective() ? optionRows() : ''}${filesOf(files)}</div>`,
     }),
   );
 }

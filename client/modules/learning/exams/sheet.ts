@@ -5,6 +5,7 @@ import { isStem, letter } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { account } from '../../../frame/session.ts';
 import { avatar } from '../../../kit/avatar.ts';
+import { noRows } from '../../../kit/no-rows.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { givenTo, isAnswered, maximum, paper, progress, type Row } from './paper.ts';
 import { navigatorAction, openQuestion } from './question.ts';
@@ -65,7 +66,11 @@ const steps = {
   instructions: () => html`<article class="card cover"><h2>Instructions</h2>
     <p class="words">${paper.around.instructions}</p>${proceed('questions')}</article>`,
   questions: () => html`${isResult() ? '' : progress()}
-    ${paperView(paper.sections, paper.rows, { options: optionsOf, below, marksHidden: paper.around.marksHidden })}`,
+    ${
+      paper.rows.length
+        ? paperView(paper.sections, paper.rows, { options: optionsOf, below, marksHidden: paper.around.marksHidden })
+        : noRows('worksheet', true, { text: 'This paper has no questions' })
+    }`,
 };
 export const sheet: Screen = {
   title: () => paper.around.heading,

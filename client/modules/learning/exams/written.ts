@@ -8,6 +8,7 @@ import { filter } from '../../../kit/filter.ts';
 import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, type Screen, syncShell } from '../../../kit/screens.ts';
+import { createServerClock } from '../../../kit/server-clock.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { optionsButton } from '../naming.ts';
@@ -32,6 +33,7 @@ const state = store({
   ...none,
 });
 const records = createRecords<ExamRow>();
+const clock = createServerClock();
 
 /** From the first one that the institute can have exams in to half a year from now, the newest first. */
 function allMonths() {
@@ -52,7 +54,10 @@ function load(change: Partial<typeof state> = {}) {
   return records.load(async () => {
     const call = exams.getAsst({ state: tab === 'Draft' ? 'D' : 'P', month: month.from });
     const reply = await ask(call, { cover: true });
-    if (reply) Object.assign(state, { writes: reply.xl === 'Y', publishes: reply.reg === 'Y' });
+    if (reply) {
+      clock.hear(reply.time);
+      Object.assign(state, { writes: reply.xl === 'Y', publishes: reply.reg === 'Y' });
+    }
     // The heading's action has come, or gone.
     syncShell();
     return reply?.schRes;
@@ -81,7 +86,7 @@ const row = (exam: ExamRow) => {
             ? `Applicable for - ${exam.students} Students`
             : `Appeared - ${exam.appeared} · Checked - ${exam.checked}`
         }</small></span></button>
-      ${optionsButton(exam.title, () => openOptions(exam, { ...state, isDraft, reload }))}</li>`;
+      ${optionsButton(exam.title, () => openOptions(exam, { ...state, isDraft, now: clock.now(), reload }))}</li>`;
 };
 
 /** Their names by id. */
