@@ -156,7 +156,7 @@ test('an answer that comes late is not shown in the next chapter, and what faile
   await expect(home.getByRole('heading', { name: 'Sour and soapy' })).toBeVisible();
 });
 
-test('students search and find their recent topics where the settings say so', async ({ person }) => {
+test('students search and find their recent topics where the settings say so', async ({ person, server }) => {
   const nina = await person();
   await nina.signIn('9000000008');
   await nina.open('Nina Paul');
@@ -191,4 +191,9 @@ test('students search and find their recent topics where the settings say so', a
     'Plants that hunt',
     'Indicators',
   ]);
+  // The search that is the first to find no connection looks on the phone, too.
+  await server.stop();
+  await box.fill('NEUTRAL');
+  await expect(home.getByRole('list', { name: 'In Topic' })).toHaveText('Neutralisation');
+  await server.start();
 });

@@ -45,6 +45,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await teacher.getByRole('button', { name: 'Save' }).click();
   const answer = teacher.getByRole('listitem').filter({ hasText: 'turmeric shows it' });
   await expect(answer).toContainText('Verified');
+  await teacher.getByPlaceholder('Add comment').fill('Half a thought');
   await answer.getByRole('button', { name: 'Edit' }).click();
   await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it. Try lemon!');
   // A change that was begun outlives the page, with the files that the answer has already.
@@ -53,6 +54,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await ravi.go('Learn');
   await teacher.getByRole('button', { name: /^Q&A/ }).click();
   await open.getByRole('button', { name: 'Why did my curry stain' }).click();
+  await expect(teacher.getByPlaceholder('Add comment')).toHaveValue('Half a thought');
   await answer.getByRole('button', { name: 'Edit' }).click();
   await expect(teacher.getByPlaceholder('Type Your Answer Here')).toHaveValue(/Try lemon!$/);
   await expect(teacher.getByRole('button', { name: 'Remove bases.pdf' })).toBeVisible();

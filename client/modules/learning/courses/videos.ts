@@ -26,6 +26,11 @@ import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 const site = serviceOf(videoService);
 const addressOf = (video: string) => window.OVConfig.videoWatch + video;
 const watch = (video: string) => tell('openBrowser', addressOf(video));
+/** Links leave the app. */
+function follow(event: Event) {
+  event.preventDefault();
+  tell('openBrowser', (event.currentTarget as HTMLAnchorElement).href);
+}
 const picture = (address: string) =>
   html`<span class="still">${icon('play')}${
     address ? html`<img src=${address} alt="" loading="lazy" @error=${hide}>` : ''
@@ -99,8 +104,8 @@ const options = (video: Video) =>
 /** What was added just now is "now", as people see it appear. */
 const added = ({ time }: Video) => (Date.now() - serverTime(time).getTime() < 60_000 ? 'now' : age(time));
 const tile = (video: Video) => html`<li class="card clip">
-  <button class="play" @click=${() => watch(video.video)}>${picture(video.picture)}</button>
-  <div class="titled"><h2>${video.title}</h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
+  <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${follow}>${picture(video.picture)}</a>
+  <div class="titled"><h2><a href=${addressOf(video.video)} @click=${follow}>${video.title}</a></h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
   <small>${added(video)}</small>${topicLabels(video.topics)}</li>`;
 
 export const videosView = () =>

@@ -50,7 +50,9 @@ function search(typed: string) {
   const { signal } = running;
   if (!text) return;
   timer = setTimeout(async () => {
-    const found = await (connection.online ? fetchHits(text, signal) : searchKept(text));
+    let found = connection.online ? await fetchHits(text, signal) : undefined;
+    // The call may have been the first to find that there is no connection.
+    if (!connection.online) found = await searchKept(text);
     if (found && !signal.aborted) state.found = found;
   }, pause);
 }
