@@ -5,7 +5,7 @@
  *   go(adding);
  */
 import { html, type TemplateResult } from 'lit-html';
-import { closeScreen, type Screen, showConfirm } from './screens.ts';
+import { closeScreen, type Screen, screenOnTop, showConfirm } from './screens.ts';
 
 interface Form<Values> {
   values: Values;
@@ -40,12 +40,14 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
   async function run() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
+    // It can be a part of the screen that was opened.
+    const opened = screenOnTop();
     if (!(await save(form.read()))) return;
     if (edits) form.settle(sent);
     else form.reset(sent);
-    if (closes) await closeScreen(own);
+    if (closes) await closeScreen(opened);
   }
-  const own: Screen = {
+  return {
     full: true,
     actions: () => [{ label: button, run }],
     view: () =>
@@ -62,5 +64,4 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     },
     ...screen,
   };
-  return own;
 }

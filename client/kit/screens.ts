@@ -117,6 +117,7 @@ export function goHome() {
   tell('leaveScreen');
   syncShell();
 }
+export const screenOnTop = () => top().screen;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 
 /** One step back; false when there is none. `sure` skips the screen's own question. */

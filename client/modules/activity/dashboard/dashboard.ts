@@ -142,8 +142,9 @@ function calendarTile(entries: readonly CalendarRow[]) {
 }
 
 async function payOnline(sum: string | null, activity?: (typeof institute.payable)[number]) {
-  const { astat } = state.attendance!;
+  const { astat, bal } = state.attendance!;
   if (astat === 'I') return say('Online payment is not activated');
+  if (!activity && !(Number(bal) > 0)) return say('You have no outstanding fees', 'note');
   if (astat === 'A' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
 }
 const feeTile = ({ bal, xbal }: AttendanceRow) =>
@@ -152,10 +153,7 @@ const feeTile = ({ bal, xbal }: AttendanceRow) =>
     icon: 'money',
     title: `Fee : ${bal || 0}`,
     actions: [
-      {
-        label: 'Pay Now',
-        run: () => (Number(bal) > 0 ? payOnline(xbal) : say('You have no outstanding fees', 'note')),
-      },
+      { label: 'Pay Now', run: () => payOnline(xbal) },
       ...(isSchool
         ? [{ label: 'Fee Summary', run: async () => (await import('../fees/receipts.ts')).showOwnReceipts() }]
         : []),
