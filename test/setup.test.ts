@@ -66,6 +66,31 @@ test('the administrator of an empty school sets it up as far as its first studen
   await expect(home.getByRole('list', { name: 'Figures' }).getByRole('listitem').first()).toHaveText(/1\s*Student/);
 });
 
+test('a holiday that is half written outlives the page, and is on view in its year once it is saved', async ({
+  phone,
+}) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const begin = async () => {
+    const home = await asha.go('Erp');
+    await home.getByRole('tab', { name: 'More' }).click();
+    await home.getByRole('button', { name: 'Calendar', exact: true }).click();
+    await home.getByRole('button', { name: 'Add', exact: true }).click();
+    return home;
+  };
+  const name = (await begin()).getByRole('textbox', { name: 'Name', exact: true });
+  await name.fill('Harvest');
+  await asha.page.reload();
+  await asha.open('Asha Rao');
+  const home = await begin();
+  await expect(name).toHaveValue('Harvest');
+  for (const day of ['Start Date', 'End Date']) await home.getByLabel(day).fill(`${year + 1}-01-14`);
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(name).toHaveValue('');
+  await home.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(home.getByRole('list', { name: 'Calendar' })).toContainText('HarvestHoliday, 14 Jan');
+  await expect(home.getByRole('radio', { name: String(year + 1) })).toBeChecked();
+});
+
 test('at the turn of the year a section goes on to its next class', async ({ person, server }) => {
   test.slow();
   const asha = await person();

@@ -63,8 +63,10 @@ const editing = formScreen({
       : await ask(server.addHol(entry), { cover: true, done: 'Added Successfully' });
     // Whoever has changed the type still finds the entry.
     if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
-    // In the order of their days, and on the dashboard.
-    if (saved) await Promise.all([load(), refreshDashboard()]);
+    // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
+    const [from, to] = [entry.starts.slice(0, 4), entry.ends.slice(0, 4)];
+    const isOnView = from <= state.year && state.year <= to;
+    if (saved) await Promise.all([isOnView ? load() : openYear(from), refreshDashboard()]);
     if (saved && state.edited) await goBack(true);
     return saved;
   },
