@@ -1,3 +1,4 @@
+import { peopleService } from '../contract/services/people.ts';
 import { expect, test } from './fixture.ts';
 
 test('a course is built from the phone and read in class, also without a network', async ({ person, server }) => {
@@ -196,4 +197,19 @@ test('students search and find their recent topics where the settings say so', a
   await box.fill('NEUTRAL');
   await expect(home.getByRole('list', { name: 'In Topic' })).toHaveText('Neutralisation');
   await server.start();
+});
+
+test('the right to manage the courses comes and goes while the page is open', async ({ phone }) => {
+  const [asha, isha] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000011', 'Isha Nair')]);
+  const desk = await isha.go('Learn');
+  await expect(desk.getByText('You find the subjects here that you are an author of.')).toBeVisible();
+  const office = asha.service(peopleService);
+  const { id } = (await office.getEmpList()).schRes.find(({ name }) => name === 'Isha Nair')!;
+  await office.updEmpAccess({ id, access: '@@@mShare,mChat,mLMS' });
+  await desk.getByRole('button', { name: 'Refresh' }).click();
+  await expect(desk.getByLabel('Add Subject')).toBeVisible();
+  await office.updEmpAccess({ id, access: '@@@mShare,mChat' });
+  await desk.getByRole('button', { name: /^Q&A/ }).click();
+  await desk.getByRole('button', { name: 'Back' }).click();
+  await expect(desk.getByLabel('Add Subject')).toBeHidden();
 });

@@ -125,6 +125,8 @@ export const courseService = service('dwrElearningService', {
     subList: as<WrittenSubject[]>(),
     /** The classes that can narrow the list. */
     clsList: as<{ name: string }[]>(),
+    /** "1": manages the courses. */
+    access: as<string>(),
   }),
   addSub: method('mLMS', 'name $oid $otype colour', made),
   editSub: method('mLMS', 'name subject:learningSubject'),

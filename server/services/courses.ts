@@ -12,6 +12,7 @@ import {
   type ChapterRecord,
   chaptersOf,
   classCandidates,
+  managesCourses,
   searchCourses,
   studiedSubjects,
   studyingClasses,
@@ -68,7 +69,11 @@ const fileName = (typed: string) => {
 };
 
 serve(courseService, {
-  getSub: caller => ({ subList: writtenSubjects(caller), clsList: studyingClasses(caller) }),
+  getSub: caller => ({
+    subList: writtenSubjects(caller),
+    clsList: studyingClasses(caller),
+    access: managesCourses(caller) ? '1' : '0',
+  }),
   addSub({ branch }, { name: typed, colour }) {
     const name = clean(typed, 50);
     if (!name || !colours.some(one => one === colour)) return invalid;

@@ -9,7 +9,7 @@ import { account } from '../../frame/session.ts';
 import type { OpenBatch } from './courses/batches.ts';
 import type { OpenSubject } from './courses/chapters.ts';
 import type { OpenLesson } from './courses/lesson.ts';
-import { subjectsView } from './courses/subjects.ts';
+import { showSubjects } from './courses/subjects.ts';
 import type { Stats } from './home/stats.ts';
 import { may } from './rights.ts';
 
@@ -86,7 +86,7 @@ const entries: Entry[] = [
     open: async () => (await import('./exams/given.ts')).showGivenExams(),
   },
 
-  { place: 'home', label: 'Subject', right: 'anyone', load: async () => subjectsView },
+  { place: 'home', label: 'Subject', right: 'anyone', load: async () => showSubjects() },
   {
     place: 'home',
     label: 'Batch',

@@ -1,8 +1,13 @@
 /** What this account may do here: who manages the courses has the administrators' controls. */
 import { holds, type Right } from '../../../contract/rights.ts';
 import { account } from '../../frame/session.ts';
+import { store } from '../../kit/draw.ts';
 
 /** Whether this account has a right, or one of several. */
 export const may = (right: Right | readonly Right[]) =>
   holds({ role: account.role, access: account.accesslist }, right);
-export const managesCourses = () => may('mLMS');
+
+const state = store({ manages: may('mLMS') });
+export const managesCourses = () => state.manages;
+/** The server's word, "1" or not: the right can be given and taken while the account is open. */
+export const learnRight = (access: string) => void Object.assign(state, { manages: access === '1' });

@@ -20,14 +20,18 @@ export function createTabs<Place extends keyof Places>(place: Place) {
       state.open = '';
       return loadAll();
     },
-    view(open: Places[Place]) {
+    view(place: Places[Place]) {
       const tabs = all();
       const current = tabs.find(({ label }) => label === state.open) ?? tabs[0];
       const labels = tabs.map(({ label }) => label);
-      const strip = () => tabBar(labels, current?.label ?? '', label => Object.assign(state, { open: label }));
+      const open = (label: string) => {
+        state.open = label;
+        void load(tabs.find(tab => tab.label === label)!);
+      };
+      const strip = () => tabBar(labels, current?.label ?? '', open);
       return html`${tabs.length > 1 ? strip() : ''}
         <div class="tab" role=${tabs.length > 1 ? 'tabpanel' : 'group'} aria-label=${current?.label ?? ''}>${
-          current && state.views[current.label]?.(open)
+          current && state.views[current.label]?.(place)
         }</div>`;
     },
   };

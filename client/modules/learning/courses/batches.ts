@@ -98,12 +98,14 @@ const batchesView = () =>
         )}</ul>`
       : noRows('people', true, { text: 'No batches yet' }),
   );
-/** They are read whenever the home is. */
+/** They are read whenever the home is, and when somebody turns to them again. */
 export function loadBatches() {
-  void batches.open({
-    fetch: async () => (await server.getSecList()).chapList,
-    keep: () => {},
-    kept: async () => undefined,
-  });
+  if (batches.value) void batches.refresh();
+  else
+    void batches.open({
+      fetch: async () => (await server.getSecList()).chapList,
+      keep: () => {},
+      kept: async () => undefined,
+    });
   return batchesView;
 }

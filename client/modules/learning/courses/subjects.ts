@@ -12,7 +12,7 @@ import { type KeptRow, keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { createReading } from '../reading.ts';
-import { managesCourses } from '../rights.ts';
+import { learnRight, managesCourses } from '../rights.ts';
 import { server } from '../server.ts';
 
 export interface Subject {
@@ -48,7 +48,8 @@ async function kept(): Promise<Subject[] | undefined> {
 }
 
 async function fetchWritten(): Promise<Subject[]> {
-  const { subList } = await server.getSub();
+  const { subList, access } = await server.getSub();
+  learnRight(access);
   return subList.map(({ subId, xs, name, color, cls, author, ccnt, ncnt, vcnt }) => ({
     id: String(subId),
     key: xs,
@@ -171,7 +172,7 @@ function written(list: readonly Subject[]) {
       : noRows('search', true)
   }`;
 }
-export const subjectsView = () =>
+const subjectsView = () =>
   isStudent
     ? html`<h2 class="section">Your Subjects</h2>${subjects.view(list =>
         list.length
@@ -179,3 +180,8 @@ export const subjectsView = () =>
           : noRows('book', true, { text: 'No subjects yet', hint: 'What your class learns appears here.' }),
       )}`
     : html`${subjects.view(written)}${managesCourses() ? names.adding() : ''}`;
+/** They are read whenever the home is, and when somebody turns to them again. */
+export function showSubjects() {
+  void loadSubjects();
+  return subjectsView;
+}

@@ -3,7 +3,6 @@ import { html, type TemplateResult } from 'lit-html';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
-import { loadSubjects } from '../courses/subjects.ts';
 import { type CounterEntry, shown } from '../entries.ts';
 import { createTabs } from '../tabs.ts';
 import { loadStats, stats } from './stats.ts';
@@ -29,4 +28,4 @@ export const home: Screen = {
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
   view: () => html`${counters()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view(undefined)}`,
 };
-export const startHome = () => Promise.all([tabs.load(), loadSubjects(), shown('counter').length && loadStats()]);
+export const startHome = () => Promise.all([tabs.load(), shown('counter').length && loadStats()]);

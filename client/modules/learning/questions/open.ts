@@ -8,24 +8,26 @@ import { icon } from '../../../kit/icons.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { refreshSubjects } from '../courses/subjects.ts';
 import { loadStats } from '../home/stats.ts';
+import { learnRight, managesCourses } from '../rights.ts';
 import { showOptions } from './manage.ts';
 import { questionList, service } from './rows.ts';
 import { openQuestion } from './thread.ts';
 
-const state = store({ questions: undefined as QuestionRow[] | undefined, manages: false, failed: false });
+const state = store({ questions: undefined as QuestionRow[] | undefined, failed: false });
 
 async function load() {
   state.failed = false;
   const reply = await ask(service.getOpenDoubts());
-  if (reply) Object.assign(state, { questions: reply.quesList, manages: reply.access === '1' });
-  else state.failed = true;
+  if (!reply) return void Object.assign(state, { failed: true });
+  state.questions = reply.quesList;
+  learnRight(reply.access);
 }
 function removed(question: QuestionRow) {
   state.questions = state.questions?.filter(one => one !== question);
 }
 
 function list() {
-  const { questions, manages, failed } = state;
+  const { questions, failed } = state;
   if (!questions)
     return failed
       ? html`<div class="nothing" role="status">${icon('refresh')}<b>The questions could not be loaded.</b>
@@ -35,7 +37,7 @@ function list() {
     return html`<div class="nothing">${icon('check')}<b>Nothing is open</b><p>New questions of your students appear here.</p></div>`;
   return questionList(questions, {
     open: question => openQuestion(question, removed),
-    options: manages ? question => showOptions(question, { questions, removed }) : undefined,
+    options: managesCourses() ? question => showOptions(question, { questions, removed }) : undefined,
   });
 }
 const screen: Screen = {
