@@ -42,8 +42,9 @@ async function load(student: Student) {
 /** `before` runs when the profile is there: whatever it takes the place of can go. */
 export async function openProfile(student: Student, before?: () => void) {
   if (!(await load(student))) return;
-  state.full = false;
+  // A sibling takes the place of who was there, with as much on view.
   if (isOnTop(profile)) return;
+  state.full = false;
   before?.();
   go(profile);
 }
