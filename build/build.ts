@@ -5,7 +5,7 @@ import { type BuildOptions, build } from 'esbuild';
 import { modules } from '../client/shell/modules.ts';
 import { publicKey, writeArchives } from './archives.ts';
 import { buildModule } from './modules.ts';
-import { pages, writePage } from './pages.ts';
+import { pages, shell, writePage, writeShellPage } from './pages.ts';
 
 const define = { UPDATE_KEY: JSON.stringify(publicKey()), 'import.meta.url': 'self.location.href' };
 const browser: BuildOptions = {
@@ -44,8 +44,8 @@ await Promise.all([
     ...browser,
     outdir: 'dist/app',
     entryPoints: [
-      ...pagesIn('app').map(page => entry(page.path, page.entry)),
-      entry('app/fonts', 'client/shell/fonts.ts'),
+      ...[shell, ...pagesIn('app')].map(page => entry(page.path, page.entry)),
+      entry('app/first', 'client/shell/first.ts'),
       entry('app/gallery', 'client/shell/gallery-page.ts'),
       entry('app/database', 'client/device/database.worker.ts'),
     ],
@@ -73,6 +73,7 @@ await Promise.all([
 ]);
 cpSync('server/demo/pictures', 'dist/server/pictures', { recursive: true });
 for (const name of ['index.html', 'icon.svg']) cpSync(`client/start/${name}`, `dist/start/${name}`);
+writeShellPage(root, shell);
 for (const page of pagesIn('app')) writePage(root, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
 cpSync('client/config/css', 'dist/app/app/css', { recursive: true });
 cpSync('client/modules/worksheets/images', 'dist/app/tandrel/images', { recursive: true });

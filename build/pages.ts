@@ -1,6 +1,6 @@
 /** Every page of the installed app: where it lies in the data root and the script that it starts from. */
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { dirname, relative } from 'node:path';
+import { basename, dirname, relative } from 'node:path';
 
 export interface Page {
   /** Folder and name, without an ending. */
@@ -14,8 +14,8 @@ const community = 'client/modules/community/index.ts';
 const learning = 'client/modules/learning/index.ts';
 const activity = 'client/modules/activity/index.ts';
 const worksheets = 'client/modules/worksheets';
+export const shell: Page = { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' };
 export const pages: Page[] = [
-  { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' },
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
   { path: 'wall/index', entry: community, title: 'Share' },
   { path: 'chat/index', entry: chat, title: 'Chat' },
@@ -44,9 +44,30 @@ export function writePage(root: string, { path, title }: Page, { scripts, styles
   const folder = dirname(path);
   const from = (file: string) => relative(folder, file);
   const type = folder === 'app' ? 'defer' : 'type="module"';
-  mkdirSync(`${root}/${folder}`, { recursive: true });
+  const settings = ['config', 'properties', 'personal'].map(
+    name => `<script src="${from(`app/${name}.js`)}"></script>`,
+  );
+  const own = scripts.map(script => `<script ${type} src="${from(script)}" blocking="render"></script>`);
+  writeDocument(`${root}/${path}.html`, {
+    title,
+    head: [`<link rel="stylesheet" href="${from(styles)}">`, ...settings, ...own].join('\n  '),
+    body: '<div id="app"></div>',
+  });
+}
+
+/** The shell's page shows something before its scripts come, and then starts them itself. */
+export const writeShellPage = (root: string, { path, title }: Page) =>
+  writeDocument(`${root}/${path}.html`, {
+    title,
+    head: `<link rel="stylesheet" href="${basename(path)}.css">`,
+    body: `<div id="app"><div id="frames"></div><div id="home"></div><div id="above"></div></div>
+  <script src="first.js"></script>`,
+  });
+
+function writeDocument(file: string, { title, head, body }: { title: string; head: string; body: string }) {
+  mkdirSync(dirname(file), { recursive: true });
   writeFileSync(
-    `${root}/${path}.html`,
+    file,
     `<!doctype html>
 <html lang="en">
 <head>
@@ -54,11 +75,9 @@ export function writePage(root: string, { path, title }: Page, { scripts, styles
   <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, interactive-widget=resizes-content">
   <title>${title}</title>
   <link rel="icon" href="/icon.svg">
-  <link rel="stylesheet" href="${from(styles)}">
-  ${['config', 'properties', 'personal'].map(name => `<script src="${from(`app/${name}.js`)}"></script>`).join('\n  ')}
-  ${scripts.map(script => `<script ${type} src="${from(script)}" blocking="render"></script>`).join('\n  ')}
+  ${head}
 </head>
-<body><div id="app"></div>${path === 'app/login' ? '<script src="fonts.js"></script>' : ''}</body>
+<body>${body}</body>
 </html>
 `,
   );

@@ -58,6 +58,30 @@ test('accounts open, switch and come back as they were left', async ({ person, s
   expect(server.url).toBeTruthy();
 });
 
+test('the next start shows the accounts at once, and a tap counts before the app has started', async ({ person }) => {
+  const ravi = await person();
+  const { page } = ravi;
+  await ravi.signIn('9000000002');
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('drawn'))).toContain('Summit');
+  await page.addInitScript(() => {
+    const tap = () => {
+      const [, second] = document.querySelectorAll<HTMLElement>('#home .row');
+      second?.click();
+      Object.assign(window, { tapped: second?.textContent });
+    };
+    if (window.top === window) document.addEventListener('DOMContentLoaded', tap);
+  });
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  const opened = await page.evaluate(() => JSON.parse(localStorage.getItem('aobj') ?? '{}').oname as string);
+  expect(await page.evaluate(() => (window as never as { tapped: string }).tapped)).toContain(opened.split(' ')[0]);
+
+  await ravi.go('Switch');
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await page.getByText('Enter Your Mobile Number').waitFor();
+  expect(await page.evaluate(() => localStorage.getItem('drawn'))).toBeNull();
+});
+
 test('a save waits until its account is open again, and Log Out leaves nothing on the phone', async ({ person }) => {
   const asha = await person();
   await asha.signIn('9000000001');

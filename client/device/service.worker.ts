@@ -116,8 +116,8 @@ const shellText = (version: string, name: string) =>
   hold(`${version}/${name}`, async () => (await readVersion(version, name))?.text());
 
 /**
- * The shell's page with its styles and settings in it, so that the first screen waits for fewer requests. Its large
- * script stays one: the browser compiles it while the page loads.
+ * The shell's page with its styles and its first script in it, so that the first screen waits for one request. The large
+ * script, which follows, is read ahead.
  */
 async function composeShell(version: string) {
   void shellText(version, `${shellName}.js`);

@@ -11,6 +11,7 @@ import { accountList, contactScreen, logOut, refresh } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
 import { type CallRecord, openDatabase, ownership } from './database.ts';
+import { keepDrawn, replaceDrawn } from './drawn.ts';
 import { finishForgetting } from './forget.ts';
 import { prepareMediaFolders } from './media.ts';
 import { pageOf } from './menu.ts';
@@ -56,12 +57,7 @@ for (const store of ['android', 'ios']) if (packaged.has(store)) kept.set(store,
 // The device's store was emptied, but not its folders: the installer sets things right.
 if (!kept.get('extroot')) location.replace('/?install');
 
-const place = document.getElementById('app')!;
-const [frames, home, above] = ['frames', 'home', 'above'].map(id => {
-  const part = Object.assign(document.createElement('div'), { id });
-  place.append(part);
-  return part;
-});
+const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 offerServices();
 
 if (!people.number) open('number');
@@ -70,7 +66,9 @@ else if (kept.get('logoutdt') !== signedInMark) {
   void logOut();
 } else view.screen = 'accounts';
 
-mount(home!, () => (view.inModules ? undefined : view.updateApp ? updatePrompt() : screens[view.screen]?.()));
+replaceDrawn(home!, () =>
+  mount(home!, () => (view.inModules ? undefined : view.updateApp ? updatePrompt() : screens[view.screen]?.())),
+);
 mount(above!, () => {
   // Below a question nothing can be reached, by keyboard neither.
   frames!.inert = home!.inert = view.askExit || view.leaving || ownership.elsewhere;
@@ -100,6 +98,7 @@ function wakeDevice() {
   void prepareMediaFolders();
   void updateModules();
   if (people.number) setTimeout(() => refresh(true), 100);
+  if (view.screen === 'accounts' && !view.inModules) keepDrawn(home!);
 }
 // A hidden window paints nothing: there the timer goes first.
 const painted = new Promise(done => {

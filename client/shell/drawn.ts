@@ -1,0 +1,41 @@
+/**
+ * The account list as it was drawn at the last start: the next one shows it at once, before the shell's script has come.
+ * A tap in that moment counts.
+ */
+import { kept } from '../device/kept.ts';
+
+const key = 'drawn';
+interface Drawn {
+  number: string;
+  list: string;
+}
+
+export function keepDrawn(home: HTMLElement) {
+  const list = home.innerHTML.replace(/<!--.*?-->/g, '');
+  kept.write(key, { number: kept.get('autouser') ?? '', list } satisfies Drawn);
+}
+
+export function showDrawn(home: HTMLElement) {
+  const last = kept.read<Drawn>(key);
+  if (!last?.number || last.number !== kept.get('autouser')) return false;
+  home.innerHTML = last.list;
+  home.addEventListener('click', noteTap);
+  return true;
+}
+function noteTap({ target }: Event) {
+  for (const button of buttons(document)) button.toggleAttribute('data-tapped', button.contains(target as Node));
+}
+const buttons = (within: ParentNode) => [...within.querySelectorAll<HTMLElement>('#home button')];
+const nameOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?.textContent;
+
+/** Puts the living list in its place. */
+export function replaceDrawn(home: HTMLElement, draw: () => void) {
+  // Between the two halves of a click its button must stay.
+  if (home.querySelector(':active')) return void setTimeout(replaceDrawn, 20, home, draw);
+  const shown = buttons(document);
+  const at = shown.findIndex(button => button.hasAttribute('data-tapped'));
+  home.replaceChildren();
+  draw();
+  const tapped = buttons(document)[at];
+  if (tapped && nameOf(tapped) === nameOf(shown[at])) tapped.click();
+}
