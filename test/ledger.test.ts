@@ -83,4 +83,7 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await expect(rita).toHaveCount(0);
   await home.getByRole('tab', { name: 'Closed' }).click();
   await expect(rita).toContainText('ago');
+  // The way here counts one less.
+  await back.click();
+  await expect(home.getByRole('button', { name: /^All/ })).toContainText('5 open');
 });

@@ -33,6 +33,7 @@ export function createRecords<Row extends { id: string | number }>() {
   });
   const rows = () => state.rows ?? [];
   let again = async () => false;
+  let source: () => Promise<readonly Row[] | undefined> = async () => undefined;
 
   const change = (row: Pick<Row, 'id'>, values: Partial<Row>) => {
     state.rows = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
@@ -41,6 +42,7 @@ export function createRecords<Row extends { id: string | number }>() {
   async function load(read: () => Promise<readonly Row[] | undefined>): Promise<boolean> {
     const own = () => load(read);
     again = own;
+    source = read;
     Object.assign(state, { rows: undefined, failed: false, current: undefined });
     const found = await read();
     // Others were asked for meanwhile.
@@ -49,9 +51,17 @@ export function createRecords<Row extends { id: string | number }>() {
     return !!found;
   }
 
+  /** Reads them anew, for what was changed on another screen; those on view stay when that fails. */
+  async function refresh() {
+    const read = source;
+    const found = await read();
+    if (found && read === source) Object.assign(state, { rows: found, failed: false });
+  }
+
   return {
     state,
     load,
+    refresh,
     change,
     /** The row that was opened last, as it is now. */
     current: () => rows().find(({ id }) => id === state.current),

@@ -92,7 +92,9 @@ serve(peopleService, {
 
   setEmpDetails(caller, sent) {
     const entered = trimmed(withPhones(sent));
-    if (!isRight(entered) || !genders.includes(sent.gender) || (sent.birth && !isBirth(sent.birth))) return invalid;
+    const { gender, birth } = sent;
+    // A coaching institute asks for neither.
+    if (!isRight(entered) || (gender && !genders.includes(gender)) || (birth && !isBirth(birth))) return invalid;
     if (knownAs(caller, 'staff', entered)) return duplicate;
     return { lastInsertId: addAccount(caller, 'E', entered) };
   },

@@ -169,20 +169,6 @@ const entries: Entry[] = [
 
   {
     place: 'more',
-    label: 'Branch',
-    right: 'mnMnu_19',
-    only: 'C',
-    open: async () => (await import('./branches/branches.ts')).showBranches(),
-  },
-  {
-    place: 'more',
-    label: 'Course',
-    right: 'mnMnu_20',
-    only: 'C',
-    open: async () => (await import('./classes/classes.ts')).showClasses(),
-  },
-  {
-    place: 'more',
     label: 'Calendar',
     right: 'mnMnu_35',
     only: 'S',
@@ -221,6 +207,20 @@ const entries: Entry[] = [
     label: 'Profile',
     right: 'anyone',
     open: async () => (await import('./people/own-profile.ts')).showOwnProfile(),
+  },
+  {
+    place: 'more',
+    label: 'Branch',
+    right: 'mnMnu_19',
+    only: 'C',
+    open: async () => (await import('./branches/branches.ts')).showBranches(),
+  },
+  {
+    place: 'more',
+    label: 'Course',
+    right: 'mnMnu_20',
+    only: 'C',
+    open: async () => (await import('./classes/classes.ts')).showClasses(),
   },
   {
     place: 'more',

@@ -28,8 +28,9 @@ const studentsOf = ({ students }: Batch) => `${students} ${students === '1' ? 's
 async function openCourse(course: Class) {
   let choices: Listing | undefined;
   const read = async () => {
-    choices = await ask(server.getBatchLst({ id: course.id }), { cover: true });
-    return choices?.schRes;
+    const found = await ask(server.getBatchLst({ id: course.id }), { cover: true });
+    choices = found ?? choices;
+    return found?.schRes;
   };
   if (!(await batches.load(read))) return;
   const add = may('mnMnu_12') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
@@ -50,11 +51,7 @@ async function openCourse(course: Class) {
         { label: 'Batches', icon: 'people', tabs, none: { text: 'No batches here', ...add } },
       ),
     // What was saved there shows here.
-    again: async () => {
-      const { tab, current } = batches.state;
-      await batches.load(read);
-      Object.assign(batches.state, { tab, current });
-    },
+    again: batches.refresh,
   });
 }
 

@@ -55,8 +55,8 @@ export async function chooseClass({ title, list = '2' }: Choice, open: (chosen: 
   };
   go({
     title,
-    // Some may have been added.
-    again: () => classes.state.rows?.length || classes.load(() => read(list)),
+    // Some may have been added, and what is counted may have changed.
+    again: () => (list === '2' && classes.state.rows?.length) || classes.refresh(),
     view: () =>
       classes.view(
         one =>

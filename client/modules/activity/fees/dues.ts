@@ -4,6 +4,7 @@ import { html } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
 import { duesService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
@@ -82,7 +83,8 @@ const dues: Screen = {
           note: student.place,
           end: html`<b class="figure">${amount(student.balance)}</b>${dial(student.name, student.phones.split(',')[0])}
             <button class="quiet" aria-label="Notify ${student.name}" @click=${() => remind([student])}>Notify</button>`,
-          open: () => showLines(student),
+          // What makes up a coaching student's balance is shown where the fee is received.
+          ...(isSchool && { open: () => showLines(student) }),
         }),
       { label: 'Dues', icon: 'money', none: { text: 'Nobody owes fees' } },
     ),

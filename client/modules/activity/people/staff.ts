@@ -4,6 +4,7 @@ import { html } from 'lit-html';
 import type { Reply } from '../../../../contract/service.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -93,8 +94,8 @@ const newcomer = createForm([
   { ...phone, label: 'Number' },
   other,
   mail,
-  { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M' },
-  { name: 'birth', label: 'DOB', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
+  { name: 'birth', label: 'DOB', kind: 'date', rule: 'O_X_X_10_10', when: () => isSchool },
 ]);
 newcomer.begin('colleague');
 const adding = formScreen({
