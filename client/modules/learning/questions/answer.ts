@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, type QuestionRow } from '../../../../contract/services/questions.ts';
+import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
@@ -16,22 +17,26 @@ const settings = {
   tooMany: 'Maximum 5 files allowed',
 };
 let composer: Composer;
-let open: { question: QuestionRow; answer: AnswerRow | undefined; saved(): unknown } | undefined;
+let open: { question: QuestionRow; answer: AnswerRow | undefined; reload(): unknown } | undefined;
 
 async function save() {
-  if (!open || !composer.isReady()) return;
-  const { question, answer, saved } = open;
+  const written = composer;
+  if (!open || !written.isReady()) return;
+  const { question, answer, reload } = open;
   const call = service.addAns({
-    text: composer.text.trim(),
-    files: composer.list(),
+    text: written.text.trim(),
+    files: written.list(),
     question: question.key,
     answer: answer?.key ?? '-1',
   });
-  if (!(await ask(call, { cover: true }))) return;
-  composer.reset();
-  open = undefined;
+  if (!(await ask(call, { cover: true }))) {
+    // It may have been closed, or answered from another phone of this person.
+    if (connection.online) void reload();
+    return;
+  }
+  written.reset();
   await closeScreen(screen);
-  await saved();
+  await reload();
 }
 
 const screen: Screen = {
@@ -43,9 +48,9 @@ const screen: Screen = {
 };
 
 /** What was begun for this question is still there when the screen is opened again. */
-export function writeAnswer(question: QuestionRow, saved: () => unknown, answer?: AnswerRow) {
+export function writeAnswer(question: QuestionRow, reload: () => unknown, answer?: AnswerRow) {
   composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
   composer.begin(answer?.text ?? '', readList(answer?.files));
-  open = { question, answer, saved };
+  open = { question, answer, reload };
   go(screen);
 }

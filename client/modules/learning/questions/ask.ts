@@ -32,24 +32,27 @@ export async function addQuestion(
   if (reply) void refreshLesson();
   return !!reply;
 }
+const topics = () => state.lesson?.reply?.topicList ?? [];
 async function save() {
   const { lesson, topic } = state;
-  if (!lesson || !composer.isReady()) return;
-  const text = composer.text.trim();
-  if (!(await addQuestion(lesson, text, composer.list(), topic ? [topic] : []))) return;
-  composer.reset();
+  const written = composer;
+  if (!lesson || !written.isReady()) return;
+  const text = written.text.trim();
+  // The choice stays for the next question; its topic may have been deleted since.
+  const chosen = topics().some(({ xt }) => xt === topic);
+  if (!(await addQuestion(lesson, text, written.list(), chosen ? [topic] : []))) return;
+  written.reset();
   await closeScreen(screen);
 }
 
 function topicChoice() {
-  const topics = state.lesson?.reply?.topicList ?? [];
-  if (!topics.length) return '';
+  if (!topics().length) return '';
   return html`<div class="field"><label for="question-topic">Topic</label>
     <span class="select"><select id="question-topic" @change=${(event: Event) => {
       state.topic = (event.target as HTMLSelectElement).value;
     }}>
       <option value="" ?selected=${!state.topic}>Select Topic</option>
-      ${topics.map(({ xt, name }) => html`<option value=${xt} ?selected=${xt === state.topic}>${name}</option>`)}
+      ${topics().map(({ xt, name }) => html`<option value=${xt} ?selected=${xt === state.topic}>${name}</option>`)}
     </select>${icon('down')}</span></div>`;
 }
 const screen: Screen = {

@@ -41,7 +41,7 @@ async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thre
   const gone = ({ freason }: Record<string, unknown>) => {
     say(String(freason ?? message(1001)));
     if (state.question !== question) return;
-    if (mode === '1') removed(question);
+    removed(question);
     if (isOnTop(screen)) void goBack(true);
   };
   const reply = await ask(service.getCmnt({ question: question.key, mode }), { codes: { 1001: gone } });
