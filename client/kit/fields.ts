@@ -106,13 +106,16 @@ const kinds = {
   /** Any of a few; `picked` lists them. */
   several: {
     group: true,
-    draw: ({ id, label, value, options = [], locked, write }) => html`<span class="choices" id=${id} role="group"
-      aria-label=${label}>${options.length ? '' : html`<small>Nothing to choose from yet</small>`}${options.map(one => {
-        const on = picked(value).includes(one.value);
-        const next = options.filter(other => (other === one ? !on : picked(value).includes(other.value)));
-        return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked}
-          @click=${() => write(next.map(({ value }) => value).join())}>${one.label}</button>`;
-      })}</span>`,
+    draw({ id, label, value, options, locked, write }) {
+      const hint = !options ? 'Loading ...' : options.length ? '' : 'Nothing to choose from yet';
+      return html`<span class="choices" id=${id} role="group" aria-label=${label}>${hint && html`<small>${hint}</small>`}
+        ${options?.map(one => {
+          const on = picked(value).includes(one.value);
+          const next = options.filter(other => (other === one ? !on : picked(value).includes(other.value)));
+          return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked}
+            @click=${() => write(next.map(({ value }) => value).join())}>${one.label}</button>`;
+        })}</span>`;
+    },
     check: chosenRule,
   },
   /** "Y" when it is ticked */
