@@ -123,6 +123,11 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** Draws the fields, all or some of them. */
     fields: (names?: readonly Name[]) =>
       all.filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field)).map(draw),
+    /** Puts the cursor into the first field, for a screen that was just opened to write there. */
+    async focus() {
+      await drawn();
+      document.getElementById(idOf(all[0]!))?.focus();
+    },
     /** Whether everything is right. The first problem is told, and its field gets the focus. */
     isValid() {
       forget();

@@ -50,6 +50,7 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     form.reset();
     form.fill({ name: row.name });
     go(editing);
+    void form.focus();
   };
   return {
     adding: () => html`<form class="add-line" @submit=${send}>${added.fields()}

@@ -36,6 +36,7 @@ function edit(file: ChapterFile) {
   const tag = offeredTags.find(one => one === file.tag) ?? '';
   form.fill({ name: nameParts(file.name).name, tag, topic: topicOf(file.tpc) });
   go(screen);
+  void form.focus();
 }
 async function remove({ xn, surl }: ChapterFile) {
   if (await content.save(server.deleteNote({ file: xn }))) await forgetCopies(surl);

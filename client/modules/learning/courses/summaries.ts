@@ -41,6 +41,7 @@ function write(summary?: Summary) {
     });
   else form.begin(`summary of ${openKey()}`);
   go(screen);
+  void form.focus();
 }
 const options = (summary: Summary) =>
   showMenu([

@@ -25,7 +25,7 @@ const screen: Screen = {
       const shown = list.filter(({ name }) => bears(name, state.search));
       return shown.length
         ? html`<ul class="list" aria-label="Topics">${shown.map(row)}</ul>`
-        : noRows('ledger', true, { text: 'No topics yet' });
+        : noRows('ledger', true, list.length ? {} : { text: 'No topics yet' });
     })}</div>`,
 };
 export function showTopicList({ id, key }: { id: string; key: string }, title = 'Topic', colour = '', left = () => {}) {
