@@ -110,7 +110,8 @@ async function receive(entry: Entry) {
     }),
     { cover: true, done: texts.created },
   );
-  if (saved) await refreshProfile();
+  // Also when it was refused: a colleague may have received the fees meanwhile.
+  await refreshProfile();
   return saved;
 }
 
