@@ -19,23 +19,23 @@ export function showDrawn(home: HTMLElement) {
   const last = kept.read<Drawn>(key);
   if (!last?.number || last.number !== kept.get('autouser')) return false;
   home.innerHTML = last.list;
-  home.addEventListener('click', noteTap);
+  // On the list itself, not its place: it ends with the list.
+  home.firstElementChild?.addEventListener('click', ({ target }) => {
+    for (const button of buttons(home)) button.toggleAttribute('data-tapped', button.contains(target as Node));
+  });
   return true;
 }
-function noteTap({ target }: Event) {
-  for (const button of buttons(document)) button.toggleAttribute('data-tapped', button.contains(target as Node));
-}
-const buttons = (within: ParentNode) => [...within.querySelectorAll<HTMLElement>('#home button')];
+const buttons = (home: HTMLElement) => [...home.querySelectorAll('button')];
 const nameOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?.textContent;
 
 /** Puts the living list in its place. */
 export function replaceDrawn(home: HTMLElement, draw: () => void) {
   // Between the two halves of a click its button must stay.
   if (home.querySelector(':active')) return void setTimeout(replaceDrawn, 20, home, draw);
-  const shown = buttons(document);
+  const shown = buttons(home);
   const at = shown.findIndex(button => button.hasAttribute('data-tapped'));
   home.replaceChildren();
   draw();
-  const tapped = buttons(document)[at];
+  const tapped = buttons(home)[at];
   if (tapped && nameOf(tapped) === nameOf(shown[at])) tapped.click();
 }
