@@ -75,7 +75,7 @@ const inFull = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeSty
 export const fullTime = (time: Date) => inFull.format(time);
 /** The device's date, "YYYY-MM-DD". */
 export const today = () => clockText(Date.now()).slice(0, 10);
-/** Today's date where the institutes are, by which the server keeps attendance. */
+/** Today's date where the institutes are, by which the server keeps attendance, money and lessons. */
 export const schoolDay = () => clockText(Date.now(), 330).slice(0, 10);
 /** The day that is so many days later, or earlier. */
 export const plusDays = (date: string, days: number) =>

@@ -10,7 +10,7 @@ import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool, supply } from '../../frame/session.ts';
 import { newest } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
-import { today } from '../../kit/dates.ts';
+import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { refresher } from '../../kit/refresh.ts';
 
@@ -98,7 +98,7 @@ const keep = (reply: HomeReply, day: string) =>
 /** Asks anew, for today: for the academic session on view, which stays until the person picks another. */
 export async function loadInstitute(session = answered ? institute.session?.id : undefined) {
   institute.loading = true;
-  const day = today();
+  const day = schoolDay();
   const reply = await newest<HomeReply>('home', () =>
     isSchool
       ? school.getSlots({ day, session: `${session ?? 'null'}@@${account.sid ?? ''}` })
@@ -120,5 +120,5 @@ export async function loadDay(day: string) {
 
 export const refreshInstitute = refresher(() => loadInstitute(), { always: true });
 /** The timetable from today on. */
-export const loadWeek = () => (institute.week.from === today() ? loadDay(today()) : refreshInstitute());
+export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), takeKept()]);

@@ -5,7 +5,7 @@ import { enrolmentService } from '../../../../contract/services/enrolments.ts';
 import type { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -50,7 +50,7 @@ const joining = formScreen({
     const id = String(saved.lastInsertId);
     // Who comes back to a batch is listed once.
     enrolments.remove({ id });
-    enrolments.add({ id, course, batch, since: today(), ended: '0', place });
+    enrolments.add({ id, course, batch, since: schoolDay(), ended: '0', place });
     told(place, null);
     void refreshInstitute();
     joined = true;

@@ -9,7 +9,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateBlock } from '../../../kit/dateblock.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { splitName } from '../../../kit/people.ts';
@@ -49,7 +49,7 @@ const form = createForm([
     options: wayOfPaying.options.map(one => (one.value === 'D' ? { ...one, label: 'DD' } : one)),
     when: ({ type }) => type === 'P',
   },
-  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', start: today },
+  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', start: schoolDay },
   { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },
 ]);

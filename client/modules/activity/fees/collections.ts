@@ -7,7 +7,7 @@ import { accountService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
@@ -20,7 +20,7 @@ const server = serviceOf(accountService);
 type Collected = Reply<(typeof accountService)['methods']['getBtchTrans']['reply']>;
 const state = store({
   place: undefined as Place | undefined,
-  month: monthOf(today()),
+  month: monthOf(schoolDay()),
   collected: undefined as Collected | undefined,
 });
 async function show(place: Place, month: Period) {
@@ -49,5 +49,5 @@ const collections: Screen = {
 };
 export const chooseCollections = () =>
   choosePlace(async place => {
-    if (await show(place, monthOf(today()))) go(collections);
+    if (await show(place, monthOf(schoolDay()))) go(collections);
   }, '2');

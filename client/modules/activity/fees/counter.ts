@@ -9,7 +9,7 @@ import { counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -95,7 +95,7 @@ async function receive(entry: Entry) {
   const saved = await ask(
     server.createReceiptS({
       names: [...lines.map(shownName), 'PBal'],
-      days: [...lines.map(({ day }) => day), today()],
+      days: [...lines.map(({ day }) => day), schoolDay()],
       amounts: [...lines.map(({ due }) => due), rupees(Math.abs(before))],
       total: rupees(sum()),
       types: [...lines.map(({ type }) => type), before < 0 ? 'N' : 'P'],
@@ -169,7 +169,7 @@ export async function receiveFee(student: Student) {
   const { balance, xi: carried, feeComponentList } = reply;
   Object.assign(state, { student, balance, carried, lines: feeComponentList.map(line => ({ ...line, chosen: true })) });
   form.reset();
-  form.fill({ day: today() });
+  form.fill({ day: schoolDay() });
   proposePaid();
   go(sheet);
 }

@@ -3,7 +3,7 @@
 import { counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Option } from '../../../kit/form.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -64,6 +64,6 @@ export async function addTransaction(student: Student) {
   const components = reply.feeComponentList.map(({ key, name }) => ({ value: key, label: name }));
   Object.assign(state, { student, components });
   form.reset();
-  form.fill({ day: today() });
+  form.fill({ day: schoolDay() });
   go(adding);
 }

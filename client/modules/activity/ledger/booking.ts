@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { ledgerService } from '../../../../contract/services/ledger.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -62,6 +62,6 @@ const finance: Screen = {
     })}${opened().view()}`,
 };
 export function addBooking() {
-  for (const { form } of Object.values(entries)) form.fill({ day: today() });
+  for (const { form } of Object.values(entries)) form.fill({ day: schoolDay() });
   go(finance);
 }

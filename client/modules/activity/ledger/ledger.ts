@@ -9,7 +9,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateBlock } from '../../../kit/dateblock.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { dayOf, monthOf, type Period, periodBar } from '../../../kit/period.ts';
 import { go, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
@@ -122,11 +122,11 @@ const ledger: Screen = {
 async function open(query: Partial<Query>) {
   if (await show(query)) go(ledger);
 }
-export const showToday = (type: Type) => open({ type, ...dayOf(today()) });
+export const showToday = (type: Type) => open({ type, ...dayOf(schoolDay()) });
 export const chooseFinance = () =>
   showMenu(
     [
-      { label: 'Monthly', run: () => open({ type: 'Earning', ...monthOf(today()) }) },
+      { label: 'Monthly', run: () => open({ type: 'Earning', ...monthOf(schoolDay()) }) },
       !isSchool && {
         label: 'Batch Wise',
         run: async () => (await import('../fees/collections.ts')).chooseCollections(),
