@@ -129,13 +129,15 @@ const linkSubjects = createPage({
   read: ({ key }) => server.getLinkSub({ class: key }),
   rows: ({ schRes }) => schRes,
   view: (rows, { subLst }) =>
-    html`<div class="form" role="group" aria-label="From, To">${rows.map(
-      ({ key, name }) => html`<div class="field"><label for="link-${key}">${name}</label>
-      <span class="select"><select id="link-${key}" @change=${(event: Event) => choose(key, (event.target as HTMLSelectElement).value)}>
+    html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead><tbody>${rows.map(
+      ({
+        key,
+        name,
+      }) => html`<tr><td><label for="link-${key}">${name}</label></td><td><span class="select"><select class="input" id="link-${key}" @change=${(event: Event) => choose(key, (event.target as HTMLSelectElement).value)}>
         <option value="" .selected=${live(!state.chosen[key])}>Select</option>
         ${subLst.map(target => html`<option value=${target.key} .selected=${live(target.key === state.chosen[key])}>${target.name}</option>`)}
-      </select>${icon('down')}</span></div>`,
-    )}</div>`,
+      </select>${icon('down')}</span></td></tr>`,
+    )}</tbody></table>`,
   send: (chosen, of) =>
     server.updLink({ subjects: keysOf(chosen), targets: chosen.map(({ key }) => state.chosen[key]), class: of.key }),
   done: texts.updated,
