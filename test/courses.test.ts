@@ -35,6 +35,15 @@ test('a course is built from the phone and read in class, also without a network
     await added.press('Enter');
     await expect(added).toHaveValue('');
   }
+  // A name that was begun stays with its subject.
+  await added.fill('Wheels');
+  await desk.getByRole('button', { name: 'Back' }).click();
+  await desk.getByRole('button', { name: /^English/ }).click();
+  await expect(added).toHaveValue('');
+  await desk.getByRole('button', { name: 'Back' }).click();
+  await desk.getByRole('button', { name: /^रोबोटिक्स/ }).click();
+  await expect(added).toHaveValue('Wheels');
+  await added.fill('');
   await desk.getByRole('button', { name: 'Options, Motors' }).click();
   await desk.getByRole('button', { name: 'UnPublish' }).click();
   await expect(desk.getByText('Not published')).toBeVisible();

@@ -53,6 +53,8 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     void form.focus();
   };
   return {
+    /** For the list of something else: a name that was begun there waits there. */
+    begin: (place: string) => added.begin(`${what} of ${place}`),
     adding: () => html`<form class="add-line" @submit=${send}>${added.fields()}
       <button class="tool" aria-label="Add">${icon('send')}</button></form>`,
     options: (row: Row) =>

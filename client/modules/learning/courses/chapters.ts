@@ -81,6 +81,7 @@ const screen: Screen = {
 };
 export async function openSubject(subject: Subject) {
   Object.assign(state, { subject, search: '' });
+  names.begin(subject.id);
   void content.open({
     fetch: () => fetchContent(subject),
     keep: value => keep(subject, value),

@@ -42,5 +42,6 @@ const screen: Screen = {
 };
 export function showTopics() {
   state.search = '';
+  names.begin(openKey());
   go(screen);
 }
