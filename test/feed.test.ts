@@ -105,6 +105,7 @@ test('news that was announced comes although a request fails, and a folder says 
   await nina.signIn('9000000008');
   await broken('getFirstNotificationS', 1);
   await broken('getUsrDashData', 1);
+  for (const method of ['getLmsStats', 'getStuSub', 'getGroup']) await broken(method, 1);
   // The proxy of a server that restarts.
   await nina.page.route('**/push?*', route => route.fulfill({ status: 502 }), { times: 1 });
   await nina.page.reload();
@@ -112,6 +113,12 @@ test('news that was announced comes although a request fails, and a folder says 
   const home = await nina.go('Erp');
   await expect(home.getByText('Sports day photos')).toBeVisible();
   await expect(home.getByRole('button', { name: /^Attendance/ })).toBeVisible();
+  const learn = await nina.go('Learn');
+  await expect(learn.getByRole('list', { name: 'Figures' })).toContainText('Total');
+  await expect(learn.getByRole('button', { name: /^Science/ })).toBeVisible();
+  const chat = await nina.go('Chat');
+  await expect(chat.getByRole('button', { name: /^7 B/ })).toBeVisible();
+  await nina.go('Erp');
 
   await broken('getFirstNotificationS', 1);
   await asha.signIn('9000000001');

@@ -184,11 +184,16 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       repeat = isRepeated(calls);
       if (policy.tellsOffline) around.hideNoInternet();
       if (showsBar) startBar();
-      const path = calls[0]!.path;
+      const { path, service, method } = calls[0]!;
+      const address = `${service}.${method}`;
       if (!sessionId()) await openSession(path, abort.signal);
       const own = repeat && `${location.search} ${repeat}`;
-      const answers = await postOpened(path, calls, abort.signal, { keepalive, account, key: own && keyFor(own) });
-      if (own && answers.length === calls.length) answered(own);
+      const answers = await postOpened(path, calls, abort.signal, {
+        keepalive,
+        account,
+        key: own && keyFor(own, address),
+      });
+      if (own && answers.length === calls.length) answered(own, address);
       if (showsBar) around.endOperation();
       for (const answer of answers) {
         const call = calls[answer.id];

@@ -7,7 +7,7 @@ import { kept } from '../device/kept.ts';
 const place = 'unanswered';
 /** As long as the server remembers its replies. */
 const memory = 30 * 60_000;
-type Keys = Record<string, [key: string, time: number]>;
+type Keys = Record<string, [key: string, time: number, address: string]>;
 
 /** Names a call without keeping what was written. */
 function nameOf(call: string) {
@@ -32,13 +32,29 @@ function change(work: (keys: Keys) => void) {
   }
 }
 
-export function keyFor(call: string): string {
+/** The address is the service and the method, as "noticeService.addNotice". */
+export function keyFor(call: string, address: string): string {
   const name = nameOf(call);
   let key = '';
   change(keys => {
-    keys[name] ??= [crypto.randomUUID(), Date.now()];
+    keys[name] ??= [crypto.randomUUID(), Date.now(), address];
     [key] = keys[name];
   });
   return key;
 }
-export const answered = (call: string) => change(keys => delete keys[nameOf(call)]);
+
+const sets = /^(upd|set|edit)/i;
+const takesBack = /^(del|remove|revert|cancel|cncl|terminate|stop)/i;
+const serviceOf = (address = '') => address.split('.')[0];
+/**
+ * The server has answered. Who has set something otherwise since, or taken it back, and then asks for the first thing
+ * again, has a new wish: an old reply would only say that it was done.
+ */
+export const answered = (call: string, address: string) =>
+  change(keys => {
+    delete keys[nameOf(call)];
+    const method = address.split('.')[1] ?? '';
+    for (const [name, [, , other]] of Object.entries(keys))
+      if (takesBack.test(method) ? serviceOf(other) === serviceOf(address) : sets.test(method) && other === address)
+        delete keys[name];
+  });

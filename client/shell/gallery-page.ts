@@ -12,9 +12,16 @@ async function share(picture: Picture) {
   await shareFiles([new File([data], `picture.${data.type.split('/').pop()}`, { type: data.type })]);
 }
 
+/** What has the focus, also within a module's page. */
+function focused() {
+  const found = document.activeElement;
+  return ((found as HTMLIFrameElement | null)?.contentDocument?.activeElement ?? found) as HTMLElement | null;
+}
+
 window.gallery = {
   open(pictures, index) {
     shown?.destroy();
+    const from = focused();
     const gallery = new PhotoSwipe({
       dataSource: pictures.map(({ src, w, h }) => ({ src, width: w || innerWidth, height: h || innerHeight, alt: '' })),
       index,
@@ -26,6 +33,8 @@ window.gallery = {
       errorMsg: 'This picture could not be loaded.',
       // Escape is the back key here.
       escKey: false,
+      // It would go to the frame, not to the picture in it.
+      returnFocus: false,
     });
     gallery.on('uiRegister', () => {
       gallery.ui?.registerElement({
@@ -40,6 +49,7 @@ window.gallery = {
     });
     gallery.on('destroy', () => {
       if (shown === gallery) shown = undefined;
+      from?.focus({ preventScroll: true });
     });
     shown = gallery;
     gallery.init();

@@ -1,5 +1,6 @@
 /** Which screen of the sign-in block is on view, and where its back control leads. */
 import { drawn, store } from '../kit/draw.ts';
+import { leaveScreen } from './chrome.ts';
 
 export type ScreenName = 'wait' | 'number' | 'target' | 'otp' | 'pin' | 'newPin' | 'accounts' | 'contact';
 
@@ -37,6 +38,7 @@ export function goBack(): boolean {
 
 export function show(screen: ScreenName) {
   view.screen = screen;
+  leaveScreen();
   focusScreen();
 }
 /** Whoever types or listens goes on where the eyes are: in the first field, else at the heading. */

@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { avatar } from '../../kit/avatar.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
+import { notLoaded } from '../../kit/no-rows.ts';
 import { plainText } from '../../kit/richtext.ts';
 import { type Screen, showMenu } from '../../kit/screens.ts';
 import { belowGroups } from './below-groups.ts';
@@ -59,6 +60,7 @@ const groupRow = (group: Group) => html`
   </li>`;
 
 function view() {
+  if (!state.loaded && state.failed && !state.offline) return notLoaded(() => (state.failed = false));
   if (!state.loaded)
     return state.offline
       ? html`<div class="nothing" role="status">${icon('refresh')}<b>No internet connection.</b>

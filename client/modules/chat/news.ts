@@ -116,9 +116,10 @@ export async function watchNews() {
   const known = await source.known();
   if (known.length) Object.assign(state, { groups: known, loaded: true });
   for (let pause = 2000; !(await inTurn(loadGroups)); pause = Math.min(pause * 2, 30_000)) {
-    state.offline = !connection.online;
+    Object.assign(state, { offline: !connection.online, failed: true });
     // Back on the network, nobody waits for a pause that began before.
-    for (const end = Date.now() + pause; Date.now() < end && !(state.offline && connection.online); ) await wait(500);
+    const goesOn = () => !state.failed || (state.offline && connection.online);
+    for (const end = Date.now() + pause; Date.now() < end && !goesOn(); ) await wait(500);
   }
   await askForNews();
   for (;;) {

@@ -39,6 +39,8 @@ export const state = store({
   loaded: false,
   /** The groups could not be asked for. */
   offline: false,
+  /** The server did not tell them; false again when somebody wants to try at once. */
+  failed: false,
   outgoing: [] as readonly Outgoing[],
 });
 

@@ -53,6 +53,10 @@ export function createReading<Value>(name: string) {
     get value() {
       return state.value;
     },
+    /** The server did not tell it, and the device has nothing of it. */
+    get missing() {
+      return state.failed && !state.value;
+    },
     /** Whether something of what is open was saved: lists that count it are old then. */
     get changed() {
       return state.changed;

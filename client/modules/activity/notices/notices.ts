@@ -95,7 +95,7 @@ const noticeRow = (notice: Notice) => {
   return html`<li class="notice">
     ${dateBlock(date)}
     <div class="text">
-      <div class=${unfolded[id] ? '' : 'clipped'} @click=${() => {
+      <div class=${unfolded[id] ? '' : 'clipped'} tabindex="0" @click=${() => {
         unfolded[id] = !unfolded[id];
       }}>${richText(text)}</div>
       <small>- ${author}</small>

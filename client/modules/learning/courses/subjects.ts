@@ -89,6 +89,8 @@ export function loadSubjects() {
         kept,
       });
 }
+/** Tries once more when there is nothing to show. */
+export const loadMissing = () => subjects.missing && subjects.refresh();
 
 /** After something in one of them changed. */
 export const refreshSubjects = () => subjects.refresh();

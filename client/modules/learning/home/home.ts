@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
+import { loadMissing } from '../courses/subjects.ts';
 import { type CounterEntry, shown } from '../entries.ts';
 import { createTabs } from '../tabs.ts';
 import { loadStats, stats } from './stats.ts';
@@ -28,4 +29,8 @@ export const home: Screen = {
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
   view: () => html`${counters()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view(undefined)}`,
 };
-export const startHome = () => Promise.all([tabs.load(), shown('counter').length && loadStats()]);
+export async function startHome() {
+  await Promise.all([tabs.load(), shown('counter').length && loadStats()]);
+  // The figures are asked for until they come: a list that failed beside them can come now too.
+  await loadMissing();
+}

@@ -89,7 +89,7 @@ async function like(item: Liked) {
   redraw();
 }
 const likeButton = (item: Liked, what: string, word = '') =>
-  html`<button class="like" aria-label="Like ${what}" aria-pressed=${item.liked === '1'} @click=${() => like(item)}>
+  html`<button class="like" aria-label="Like ${what}, ${item.likes}${word}" aria-pressed=${item.liked === '1'} @click=${() => like(item)}>
     ${icon('like')}<span>${item.likes}${word}</span></button>`;
 
 /** Answers whether it was sent. */
