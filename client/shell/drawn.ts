@@ -8,16 +8,20 @@ const key = 'drawn';
 interface Drawn {
   number: string;
   list: string;
+  /** The edition's colour, as the settings put it on the page. */
+  look: string;
 }
 
 export function keepDrawn(home: HTMLElement) {
   const list = home.innerHTML.replace(/<!--.*?-->/g, '');
-  kept.write(key, { number: kept.get('autouser') ?? '', list } satisfies Drawn);
+  const look = document.documentElement.style.cssText;
+  kept.write(key, { number: kept.get('autouser') ?? '', list, look } satisfies Drawn);
 }
 
 export function showDrawn(home: HTMLElement) {
   const last = kept.read<Drawn>(key);
   if (!last?.number || last.number !== kept.get('autouser')) return false;
+  document.documentElement.style.cssText = last.look;
   home.innerHTML = last.list;
   // On the list itself, not its place: it ends with the list.
   home.firstElementChild?.addEventListener('click', ({ target }) => {
