@@ -47,7 +47,8 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(answer).toContainText('Verified');
   await teacher.getByPlaceholder('Add comment').fill('Half a thought');
   await answer.getByRole('button', { name: 'Edit' }).click();
-  await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it. Try lemon!');
+  const better = 'Soap is a base, and turmeric shows it: example.org/soap and example.org/soap.pdf. Try lemon!';
+  await teacher.getByPlaceholder('Type Your Answer Here').fill(better);
   // A change that was begun outlives the page, with the files that the answer has already.
   await ravi.page.reload();
   await ravi.open(/Greenfield/);
@@ -60,6 +61,8 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(teacher.getByRole('button', { name: 'Remove bases.pdf' })).toBeVisible();
   await teacher.getByRole('button', { name: 'Save' }).click();
   await expect(answer).toContainText('Try lemon!');
+  // Links lead to pages, not to files.
+  await expect(answer.getByRole('link')).toHaveText(['example.org/soap']);
 
   await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
   const seen = student.getByRole('listitem').filter({ hasText: 'Try lemon!' });

@@ -4,6 +4,7 @@ import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { until } from 'lit-html/directives/until.js';
 import { sanitise } from '../../contract/markup.ts';
 import { tell } from '../frame/shell.ts';
+import { settings } from './settings.ts';
 
 /** Links leave the app; others than of the web, mail and phone are dead. */
 function follow(event: Event) {
@@ -21,8 +22,11 @@ const endings = new Set(
     'world shop work tech one gl'
   ).split(' '),
 );
-const isLive = (address: string) =>
-  !/^https?:/i.test(address) || endings.has(address.split('/')[2]!.split('.').at(-1)!);
+const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
+/** Of "example.org/notes" it is "org", of "example.org/notes.pdf" it is "pdf". */
+const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
+const isLive = (address: string, typed: string) =>
+  !/^https?:/i.test(address) || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 type Parser = typeof import('linkifyjs').tokenize;
@@ -37,7 +41,7 @@ const withLinks = (text: string) =>
     .map(token => {
       const shown = escapeText(token.toString());
       const address = token.isLink ? token.toHref('https') : '';
-      if (!address || !isLive(address)) return shown;
+      if (!address || !isLive(address, token.toString())) return shown;
       return `<a href="${escapeText(address).replace(/"/g, '&quot;')}">${shown}</a>`;
     })
     .join('');

@@ -12,10 +12,12 @@ export interface KitSettings {
   trims: boolean;
   /** A field that fails is told at the field, in the toast, or both. */
   tellsAt: 'field' | 'toast' | 'both';
+  /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
+  linksFiles: boolean;
   /** Where the back key leads from the first screen. */
   leave(): unknown;
 }
 export const settings: KitSettings = {
-  ...{ frame: '', item: '', messages: {}, trims: false, tellsAt: 'both' },
+  ...{ frame: '', item: '', messages: {}, trims: false, tellsAt: 'both', linksFiles: true },
   leave: () => tell('routeSwitch'),
 };

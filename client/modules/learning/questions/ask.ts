@@ -1,10 +1,12 @@
 /** Asking a question on a lesson, with photos, sound and files, and the topic that it is about. */
 import { html } from 'lit-html';
 import { limits } from '../../../../contract/services/questions.ts';
+import { isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { type OpenLesson, refreshLesson } from '../courses/lesson.ts';
 import { service } from './rows.ts';
@@ -62,8 +64,11 @@ const screen: Screen = {
   view: () => html`<div class="form">${composer.view()}${topicChoice()}</div>`,
 };
 
+/** The name of a page that is about no topic of its own. */
+const allTopics = 'View All Topics';
 /** What was begun on this lesson is still there when the screen is opened again. */
 export function askQuestion(lesson: OpenLesson) {
+  if (isStudent && lesson.name === allTopics) return say('Go via Topic to ask a Question');
   if (state.lesson?.id !== lesson.id) state.topic = '';
   state.lesson = lesson;
   composer = composerFor(`question ${lesson.id}`, settings);
