@@ -29,6 +29,12 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await home.getByLabel('Cheque No.').fill('445566');
   await press('Save');
   await expect(asha.page.getByText('Please select Bank Name')).toBeVisible();
+  // Another way of paying begins with its own details.
+  await home.getByLabel('Bank Name').selectOption('City Bank');
+  await home.getByLabel('Payment Mode').selectOption('Draft');
+  await expect(home.getByLabel('Bank Name')).toHaveValue('');
+  await home.getByLabel('Payment Mode').selectOption('Cheque');
+  await expect(home.getByLabel('Cheque No.')).toHaveValue('');
   await home.getByLabel('Payment Mode').selectOption('Cash');
   await press('Save');
   await expect(asha.page.getByText('Created Successfully')).toBeVisible();

@@ -83,6 +83,12 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await expect(rita).toHaveCount(0);
   await home.getByRole('tab', { name: 'Closed' }).click();
   await expect(rita).toContainText('ago');
+  // What is closed can be read and no more.
+  await rita.getByRole('button').click();
+  await expect(home.getByLabel('Name')).toHaveValue('Rita Bose');
+  await expect(home.getByLabel('Name')).not.toBeEditable();
+  await expect(home.getByLabel('Remind on')).not.toBeEditable();
+  await back.click();
   // The way here counts one less.
   await back.click();
   await expect(home.getByRole('button', { name: /^All/ })).toContainText('5 open');

@@ -54,11 +54,13 @@ async function showThose({ id }: Class) {
 }
 
 const state = store({ remarks: [] as { text: string; day: string }[] });
+/** What is closed can only be read. */
+const locked = () => enquiries.current()?.state !== 'O';
 const form = createForm([
-  ...who,
+  ...who.map(field => ({ ...field, locked })),
   { name: 'level', label: 'Interest', kind: 'fixed' },
   { name: 'source', label: 'Source', kind: 'fixed' },
-  reminder,
+  { ...reminder, locked },
 ]);
 const remark = createForm([{ name: 'text', label: 'Add Remark', rule: 'O_X_X_1_50', placeholder: 'Add Remark' }]);
 

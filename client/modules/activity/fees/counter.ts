@@ -46,6 +46,9 @@ const ways: [modes: PayMode[], label: string, rule: string][] = [
 ];
 /** The ledger of a coaching institute knows four of them. */
 const order: PayMode[] = isSchool ? ['B', 'C', 'D', 'V', 'O', 'P', 'N'] : ['B', 'C', 'D', 'O'];
+/** Another way of paying begins with its own details. */
+const forgetDetails = (): void =>
+  form.fill({ ...Object.fromEntries(ways.map(([[way]]) => [`reference${way}`, ''])), bank: '' });
 const form = createForm([
   { name: 'paid', label: 'Paid Amount', kind: 'number', rule: 'O_1_X_1_7', placeholder: 'Enter amount here' },
   { name: 'day', label: 'Date', kind: 'date' },
@@ -55,6 +58,7 @@ const form = createForm([
     kind: 'select',
     start: 'B',
     options: order.map(value => ({ value, label: payModes[value] })),
+    changed: forgetDetails,
   },
   ...ways.map(([modes, label, rule]) => ({
     name: `reference${modes[0]}`,
