@@ -1,5 +1,6 @@
 /** The institute's drive: who sees a folder sees what lies in it. */
 import { type Attachment, toNames } from '../../contract/attachments.ts';
+import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { DriveFile, DriveFolder } from '../../contract/services/feed.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
@@ -28,7 +29,11 @@ function sees(caller: Caller, { id, branch, access, owner }: FolderRow) {
   if (owner === caller.account || access === 'A') return true;
   if (access === 'T') return !caller.student;
   if (access !== 'S') return false;
-  return caller.admin || !!store.one('select 1 from drive_class where folder = ? and class = ?', id, caller.class);
+  // Who looks after the drive could not tell otherwise why a name is taken.
+  return (
+    holds(caller, 'mnMnu_32') ||
+    !!store.one('select 1 from drive_class where folder = ? and class = ?', id, caller.class)
+  );
 }
 
 const asFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({

@@ -152,6 +152,10 @@ test('a folder for one class is seen by its students alone', async () => {
   await assert.rejects(drive.saveFolder({ name: 'maps', access: 'A', classes: [] }), refused(6001));
   const dev = () => actAs('9000000005', ({ role }) => role === 'S');
   assert.deepEqual([(await folders(meera())).includes('Maps'), (await folders(dev())).includes('Maps')], [true, false]);
+  const isha = () => actAs('9000000011');
+  assert.ok(!(await folders(isha())).includes('Maps'));
+  store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.accountid);
+  assert.ok((await folders(isha())).includes('Maps'));
   const add = () => drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
   // Only what the caller has uploaded.
   await assert.rejects(add(), refused(1002));
