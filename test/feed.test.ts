@@ -133,6 +133,11 @@ test('news that was announced comes although a request fails, and a folder says 
   await expect(home.getByText('This list could not be loaded.')).toBeVisible();
   await home.getByRole('button', { name: 'Try again' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
+  // Refresh asks for what is on view: also for an open folder.
+  const asked = nina.page.waitForRequest('**/*.getFldrData.dwr');
+  await home.getByRole('button', { name: 'Refresh' }).click();
+  await asked;
+  await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
 });
 
 test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {

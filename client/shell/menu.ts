@@ -99,6 +99,7 @@ export function routeSwitch() {
   state.left = state.active;
   state.active = '';
   view.inModules = false;
+  leaveScreen();
   void focusScreen();
 }
 export function showModules() {

@@ -53,7 +53,7 @@ export const keepFolders = (folders: readonly DriveFolder[]) =>
   );
 
 /** Draws the folder on view from what the device has of it; that it is empty only the server's answer can tell. */
-export async function showDrive(answered: boolean) {
+async function showFolder(answered: boolean) {
   const { path } = state;
   const which = inFolder(current().drvid, path.length);
   const rows = await ownRows<DriveRow>('Drive', { ...which, sql: `${which.sql} ORDER BY id` });
@@ -61,9 +61,20 @@ export async function showDrive(answered: boolean) {
   if (path === state.path) state.rows = rows.length || answered ? rows : undefined;
 }
 
+/** The server has told the folders of the first level. */
+let told = false;
+/** They come with the dashboard. */
+export async function showDrive(answered: boolean) {
+  told ||= answered;
+  if (state.path.length === 1) await showFolder(told);
+}
+/** Asks for the folder on view anew. */
+export const refreshDrive = () => open(state.path);
+
 async function open(path: Folder[]) {
-  Object.assign(state, { path, rows: undefined, failed: false });
-  await showDrive(false);
+  if (path !== state.path) state.rows = undefined;
+  Object.assign(state, { path, failed: false });
+  await showFolder(told && path.length === 1);
   const { drvid, edrvid } = path.at(-1)!;
   if (!edrvid) return;
   const level = path.length;
@@ -82,7 +93,7 @@ async function open(path: Folder[]) {
   }));
   const folders = reply.drive.map(folder => folderRecord(folder, drvid, level));
   await sql(replaceOwn('Drive', [...folders, ...files], inFolder(drvid, level)));
-  await showDrive(true);
+  if (path === state.path) await showFolder(true);
 }
 
 /** Folders of the first level are looked after by those who may. */

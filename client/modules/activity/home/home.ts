@@ -6,6 +6,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
+import { refreshDrive } from '../drive/drive.ts';
 import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
 import { refreshFeed } from '../feed/feed.ts';
 import { institute, loadInstitute } from '../institute.ts';
@@ -52,7 +53,7 @@ const tabButton = ({ label, open }: TabEntry) =>
 const refresh = {
   label: 'Refresh',
   icon: 'refresh' as const,
-  run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed()]),
+  run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed(), refreshDrive()]),
 };
 const title = () => institute.session?.name ?? 'ERP';
 
