@@ -128,6 +128,7 @@ test('a course is built from the phone and read in class, also without a network
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('button', sensors)).toBeVisible();
   await desk.getByRole('button', { name: 'Back' }).click();
+  await expect(desk.getByRole('listitem').filter({ hasText: 'Sensors' })).toContainText('1 File · 1 Video');
   await desk.getByRole('button', { name: 'Options, Sensors' }).click();
   await desk.getByRole('button', { name: 'UnPublish' }).click();
   await expect(desk.getByText('Not published')).toHaveCount(2);

@@ -22,8 +22,10 @@ const gone = 1001;
 export function createReading<Value>(name: string) {
   const state = store({ value: undefined as Value | undefined, failed: false, changed: false });
   let source: Source<Value> | undefined;
+  let reads = 0;
   async function read() {
     const own = source!;
+    const turn = ++reads;
     state.failed = false;
     const looked = state.value
       ? undefined
@@ -44,10 +46,16 @@ export function createReading<Value>(name: string) {
       return;
     }
     await looked;
-    if (source !== own) return;
+    // A newer reading may be on its way: that one tells how it ended.
+    if (turn !== reads) return;
     state.failed = true;
     // What was taken back is not for reading any more.
     if (refused) Object.assign(state, { value: undefined, changed: true });
+  }
+  /** Asks again after something of it was changed. */
+  function renew() {
+    state.changed = true;
+    return read();
   }
   return {
     get value() {
@@ -67,10 +75,7 @@ export function createReading<Value>(name: string) {
      */
     async save<Reply>(call: Promise<Reply>, done?: string) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
-      if (reply) {
-        state.changed = true;
-        void read();
-      }
+      if (reply) void renew();
       return reply;
     },
     /** Opens another one; nothing of the one before stays. */
@@ -81,6 +86,7 @@ export function createReading<Value>(name: string) {
     },
     /** Asks again for what is open. */
     refresh: read,
+    renew,
     view(draw: (value: Value) => TemplateResult) {
       if (state.value) return draw(state.value);
       return state.failed ? notLoaded(read) : blankRows('Loading ...');

@@ -111,7 +111,7 @@ const names = createNaming<Chapter>({
 const row = (chapter: Chapter, at: number) => {
   const { name, ncnt: File, vcnt: Video, pub } = chapter;
   const counts = countsOf({ File, Video }).join(' · ');
-  return html`<li class="record wide"><button class="row" @click=${() => openChapter(chapter, state.subject!, changed => changed && content.refresh())}>
+  return html`<li class="record wide"><button class="row" @click=${() => openChapter(chapter, state.subject!, changed => changed && content.renew())}>
     <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
     <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
       ${pub === 'N' && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span></button>

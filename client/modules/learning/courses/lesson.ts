@@ -145,6 +145,6 @@ export const openChapter = (
 export const openTopic = ({ topicId, xt, name }: Topic, subject: Of, left: State['left']) =>
   open({ id: `t${topicId}`, key: xt, name, subject, left });
 /** Asks anew for what is open, after a tab changed it. */
-export const refreshLesson = () => content.refresh();
+export const refreshLesson = () => content.renew();
 /** The id of the open chapter, for what is added to it. */
 export const openKey = () => state.lesson!.key;
