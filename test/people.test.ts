@@ -17,10 +17,15 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await expect(home.getByLabel('DOB')).toBeFocused();
   await home.getByLabel('DOB').fill('2014-05-06');
   await home.getByLabel('Mother').fill('Anita Das');
+  await home.getByRole('radio', { name: 'No' }).click();
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByRole('heading', { name: 'Ravi Kumar Das' })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
-  await expect(home.getByRole('button', { name: /7 - B.*3 students/s })).toBeVisible();
+  // The next form is empty, but for the choice about the fee.
+  await home.getByRole('button', { name: /7 - B.*3 students/s }).click();
+  await expect(home.getByLabel('Name')).toHaveValue('');
+  await expect(home.getByRole('radio', { name: 'No' })).toBeChecked();
+  await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: 'Back' }).click();
 
   await home.getByRole('button', { name: 'Search' }).click();

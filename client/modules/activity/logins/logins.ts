@@ -109,8 +109,9 @@ const details: Screen = {
       ({ name, last }) => html`<li class="row"><span class="text"><b>${name}</b>
         <small>${last ? `Last Login ${formatDateForJsp(last)}` : 'Never signed in'}</small></span></li>`,
     );
+    const text = section!.students ? 'They have all signed in' : 'No students yet';
     return html`${share(section!.students - silent.length, section!.students)}
-      ${rows.length ? html`<ul class="list" aria-label="Students">${rows}</ul>` : noRows('present', true, { text: 'They have all signed in' })}`;
+      ${rows.length ? html`<ul class="list" aria-label="Students">${rows}</ul>` : noRows('present', true, { text })}`;
   },
 };
 

@@ -72,7 +72,8 @@ async function propose() {
   return true;
 }
 async function openForm(place: Place) {
-  form.begin(`admission ${place.id}`, isSchool ? {} : feesOf(place));
+  // An office that charges no admission fee says so once.
+  form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : feesOf(place));
   if (isSchool && !(await propose())) return;
   state.place = place;
   go(admission);

@@ -41,7 +41,8 @@ export async function showStaff() {
   if (await staff.load(async () => (await ask(server.getEmpList(), { cover: true }))?.schRes)) go(list);
 }
 
-const form = createForm(detailFields);
+// Only the details of those who work here are changed.
+const form = createForm(detailFields.map(field => ({ ...field, locked: () => !works(opened()) })));
 const details = formScreen({
   title: '',
   form,
@@ -72,7 +73,6 @@ const colleagueScreen = memberScreen({
   title: 'Staff Details',
   top: () => portrait(opened(), 'EMPDP', photo => staff.change(opened(), { photo })),
   parts: {
-    // Only the details of those who work here are changed.
     Details: { ...details, actions: () => (works(opened()) ? details.actions!() : []) },
     'Assign Access': accessOf(opened),
     Documents: documentsOf(opened, 'EMPDOCS'),
