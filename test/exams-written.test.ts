@@ -30,6 +30,10 @@ async function write(teacher: FrameLocator) {
   await back();
   await expect(teacher.getByText('3 Students')).toBeVisible();
   await back();
+  // The next one is of the same kind.
+  await click('Add Assessment');
+  await expect(teacher.getByRole('radio', { name: 'Practice' })).toBeChecked();
+  await back();
 
   await click(/Rivers - Science/);
   await click('Add Section');
@@ -109,6 +113,12 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await expect(teacher.getByText('M. M. : 3.5')).toBeVisible();
   await click('Continue');
   await expect(teacher.getByText('0/2')).toBeVisible();
+  // Who goes on from question to question comes back to the paper.
+  await click('Navigator');
+  await teacher.getByRole('button', { name: 'Q1A' }).click();
+  await click('Next');
+  await back();
+  await expect(teacher.getByRole('button', { name: 'Add Answer, Q1A' })).toBeVisible();
   await back();
   await click('Options, Rivers');
   await click('Publish & Lock');

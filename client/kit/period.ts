@@ -9,6 +9,7 @@ import { live } from 'lit-html/directives/live.js';
 import { isDay } from '../../contract/dates.ts';
 import { dateText, plusDays, today } from './dates.ts';
 import { icon } from './icons.ts';
+import { settings } from './settings.ts';
 
 /** Both days belong to it; they are the same for a single day. */
 export interface Period {
@@ -28,7 +29,7 @@ export const next = (period: Period, by: 1 | -1) =>
   isOneDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
 /** The running month and those before it. */
 export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back) => monthOf(today(), -back));
-export const periodText = (period: Period) => dateText(period.from, isOneDay(period) ? 'dd Mmm yyyy' : 'Mmm yyyy');
+export const periodText = (period: Period) => dateText(period.from, isOneDay(period) ? 'dd Mmm yyyy' : settings.month);
 
 /** The control lies unseen over the text that it changes. */
 function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {

@@ -14,10 +14,12 @@ export interface KitSettings {
   tellsAt: 'field' | 'toast' | 'both';
   /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
   linksFiles: boolean;
+  /** How a month is written, as `dateText` takes it. */
+  month: string;
   /** Where the back key leads from the first screen. */
   leave(): unknown;
 }
 export const settings: KitSettings = {
-  ...{ frame: '', item: '', messages: {}, trims: false, tellsAt: 'both', linksFiles: true },
+  ...{ frame: '', item: '', messages: {}, trims: false, tellsAt: 'both', linksFiles: true, month: 'Mmm yyyy' },
   leave: () => tell('routeSwitch'),
 };

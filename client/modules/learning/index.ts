@@ -7,7 +7,10 @@ import { home, startHome } from './home/home.ts';
 import { messages } from './messages.ts';
 
 nameAddress();
-startPage({ frame: 'elearn', item: 'LMS', home, messages, trims: true, tellsAt: 'field', linksFiles: false });
+startPage({
+  ...{ frame: 'elearn', item: 'LMS', home, messages },
+  ...{ trims: true, tellsAt: 'field', linksFiles: false, month: 'Mmm-yyyy' },
+});
 void startHome();
 // Answers of an exam that an earlier run of the page could not send
 if (isStudent) void import('./answering/answers.ts').then(({ sendLeft }) => sendLeft());

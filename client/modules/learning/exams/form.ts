@@ -9,12 +9,15 @@ import { go } from '../../../kit/screens.ts';
 import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
+/** Who has just written a practice often writes another one. */
+let lastKind = 'E';
 const form = createForm([
   {
     name: 'kind',
     label: 'Assessment Type',
     kind: 'choice',
-    start: 'E',
+    start: () => lastKind,
+    changed: kind => (lastKind = kind),
     options: [
       { value: 'E', label: 'Exam' },
       { value: 'P', label: 'Practice' },
@@ -72,6 +75,7 @@ export function addExam(reload: () => unknown) {
 }
 export function changeExam(exam: ExamRow, reload: () => unknown) {
   const { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions } = exam;
+  lastKind = kind;
   form.begin(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
   go(
     formScreen({

@@ -15,8 +15,12 @@ const stateOf = ({ question }: Row) => {
 };
 const stateText = { review: 'marked for review', answered: 'answered', open: 'not answered' } as const;
 export const navigatorAction = (): HeadingAction => ({ label: 'Navigator', run: () => go(navigator) });
+/** Whether Prev or Next led on from the question that was opened. */
+let moved = false;
 const navigator: Screen = {
   title: 'Navigator',
+  // Who went on from there reads the paper next, where the answers are.
+  again: () => moved && goBack(true),
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progress()}
     ${cellList(
@@ -34,11 +38,13 @@ const navigator: Screen = {
 /* One question at a time */
 
 export function openQuestion(question: SatQuestion) {
+  moved = false;
   paper.current = answerable().findIndex(row => row.question === question);
   go(oneQuestion);
 }
 async function move(by: 1 | -1) {
   if (!mayLeave()) return;
+  moved = true;
   paper.current += by;
   await drawn();
   document.querySelector('.one-question > .body')?.scrollTo(0, 0);
