@@ -29,6 +29,7 @@ export interface Sheet {
   held: number;
   login: number;
   started: number;
+  /** When the last answer was given, however late it came. */
   saved: number | null;
   /** When its device was first heard of after the end. */
   back: number;
@@ -150,7 +151,10 @@ export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, a
     );
     if (isNew) keepVersion(sheet, question, given, time);
     const back = isLate && sheet.back <= exam.ends ? now() : sheet.back;
-    store.run('update exam_sheet set saved = ?, back = ? where id = ?', now(), back, sheet.id);
+    store.run(
+      'update exam_sheet set saved = max(coalesce(saved, 0), ?), back = ? where id = ?',
+      ...[time, back, sheet.id],
+    );
   });
   return undefined;
 }

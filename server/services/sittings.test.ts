@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { examCodes, examService, sittingService } from '../../contract/services/exams.ts';
-import { setClock } from '../domain/clock.ts';
+import { setClock, wireTime } from '../domain/clock.ts';
 import { opaque } from '../domain/secrets.ts';
 import { isInExam } from '../domain/sittings.ts';
 import { settings } from '../settings.ts';
@@ -119,6 +119,7 @@ test('a late answer is believed while its device may have been away, and none af
   // Another phone of the same student said nothing about this one.
   await look(phone);
   await save('1', ends - 1000);
+  assert.equal((await row(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);
   await assert.rejects(save('2', ends - 500), refused(examCodes.over));
 
