@@ -106,7 +106,7 @@ const decodeText = (text: string) => {
 export function decodeRequest(body: string): { calls: WireCall[]; batchId: number; page: string } {
   const fields = new Map<string, string>();
   for (let start = 0, end = 0, lines = 0; start < body.length; start = end + 1) {
-    if (++lines > limits.values) throw new WireError('The request holds too many values.');
+    if (++lines > limits.values) throw new WireError('This is too much to be sent at once.');
     end = body.indexOf('\n', start);
     if (end < 0) end = body.length;
     const at = body.indexOf('=', start);
@@ -125,7 +125,7 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
   let [values, texts] = [0, 0];
   const count = (value: unknown) => {
     if (typeof value === 'string') texts += value.length;
-    if (++values > limits.values || texts > limits.texts) throw new WireError('The request holds too much.');
+    if (++values > limits.values || texts > limits.texts) throw new WireError('This is too much to be sent at once.');
     return value;
   };
   const decode = (name: string, depth: number): unknown => {

@@ -108,7 +108,10 @@ export async function startServer() {
       const failed =
         error.statusCode === 401
           ? { name: notOpen, message: 'Please open your account again.' }
-          : { message: error.statusCode === 413 ? 'The call is too large.' : 'The call could not be read.' };
+          : {
+              message:
+                error.statusCode === 413 ? 'This is too much to be sent at once.' : 'The call could not be read.',
+            };
       return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
     });
     calls.post<{ Params: { context: string; name: string } }>(

@@ -15,8 +15,10 @@ import { html } from 'lit-html';
 import { startPage } from '../../client/frame/page.ts';
 import { amount } from '../../client/kit/amounts.ts';
 import { ask } from '../../client/kit/ask.ts';
+import { showAttachments } from '../../client/kit/attachments.ts';
 import { avatar, hueOf } from '../../client/kit/avatar.ts';
 import { blankRows } from '../../client/kit/blank.ts';
+import { createComposer } from '../../client/kit/composer.ts';
 import { store, wait } from '../../client/kit/draw.ts';
 import { filter } from '../../client/kit/filter.ts';
 import { foldedRow } from '../../client/kit/fold.ts';
@@ -27,6 +29,8 @@ import { keypad, quickTexts } from '../../client/kit/keypad.ts';
 import { createLinker } from '../../client/kit/linker.ts';
 import { say, texts } from '../../client/kit/messages.ts';
 import { createNames } from '../../client/kit/names.ts';
+import { noRows, notLoaded } from '../../client/kit/no-rows.ts';
+import { notes } from '../../client/kit/notes.ts';
 import { createPages } from '../../client/kit/pages.ts';
 import { createPeopleSheet } from '../../client/kit/people-sheet.ts';
 import { dayOf, monthOf, periodBar } from '../../client/kit/period.ts';
@@ -276,6 +280,10 @@ async function openRecords() {
   go(recordsScreen);
 }
 
+/** Here no server takes the files: each waits for its retry. */
+const composer = createComposer({ module: 'KIT', placeholder: 'Type a message' });
+const received = ['Plan.pdf', 'Song.mp3'].map((name, at) => ({ id: `f${at}`, name, size: 48_000, duration: '' }));
+
 const piecesScreen: Screen = {
   title: 'Pieces',
   view: () => html`
@@ -303,8 +311,17 @@ const piecesScreen: Screen = {
       <div class="choices"><button class="chip" aria-pressed="true">On</button><button class="chip" aria-pressed="false">Off</button></div>
       <button class="main">Main</button><button class="main soft">Soft</button><button class="main danger">Danger</button>
       <button class="quiet">Quiet</button></div>
-    <h2 class="section">Rows on their way</h2>
-    ${blankRows('Loading', 3)}`,
+    <h2 class="section">Text and files to send</h2>
+    <div class="form">${composer.view()}</div>
+    <h2 class="section">Files that came</h2>
+    <div class="form">${showAttachments(received)}</div>
+    <div class="form">${notes('What people wrote', [
+      { title: 'Isha Nair', text: 'Six of us would like a chess club.', time: '2026-12-21' },
+    ])}</div>
+    <h2 class="section">Rows on their way, none, and not to be had</h2>
+    ${blankRows('Loading', 3)}
+    ${noRows('people', true, { text: 'No students yet', hint: 'Admit the first one.' })}
+    ${notLoaded(() => say('Tried again', 'note'))}`,
 };
 
 async function question() {
