@@ -14,6 +14,7 @@ import { createRecords } from '../../../kit/records.ts';
 import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
+import { sessionMonths, turnTo } from '../months.ts';
 import { answerOf, daysLeft, dueText, headOf, service, shortDay, stars, titleOf } from './parts.ts';
 
 const kinds = { Pending: 'P', Submitted: 'S', All: 'A' } as const;
@@ -54,7 +55,7 @@ const list: Screen = {
   look: 'assignments',
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(today()) }))}
-    ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month }))}
+    ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month: turnTo(month) }), sessionMonths())}
     <div class="narrows">${filter(
       'Subject',
       new Map(records.state.rows?.map(row => [subjectKey(row), row.subject])),

@@ -60,9 +60,15 @@ async function fetchWritten(): Promise<Subject[]> {
     authors: author,
   }));
 }
+
+let session = '';
+/** First and last day of the academic session; nothing before the server has told them, or where there is none. */
+export const sessionDates = () => session.split('@@').filter(Boolean);
+
 /** One tile for each subject. The class stands with it where there is only one in which the student has it. */
 async function fetchStudied(): Promise<Subject[]> {
-  const { subList } = await server.getStuSub();
+  const { subList, sesDt } = await server.getStuSub();
+  session = sesDt ?? '';
   const found = new Map<string, Subject>();
   for (const { subId, xs, name, color, mapName, secName, ccnt, ncnt, vcnt } of subList) {
     const id = String(subId);

@@ -7,12 +7,13 @@ import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { say } from '../../../kit/messages.ts';
-import { lastMonths, monthOf, periodText } from '../../../kit/period.ts';
+import { monthOf, periodText } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { keep, readKept, service } from '../answering/answers.ts';
 import { loadStats } from '../home/stats.ts';
+import { sessionMonths } from '../months.ts';
 import { dayOver, whenText } from './parts.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
@@ -49,7 +50,7 @@ const row = (exam: GivenExam) => {
       ${state.tab === 'Active' ? html`<button class="main" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
       <button class="main soft" aria-label="View Result, ${name}" @click=${() => view(exam)}>View Result</button></p></li>`;
 };
-const months = new Map(lastMonths().map(month => [month.from, periodText(month)]));
+const months = () => new Map(sessionMonths().map(month => [month.from, periodText(month)]));
 const list: Screen = {
   title: 'Assessment',
   look: 'exams',
@@ -62,7 +63,7 @@ const list: Screen = {
         state.subject,
         subject => (state.subject = subject),
       )}
-      ${state.tab === 'Inactive' ? filter('Month', months, state.month, month => load({ month })) : ''}
+      ${state.tab === 'Inactive' ? filter('Month', months(), state.month, month => load({ month })) : ''}
     </div>
     ${records.view(row, {
       label: 'Exams',
