@@ -3,6 +3,7 @@
  * server can't be had. An answer for what was open before is dropped.
  */
 import type { TemplateResult } from 'lit-html';
+import { connection } from '../../frame/server.ts';
 import { ask, newest } from '../../kit/ask.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { store } from '../../kit/draw.ts';
@@ -76,6 +77,8 @@ export function createReading<Value>(name: string) {
     async save<Reply>(call: Promise<Reply>, done?: string) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
       if (reply) void renew();
+      // A colleague may have deleted it, or only the answer was lost.
+      else if (connection.online) void read();
       return reply;
     },
     /** Opens another one; nothing of the one before stays. */
