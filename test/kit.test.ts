@@ -145,7 +145,7 @@ test('a record changes its tab once it is saved, and the period moves by its own
 });
 
 test('names are added, renamed and deleted where they stand', async ({ page }) => {
-  const { frame, press, toast } = await open(page);
+  const { frame, press, back, toast } = await open(page);
   await press('Names');
   const add = frame.getByLabel('Add Class');
   await press('Add');
@@ -165,6 +165,12 @@ test('names are added, renamed and deleted where they stand', async ({ page }) =
   await press('Delete 8');
   await press('Yes');
   await expect(names.getByRole('listitem')).toHaveText([/7 A/]);
+  // What was not renamed in the end shows its name when the list is opened again.
+  for (const _ of [1, 2]) {
+    await back();
+    await press('Names');
+    await press('Rename 8');
+  }
 });
 
 test('a sheet keeps its ticks, and the pad leads from person to person', async ({ page }) => {

@@ -44,11 +44,19 @@ interface Options<Row extends Named> {
 
 export function createNames<Row extends Named>(options: Options<Row>) {
   const { what, rule = 'O_X_X_1_50', extra = [], add, rename, remove, switches = [], open, none } = options;
-  const list = createRecords<Row>();
+  const records = createRecords<Row>();
   const form = createForm([{ name: 'name', label: `Add ${what}`, placeholder: `Add ${what}`, rule }, ...extra]);
   /** New names while they are typed, by the id of their row. */
   const typed = store({} as Record<string, string | undefined>);
   const inputOf = ({ id }: Named) => `name-${id}`;
+  const list: typeof records = {
+    ...records,
+    /** A renaming that was left unfinished is over. */
+    load(read) {
+      for (const id of Object.keys(typed)) typed[id] = undefined;
+      return records.load(read);
+    },
+  };
 
   async function saveNew() {
     if (!form.isValid()) return;
