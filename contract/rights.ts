@@ -84,11 +84,12 @@ interface Holder {
 export const isAccess = (text: string) => {
   const groups = text.split('@');
   return (
-    groups.length === accessGroups.length &&
-    accessGroups.every(({ buttons }, index) => {
-      const known = buttons.flatMap(({ tokens }): readonly string[] => tokens);
-      return groups[index]!.split(',').every(token => !token || known.includes(token) || isPersonal(token));
-    })
+    text === 'NA' ||
+    (groups.length === accessGroups.length &&
+      accessGroups.every(({ buttons }, index) => {
+        const known = buttons.flatMap(({ tokens }): readonly string[] => tokens);
+        return groups[index]!.split(',').every(token => !token || known.includes(token) || isPersonal(token));
+      }))
   );
 };
 export const tokensOf = (access: string | null) =>

@@ -6,7 +6,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 
-/** How money lists call a person `p`: many have a number before they have given a name. */
+/** How lists call a person `p`: many have a number before they have given a name. */
 export const nameOrNumber =
   "coalesce(nullif(trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')), ''), p.phone)";
 

@@ -3,6 +3,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, wireTime } from './clock.ts';
+import { nameOrNumber } from './fees.ts';
 import type { Place } from './places.ts';
 
 const day = 86_400_000;
@@ -21,7 +22,7 @@ export interface Silent {
 /** The students of a place who have not signed in since a day. */
 export const silentIn = ({ branch }: Caller, { class: of, section }: Place, since: string) =>
   store.all<Silent>(
-    `select a.id account, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, v.day last
+    `select a.id account, ${nameOrNumber} name, v.day last
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?

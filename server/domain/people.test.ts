@@ -172,7 +172,7 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   assert.equal((await people(asha()).getEmpDtls({ id: mohan.id, role: 'E' })).xl, '@@mnMnu_35,chlTrkBtn@');
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
     await assert.rejects(give(asha(), access), refused(1002));
-  await give(asha(), '@@@');
+  await give(asha(), 'NA');
   await assert.rejects(isha.service(placeService).getStuLstBtch({ list: '1' }), refused(1001));
 });
 

@@ -4,6 +4,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now } from './clock.ts';
+import { nameOrNumber } from './fees.ts';
 import type { Member } from './people.ts';
 
 export interface Known {
@@ -19,7 +20,7 @@ export interface Known {
 }
 /** Those who belong to the branch in an academic session; a coaching institute has none. */
 const known = `
-  select a.id, trim(p.first_name || ' ' || coalesce(p.last_name, '')) name, a.role, p.phone, d.other,
+  select a.id, ${nameOrNumber} name, a.role, p.phone, d.other,
     e.class, e.section, c.name className, s.name sectionName
   from account a join person p on p.id = a.person left join details d on d.account = a.id
     left join enrolment e on e.account = a.id and e.academic_session is @session and e.ended = 0

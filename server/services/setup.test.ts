@@ -334,8 +334,10 @@ test('those who have not signed in are counted and reminded', async () => {
   const active = schRes.reduce((sum, one) => sum + Number(one.active), 0);
   assert.deepEqual([await figureOf(running!.id), await figureOf(last!.id)], [String(active), '0']);
   const row = schRes.find(({ last }) => last === account.sid)!;
-  const silent = async () =>
-    (await logins.getClsAccesCnt({ place: row.key, period: '15' })).schRes.map(one => one.name);
+  const silent = async ({ key } = row) =>
+    (await logins.getClsAccesCnt({ place: key, period: '15' })).schRes.map(one => one.name);
+  // Who has never signed in may have a number alone.
+  assert.deepEqual(await silent(schRes.find(one => one.class === '6' && one.name === 'A')), ['9000000004']);
   assert.equal((await silent()).length, Number(row.students) - Number(row.active));
   assert.ok(!(await silent()).includes('Meera Das'));
   store.run("update visit set day = '2020-01-01' where account = ?", account.accountid);
