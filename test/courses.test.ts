@@ -189,6 +189,11 @@ test('students search and find their recent topics where the settings say so', a
   await box.pressSequentially('PLANTS');
   await expect(home.getByRole('list', { name: 'In Chapter' })).toHaveText('Nutrition in Plants');
   expect(calls).toBe(1);
+  await home.getByRole('list', { name: 'In Chapter' }).getByRole('button').click();
+  await expect(home.getByRole('list', { name: 'Topics' })).toContainText('Photosynthesis');
+  await expect(nina.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+  await box.fill('plants');
   await home.getByRole('list', { name: 'In Topic' }).getByRole('button', { name: 'Plants that hunt' }).click();
   await expect(home.getByRole('heading', { name: 'A trap for insects' })).toBeVisible();
   await expect(home.getByRole('heading', { name: 'The recipe' })).toBeHidden();

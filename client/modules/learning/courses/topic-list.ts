@@ -1,6 +1,7 @@
 /** The topics of a chapter, to be looked through: they lead nowhere. Kept on the device as they were read last. */
 import { html } from 'lit-html';
 import type { Topic } from '../../../../contract/services/courses.ts';
+import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
@@ -18,7 +19,7 @@ const row = ({ name }: Topic, at: number) => html`<li class="row"><span class="n
 const screen: Screen = {
   title: () => state.title,
   left: () => state.left(),
-  full: true,
+  full: !isStudent,
   view: () => html`<div class="coloured" style=${colourOf(state.colour)}>
     ${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
     ${topics.view(list => {

@@ -101,8 +101,8 @@ const options = (video: Video) =>
     },
   ]);
 
-/** What was added just now is "now", as people see it appear. */
-const added = ({ time }: Video) => (Date.now() - serverTime(time).getTime() < 60_000 ? 'now' : age(time));
+/** What was added just now is "now" for the staff, who see it appear. */
+const added = ({ time }: Video) => (!isStudent && Date.now() - serverTime(time).getTime() < 60_000 ? 'now' : age(time));
 const tile = (video: Video) => html`<li class="card clip">
   <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${follow}>${picture(video.picture)}</a>
   <div class="titled"><h2><a href=${addressOf(video.video)} @click=${follow}>${video.title}</a></h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
