@@ -114,6 +114,15 @@ test('what is in use stays, in whatever table it is used', async () => {
   await assert.rejects(classes.deleteSubject({ id: subject }), { ...refused(1001), message: /not there any more/ });
 });
 
+test('nobody loses the class by a tap on the running session', async () => {
+  const sessions = asha().service(sessionService);
+  const { sid } = meera().account;
+  const today = new Date().toISOString().slice(0, 10);
+  const { id } = (await sessions.getSesLst()).schRes.find(({ starts }) => starts <= today)!;
+  await sessions.updateSesStatus({ id, value: 'W', what: '1' });
+  assert.equal(meera().account.sid, sid);
+});
+
 test('attendance stays with its days when a session begins on another day', async () => {
   const sessions = asha().service(sessionService);
   const day = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;

@@ -64,3 +64,15 @@ create view running_session as
     where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
     order by status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
 `;
+
+/** A school that switches off the year that everybody is in stays in it, rather than in one without any students. */
+export const sessionWithStudents = `
+drop view running_session;
+create view running_session as
+  select b.id branch, y.id, y.name, y.starts, y.ends from branch b join academic_session y on y.id = (
+    select id from academic_session s
+    where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
+    order by status = 'P' and today() between starts and ends desc,
+      starts <= today() and exists (select 1 from enrolment where academic_session = s.id) desc,
+      status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
+`;

@@ -7,7 +7,7 @@ import { assignments } from './assignments.ts';
 import { attendance } from './attendance.ts';
 import { batches } from './batches.ts';
 import { chat, homework } from './chat.ts';
-import { classes, runningSession } from './classes.ts';
+import { classes, runningSession, sessionWithStudents } from './classes.ts';
 import { community } from './community.ts';
 import { courses } from './courses.ts';
 import { enquiries, enquiryRemarks } from './enquiries.ts';
@@ -78,6 +78,7 @@ export const steps = {
   routes,
   tests,
   testTraces,
+  sessionWithStudents,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */
