@@ -46,7 +46,7 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
     `select s.id, s.name, b.starts, b.ends, (
        select count(*) from enrolment e join account a on a.id = e.account
        where e.section = s.id and e.ended = 0 and a.active = 1) students
-     from section s join batch b on b.section = s.id where s.class = ? and s.branch = ? order by b.starts, s.name`,
+     from section s join batch b on b.section = s.id where s.class = ? and s.branch = ? order by b.starts, s.name collate nocase`,
     id,
     branch,
   );

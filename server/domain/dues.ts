@@ -2,6 +2,7 @@
 
 import { rupees } from '../../contract/money.ts';
 import type { OrgType } from '../../contract/records.ts';
+import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
@@ -10,6 +11,7 @@ import { balanceOf, nameOrNumber, owed } from './fees.ts';
 import { reachAccounts, sendEach } from './messages.ts';
 import type { Member } from './people.ts';
 import type { Place } from './places.ts';
+import { notify } from './push.ts';
 
 export interface Owing {
   id: number;
@@ -79,3 +81,8 @@ export function tellOfFees(student: number, title: string, text: string) {
   )!;
   addFeedItem({ type, title, text, audience: [{ account: student }] });
 }
+export const tellOfReceipt = (student: number, amount: number) =>
+  tellOfFees(student, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received. Thank you.`);
+
+/** Without a word of its own: the page of a coaching student looks for the new balance and lessons. */
+export const refreshHome = (student: number) => notify([topicOf('C', { account: student })], 'summary');

@@ -6,6 +6,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Batch } from './batches.ts';
 import { today } from './clock.ts';
+import { refreshHome, tellOfReceipt } from './dues.ts';
 import { charge, openCharges } from './fees.ts';
 import { duplicate } from './names.ts';
 import { addAccount, type Entered, keep, knownAs, type Member } from './people.ts';
@@ -21,8 +22,11 @@ export interface FirstFees {
   note: string;
 }
 
-/** The student's chat looks which groups there are now. */
-const tellOfBatches = (account: number) => notify([topicOf('C', { account })], 'chat');
+/** The student's chat looks which groups there are now, and the home which lessons and fees. */
+function tellOfBatches(account: number) {
+  notify([topicOf('C', { account })], 'chat');
+  refreshHome(account);
+}
 
 /** Answers the id of the enrolment. Who left a batch can join it again; nobody joins one twice. */
 export const join = (caller: Caller, student: number, batch: Batch, first: FirstFees): number | Refusal =>
@@ -41,6 +45,7 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
     if (paid) {
       const charges = openCharges(student);
       receive(student, { mode, amount: paid, charges, note, batch: batch.id, author: caller.account });
+      tellOfReceipt(student, paid);
     }
     return joined.id;
   });
@@ -100,6 +105,6 @@ export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
          where e.section = s.id and e.ended = 0 and a.active = 1) students,
          exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '9999') < ? over, c.position
        from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = ?)
-     where ? or used or not over order by over, position, classId, name`,
+     where ? or used or not over order by over, position, classId, name collate nocase`,
     ...[today(), branch, Number(all)],
   );

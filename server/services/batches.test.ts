@@ -128,6 +128,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
       groups: grpList.length,
       lessons: await lessons(),
       told: fcmBeanList.filter(({ title }) => title === 'Test').length,
+      receipt: fcmBeanList.some(({ fmsg }) => fmsg === 'Rs. 1000 received. Thank you.'),
     };
   };
   const monday = Array.from({ length: 7 }, (_, days) => dayFrom(days)).find(day => new Date(day).getUTCDay() === 1)!;
@@ -135,11 +136,11 @@ test('a student in two batches has the groups, lessons and notices of both, unti
     (await lena().service(coachingHome).getSlots({ day: monday, session: 'null' })).schRes.length;
   for (const { id } of [noon, await batch('Morning')])
     addFeedItem({ type: 'C', title: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
-  assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2 });
+  assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true });
 
   const leave = { id: enrolment, student, place: noon.id };
   await service.removeFrmBatch({ ...leave, change: '1' });
-  assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1 });
+  assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true });
   const { subLst } = await omar().service(peopleService).getEmpDtls({ role: 'S', id: student });
   assert.deepEqual(
     subLst.map(({ batch, ended }) => [batch, ended]),

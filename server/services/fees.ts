@@ -10,7 +10,7 @@ import {
   type LineType,
   receiptService,
 } from '../../contract/services/fees.ts';
-import { balancesIn, duesOf, remind, tellOfFees } from '../domain/dues.ts';
+import { balancesIn, duesOf, refreshHome, remind, tellOfFees, tellOfReceipt } from '../domain/dues.ts';
 import {
   balanceOf,
   type Charge,
@@ -116,7 +116,7 @@ serve(counterService, {
     if (amount < due) return invalid;
     const [reference, bank, chequeDay] = details;
     receive(student.id, { mode, amount, day, charges, reference, bank, chequeDay, author: caller.account });
-    tellOfFees(student.id, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received. Thank you.`);
+    tellOfReceipt(student.id, amount);
     return {};
   },
 
@@ -184,10 +184,11 @@ serve(accountService, {
     if (type === 'P') {
       const charges = openCharges(student.id);
       receive(student.id, { mode, amount, day, charges, note, batch: batch.id, author: caller.account });
-      tellOfFees(student.id, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received. Thank you.`);
+      tellOfReceipt(student.id, amount);
     } else if (type === 'D') charge(student.id, { name: 'Fee', about: note, day, amount });
     else if (type === 'C') charge(student.id, { name: 'Discount', about: note, day, amount: -amount });
     else return invalid;
+    if (type !== 'P') refreshHome(student.id);
     return {};
   },
   getUnbldTrans: (_, { student }) => ({
