@@ -74,7 +74,8 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
     await hers.getByRole('button', { name: 'Refresh' }).click();
   };
   await give();
-  await figures.getByRole('button', { name: 'Student' }).click();
+  // Tapped twice while the screen is on its way, it opens once.
+  await figures.getByRole('button', { name: 'Student' }).dblclick();
   await hers.getByRole('button', { name: /7 - A/ }).click();
   await expect(hers.getByRole('button', { name: /^Maya Joshi/ })).toBeVisible();
   await hers.getByRole('button', { name: 'Back' }).click();

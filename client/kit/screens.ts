@@ -72,11 +72,20 @@ const top = () => stack.at(-1)!;
 /** When something else came on view. */
 let changed = 0;
 const doubleTap = 300;
+/** The last tap: its time, whether it was a double one, and whether a screen has come of it. */
+const tap = { time: 0, twice: false, opened: false };
 /** The second half of a double tap was meant for what was there before. */
-function dropSecondTap(event: MouseEvent) {
-  if (event.detail < 2 || performance.now() - changed > doubleTap) return;
-  event.preventDefault();
-  event.stopPropagation();
+function watchTaps(event: MouseEvent) {
+  const second = event.detail > 1;
+  if (second && performance.now() - changed < doubleTap) {
+    event.preventDefault();
+    event.stopPropagation();
+    return;
+  }
+  // Nothing has come on view yet: both halves start the same thing.
+  tap.twice = second && changed < tap.time;
+  tap.opened &&= tap.twice;
+  tap.time = performance.now();
 }
 
 /** Tells the shell what the top screen and the layers over it leave room for. */
@@ -91,7 +100,8 @@ export function syncShell() {
 
 /** Opens a screen over the one on view. */
 export function go(screen: Screen) {
-  if (top().screen === screen) return;
+  if (top().screen === screen || (tap.twice && tap.opened)) return;
+  tap.opened = true;
   closeLayers();
   stack.push({ key: ++keys, screen, from: document.activeElement });
   tell('leaveScreen');
@@ -284,7 +294,7 @@ export function startScreens(home: Screen) {
       ${repeat(stack, entry => entry.key, screenOf)}
       ${repeat(layers, layer => layer.key, layerOf)}`,
   );
-  window.addEventListener('click', dropSecondTap, { capture: true });
+  window.addEventListener('click', watchTaps, { capture: true });
   window.addEventListener('keydown', moveByArrow);
   window.addEventListener('keydown', event => {
     if (event.key !== 'Escape') return;
