@@ -47,9 +47,12 @@ async function kept(): Promise<Subject[] | undefined> {
   }));
 }
 
+/** The classes in their order at school, as the server last told it. */
+let order: readonly string[] = [];
 async function fetchWritten(): Promise<Subject[]> {
-  const { subList, access } = await server.getSub();
+  const { subList, clsList, access } = await server.getSub();
   learnRight(access);
+  order = clsList.map(({ name }) => name);
   return subList.map(({ subId, xs, name, color, cls, author, ccnt, ncnt, vcnt }) => ({
     id: String(subId),
     key: xs,
@@ -147,7 +150,8 @@ const row = (subject: Subject) => {
 
 /** Only classes that study one of the subjects can narrow the list. */
 function filters(list: readonly Subject[]) {
-  const classes = [...new Set(list.flatMap(({ classes }) => namesOf(classes)))];
+  const studying = new Set(list.flatMap(({ classes }) => namesOf(classes)));
+  const classes = [...new Set([...order.filter(name => studying.has(name)), ...studying])];
   const choose = (event: Event) => {
     Object.assign(state, { class: (event.target as HTMLSelectElement).value, search: '' });
   };

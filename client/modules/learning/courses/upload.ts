@@ -40,6 +40,8 @@ interface Item {
   file: Outgoing;
   /** As it is typed: what follows the last dot stays as it was picked. */
   name: string;
+  /** What is wrong with the name, told beside it. */
+  problem?: string | undefined;
 }
 const state = store({ items: [] as readonly Item[] });
 const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
@@ -76,12 +78,13 @@ function problem() {
   if (!state.items.length) return 'Please add a file';
   if (state.items.some(({ file }) => file.state === 'stopped')) return 'Upload Failed. Please retry';
   if (state.items.some(({ file }) => file.state !== 'sent')) return 'Please wait. Upload in progress';
-  if (!form.values.tag) return 'Please select a Tag';
-  return state.items.map(({ name }) => checkRule(name.trim(), 'O_X_X_1_60')).find(Boolean);
+  return form.values.tag ? undefined : 'Please select a Tag';
 }
 async function save() {
   const wrong = problem();
   if (wrong) return say(wrong);
+  state.items = state.items.map(item => ({ ...item, problem: checkRule(item.name.trim(), 'O_X_X_1_60') }));
+  if (state.items.some(item => item.problem)) return;
   const { tag, topic } = form.read();
   const chapter = openKey();
   for (const item of state.items) {
@@ -97,7 +100,7 @@ async function save() {
 }
 
 function row(item: Item) {
-  const { file, name } = item;
+  const { file, name, problem } = item;
   const { state: at, part, control, size } = file;
   const remove = () => {
     drop(item);
@@ -105,11 +108,13 @@ function row(item: Item) {
   };
   const write = (event: Event) => {
     const typed = (event.target as HTMLInputElement).value;
-    state.items = state.items.map(one => (one.file === file ? { ...one, name: typed } : one));
+    state.items = state.items.map(one => (one.file === file ? { file, name: typed } : one));
   };
   return html`<li class="card upload">
     <span class="kind tone">${extensionOf(file.name).slice(0, 4)}</span>
-    <span class="field"><input aria-label="Enter File Name" placeholder="Enter File Name" .value=${name} @input=${write}>
+    <span class="field"><input aria-label="Enter File Name" placeholder="Enter File Name"
+      aria-invalid=${problem ? 'true' : 'false'} .value=${name} @input=${write}>
+      ${problem ? html`<p class="problem" role="alert">${problem}</p>` : ''}
       <small>${at === 'stopped' ? 'Not uploaded' : sizeText(size)}</small></span>
     ${
       at === 'uploading'
