@@ -13,11 +13,13 @@ startPage({
   frame: 'Chat',
   item: 'Chat',
   home: groupScreen,
-  callbacks: { rfshChtClick: () => askForNews(true), updHwDtaWs: redraw },
+  // A push message can come before there is a place for what it brings.
+  callbacks: { rfshChtClick: () => ready.then(() => askForNews(true)), updHwDtaWs: redraw },
   messages,
 });
 
-void prepareTables().then(() => {
+const ready = prepareTables();
+void ready.then(() => {
   void loadOutbox();
   void watchNews();
 });
