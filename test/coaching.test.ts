@@ -215,3 +215,36 @@ test('a student pays online, suggests something to the office, and joins a secon
   await lena.go('Erp');
   await expect(hers.getByText('Fee : 2300')).toBeVisible();
 });
+
+test('the office keeps the photo and the documents of a colleague', async ({ phone }) => {
+  const omar = await phone('9000000009', 'Omar Khan');
+  const { page } = omar;
+  const office = await omar.go('Erp');
+  const tap = (name: string | RegExp) => office.getByRole('button', { name }).click();
+  const picture = { name: 'picture.png', mimeType: 'image/png', buffer: await page.screenshot() };
+  async function pick(what: string) {
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tap(`Choose ${what}`)]);
+    await chooser.setFiles(picture);
+  }
+  await office.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Staff/ }).click();
+  await tap(/^Tess Lowe/);
+  const upload = office.getByRole('dialog', { name: 'Upload' });
+
+  // The wrong picture: without it there is nothing to upload.
+  await pick('photo');
+  await upload.getByRole('button', { name: /^Remove/ }).click();
+  await expect(upload).toBeHidden();
+
+  await office.getByRole('tab', { name: 'Documents' }).click();
+  await pick('document');
+  await expect(upload.getByRole('button', { name: /^Remove/ })).toBeVisible();
+  await upload.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Please select valid file type')).toBeVisible();
+  await upload.getByLabel('Type').selectOption('ID Proof');
+  await upload.getByRole('button', { name: 'Save' }).click();
+  const documents = office.getByRole('list', { name: 'Documents' });
+  await expect(documents.getByRole('combobox')).toHaveValue('2');
+  await tap(/^Delete/);
+  await tap('Yes');
+  await expect(documents).toBeHidden();
+});

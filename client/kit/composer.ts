@@ -52,6 +52,8 @@ export interface ComposerSettings {
    * that were taken out stay on the server, where older versions have them.
    */
   saved?: { files: readonly Attachment[]; changed(): void };
+  /** The person has taken out the last file. */
+  emptied?(): void;
   /** What is said about too many files, nothing to send and too long a text. */
   tooMany?: string;
   nothing?: string;
@@ -111,6 +113,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     state.items = state.items.filter(one => one !== item);
     if (!item.stored && !(saved && item.state === 'sent')) forget(item);
     remember();
+    if (!state.items.length) settings.emptied?.();
   }
   /** Text and files outlive the page. */
   const filesDraft = `${draft} files`;

@@ -18,7 +18,8 @@ interface Upload {
 const type = createForm([{ name: 'type', label: 'Type', kind: 'select', options: documentTypes }]);
 
 async function start(source: Source, { module, typed, save }: Upload) {
-  const composer = createComposer({ module, sources: [] });
+  let close = () => {};
+  const composer = createComposer({ module, sources: [], emptied: () => close() });
   if (!(await composer.attach(source))) return;
   async function keep() {
     // Of several pictures the last one counts.
@@ -29,7 +30,7 @@ async function start(source: Source, { module, typed, save }: Upload) {
     composer.reset();
     return close();
   }
-  const close = showOverlay(
+  close = showOverlay(
     'Upload',
     () => html`<div class="upload"><h2>Upload</h2>${composer.view()}${typed ? type.fields() : ''}
       <div class="answers"><button class="main soft" @click=${() => {
