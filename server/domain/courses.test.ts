@@ -8,6 +8,7 @@ import { importService } from '../../contract/services/imports.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
+import { now, setClock } from './clock.ts';
 import { pathOf } from './files.ts';
 
 // The demo's files are real ones.
@@ -193,7 +194,19 @@ test('only files of the sender come into a chapter, and none that devices refuse
   await assert.rejects(add('a.pdf'), refused(1001));
   store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.accountid));
   await assert.rejects(add('a.exe'), refused(1002));
-  await add('a.pdf');
+  const { xl: first } = await add('a.pdf');
+  await add('b.pdf');
+
+  // A file that comes under another tag stands last there; a new name alone leaves it where it is.
+  const change = async (name: string, tag: string) => {
+    setClock(now() + 1000);
+    await teacher.updNotesName({ file: first, name, tag, topics: [] });
+    const { noteList } = await teacher.getSum({ lesson: chapter!.xc, context: '', flag: 'A', chapter: chapter!.xc });
+    return names(noteList).filter(name => name.length < 6);
+  };
+  assert.deepEqual(await change('c.pdf', 'Notes'), ['c.pdf', 'b.pdf']);
+  assert.deepEqual(await change('c.pdf', 'Book'), ['b.pdf', 'c.pdf']);
+  setClock(Date.now());
 });
 
 test('subjects of a new class are linked to the courses that a branch has', async () => {

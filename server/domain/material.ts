@@ -18,6 +18,7 @@ interface Material {
   size: number;
   duration: string;
   tag: string;
+  /** When it was added; of a file, when it came under its tag. */
   time: number;
 }
 /** Of a chapter that the caller may open. A video goes by its plain id. */
@@ -34,7 +35,8 @@ export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Call
 export function materialIn({ chapter, topic }: Lesson) {
   const rows = store.all<Material>(
     `select m.* from material m where m.chapter = ? and m.removed = 0
-       and (? is null or exists (select 1 from material_topic where material = m.id and topic = ?)) order by m.id`,
+       and (? is null or exists (select 1 from material_topic where material = m.id and topic = ?))
+     order by iif(m.kind = 'F', m.time, 0), m.id`,
     ...[chapter, topic, topic],
   );
   const about = new Map<number, { id: string; name: string }[]>();
@@ -102,10 +104,11 @@ export function addMaterial(
 }
 export function changeMaterial(material: Material, values: Partial<Fields>, topics: readonly { id: number }[]) {
   const { id, title, text, link, tag } = { ...material, ...values };
+  const time = tag === material.tag ? material.time : now();
   store.transaction(() => {
     store.run(
-      'update material set title = ?, text = ?, link = ?, tag = ?, changed = 1 where id = ?',
-      ...[title, text, link, tag, id],
+      'update material set title = ?, text = ?, link = ?, tag = ?, time = ?, changed = 1 where id = ?',
+      ...[title, text, link, tag, time, id],
     );
     setTopics(id, topics);
   });

@@ -94,19 +94,17 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
 
 const rowsWhere = (caller: Caller, condition: string, more = {}) =>
   store
-    .all<StoredQuestion>(`${questionQuery(caller)} where ${condition} order by q.id desc`, {
-      ...valuesOf(caller),
-      ...more,
-    })
+    .all<StoredQuestion>(`${questionQuery(caller)} where ${condition} order by q.id`, { ...valuesOf(caller), ...more })
     .map(questionRow);
 
-/** The questions of a chapter, or those of one of its topics, newest first. */
+/** The questions of a chapter, or those of one of its topics. A new one comes last, above the box that it is asked in. */
 export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
   rowsWhere(caller, 'q.chapter = :chapter and (:topic is null or q.topic = :topic)', { chapter, topic });
 export const rowOf = (caller: Caller, { id }: Question) => rowsWhere(caller, 'q.id = :id', { id });
 
-/** What waits on the chapters of the caller: teachers look after the subjects that they write. */
-export const openQuestions = (caller: Caller) => rowsWhere(caller, `q.closed is null and ${chapterFor(caller)}`);
+/** What waits on the chapters of the caller, newest first: teachers look after the subjects that they write. */
+export const openQuestions = (caller: Caller) =>
+  rowsWhere(caller, `q.closed is null and ${chapterFor(caller)}`).reverse();
 
 /** How many are open, and how many of them nobody has answered yet. */
 export const countQuestions = (caller: Caller) =>
