@@ -132,6 +132,8 @@ test('a question is stored once and leads back to its lesson, however slow the p
   await student.locator('body').press('Escape');
   await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
   await late[1]!();
-  await expect(question('Who was the first poet?')).toBeVisible();
+  // The newest one stands last, and in sight.
+  await expect(student.getByRole('listitem').last()).toContainText('Who was the first poet?');
+  await expect(question('Who was the first poet?')).toBeInViewport();
   await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
 });

@@ -4,7 +4,7 @@ import { limits } from '../../../../contract/services/questions.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
-import { store } from '../../../kit/draw.ts';
+import { drawn, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
@@ -31,8 +31,13 @@ export async function addQuestion(
 ) {
   const call = service.addQues({ lesson, text, subject: subject.name, files, topics });
   const reply = await ask(call, { cover: true });
-  if (reply) void refreshLesson();
+  if (reply) void refreshLesson().then(showLast);
   return !!reply;
+}
+/** The new question stands at the end of what can be a long list. */
+async function showLast() {
+  await drawn();
+  document.querySelector('.lesson .questions > li:last-child')?.scrollIntoView({ block: 'center' });
 }
 const topics = () => state.lesson?.reply?.topicList ?? [];
 async function save() {
