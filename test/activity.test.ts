@@ -126,6 +126,29 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(newest).toBeVisible();
 });
 
+test('a press on back gives up what is being opened, and stays', async ({ phone }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const home = await asha.go('Erp');
+  let answer = () => {};
+  const held = new Promise<void>(done => {
+    answer = done;
+  });
+  await asha.page.route('**/*.getEmpList.dwr', route => held.then(() => route.continue()));
+  const asked = asha.page.waitForRequest('**/*.getEmpList.dwr');
+  const answered = asha.page.waitForResponse('**/*.getEmpList.dwr');
+  const staff = home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' });
+  await staff.click();
+  await asked;
+  await asha.page.goBack();
+  await expect(home.getByRole('status', { name: 'Please wait' })).toHaveCount(0);
+  answer();
+  await answered;
+  await asha.page.waitForTimeout(300);
+  await expect(home.getByRole('heading', { name: 'Staff Details' })).toHaveCount(0);
+  await staff.click();
+  await expect(home.getByRole('heading', { name: 'Staff Details' })).toBeVisible();
+});
+
 test('the figures are those of the picked academic session, until the next start', async ({ phone, server }) => {
   const asha = await phone('9000000001', 'Asha Rao');
   const home = await asha.go('Erp');

@@ -37,6 +37,10 @@ test('the back key takes away what is on top, one thing at a time', async ({ pag
   await press('Options');
   await back();
   await expect(frame.getByRole('dialog')).toBeHidden();
+  await press('Screen with a fault');
+  await expect(frame.getByText('This screen could not be shown.')).toBeVisible();
+  await frame.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(frame.getByRole('heading', { name: 'Kit' })).toBeVisible();
   await back();
   await expect(page.locator('#place')).toHaveText('Account list');
 });

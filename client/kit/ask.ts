@@ -1,6 +1,6 @@
 /** One call from a screen: what the person sees meanwhile and afterwards. */
 import { html } from 'lit-html';
-import { Refused, withOptions } from '../remote/client.ts';
+import { Refused, reads, withOptions } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { mount, store } from './draw.ts';
 import { message, say, texts } from './messages.ts';
@@ -19,15 +19,42 @@ export interface AskOptions {
 }
 
 const busy = store({ calls: 0 });
-/** The transparent cover of the page. */
-export const mountCover = (place: HTMLElement) =>
+/** The transparent cover of the page. Keys press no button below it. */
+export function mountCover(place: HTMLElement) {
   mount(place, () => (busy.calls ? html`<div class="busy" role="status" aria-label="Please wait"></div>` : undefined));
+  const hold = (event: KeyboardEvent) => {
+    const presses = ['Enter', ' '].includes(event.key) && (event.target as Element).closest('button, summary, a');
+    if (busy.calls && presses) event.preventDefault();
+  };
+  window.addEventListener('keydown', hold, { capture: true });
+}
+
+/** Whatever is being opened under the cover, as it can be given up. */
+const opening = new Set<() => void>();
+/** A press on back while something opens is meant for that. Answers false when nothing does. */
+export function giveUp() {
+  const found = [...opening];
+  for (const stop of found) stop();
+  return found.length > 0;
+}
+const orGivenUp = async <T>(call: Promise<T>): Promise<T | undefined> => {
+  let stop = () => {};
+  const stopped = new Promise<undefined>(done => {
+    stop = () => done(undefined);
+  });
+  opening.add(stop);
+  try {
+    return await Promise.race([call, stopped]);
+  } finally {
+    opening.delete(stop);
+  }
+};
 
 /** The reply of a call, or nothing: then the person has been told why. */
 export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
   if (options.cover) busy.calls++;
   try {
-    const reply = await call;
+    const reply = await (options.cover && reads(call) ? orGivenUp(call) : call);
     if (options.done) say(options.done, 'good');
     return reply;
   } catch (error) {

@@ -6,6 +6,7 @@ import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { shell, tell } from '../frame/shell.ts';
 import { moveByArrow } from './arrows.ts';
+import { giveUp } from './ask.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { type IconName, icon } from './icons.ts';
 import { settings } from './settings.ts';
@@ -236,7 +237,7 @@ export function showMenu(items: readonly (MenuItem | false | undefined)[], label
 
 /** The back key: what is on top goes. With nothing to leave, the page itself is left. */
 export async function handleAppBack() {
-  if (shell.closeGallery?.()) return;
+  if (shell.closeGallery?.() || giveUp()) return;
   const layer = layers.at(-1);
   if (layer) return layer.dismiss?.();
   if (!(await goBack())) settings.leave();
@@ -270,12 +271,23 @@ function heading(screen: Screen, first: boolean) {
     </header>`;
 }
 
+/** Where a screen has a fault, the way back from it stays. */
+function content(screen: Screen, first: boolean) {
+  try {
+    return html`${heading(screen, first)}<div class="body">${screen.view()}</div>${foot(screen)}`;
+  } catch (error) {
+    console.error(error);
+    const view = () => html`<p class="none" role="alert">This screen could not be shown.</p>`;
+    return html`${heading({ title: '', view }, first)}<div class="body">${view()}</div>`;
+  }
+}
+
 /** Covered screens keep their place and cost nothing: only the top one is drawn anew. */
 const screenOf = ({ key, screen, returns }: Entry) => {
   const open = key === top().key;
   return html`<section class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'}" ?inert=${!open || layers.length > 0}
     aria-hidden=${open ? nothing : 'true'}>
-    ${open ? html`${heading(screen, stack[0]!.key === key)}<div class="body">${screen.view()}</div>${foot(screen)}` : noChange}
+    ${open ? content(screen, stack[0]!.key === key) : noChange}
   </section>`;
 };
 const layerOf = (layer: Layer) => html`

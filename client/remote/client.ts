@@ -1,5 +1,13 @@
 /** Typed calls from a method table: names in, names out; the order on the wire is nobody else's business. */
-import { type Client, lateCall, type Method, paramsOf, replyFromWire, type Service } from '../../contract/service.ts';
+import {
+  type Client,
+  isReading,
+  lateCall,
+  type Method,
+  paramsOf,
+  replyFromWire,
+  type Service,
+} from '../../contract/service.ts';
 import { CallError, type CallOptions, type Remote } from './remote.ts';
 
 /** The server understood the call and said no. */
@@ -25,6 +33,10 @@ export function withOptions<T>(options: CallOptions, make: () => T): T {
   }
 }
 
+const reading = new WeakSet<Promise<unknown>>();
+/** Whether a call only reads: then nobody has to wait for its reply. */
+export const reads = (call: Promise<unknown>) => reading.has(call);
+
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M>(
   service: Service<M>,
@@ -32,7 +44,7 @@ export function connect<M>(
   context: () => Record<string, string | null> = () => ({}),
 ): Client<Service<M>> {
   const path = `/${service.context}/dwr`;
-  const make =
+  const run =
     (name: string, method: Method) =>
     async (args: Record<string, unknown> = {}) => {
       const known = context();
@@ -47,6 +59,14 @@ export function connect<M>(
       if (code > 0) throw new Refused(code, reply as Record<string, unknown>);
       return replyFromWire(method.reply, reply);
     };
+  const make = (name: string, method: Method) => {
+    const send = run(name, method);
+    return (args?: Record<string, unknown>) => {
+      const call = send(args);
+      if (isReading(name)) reading.add(call);
+      return call;
+    };
+  };
   const methods = Object.entries(service.methods as Record<string, Method>);
   return Object.fromEntries(methods.map(([name, method]) => [name, make(name, method)])) as Client<Service<M>>;
 }

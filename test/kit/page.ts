@@ -365,6 +365,10 @@ const entries: [string, () => unknown][] = [
   ['Question', question],
   ['Options', options],
   ['Overlay', overlay],
+  [
+    'Screen with a fault',
+    () => go({ title: 'Fault', view: () => html`${(undefined as never as { name: string }).name}` }),
+  ],
   ...calls,
 ];
 
