@@ -175,6 +175,8 @@ test('an edition lists its own organisation in its own colour', async ({ person 
   await expect(uma.page.locator('li')).toHaveCount(2);
   await uma.page.evaluate(() => localStorage.setItem('appCode', 'mossbeck'));
   await uma.page.reload();
+  // The list of the last time is on view first.
+  await expect(uma.page.getByRole('listitem')).toHaveCount(1);
   await expect(uma.page.getByRole('listitem')).toHaveText(/Mossbeck school/);
   await expect(uma.page.locator('header')).toHaveCSS('background-color', 'rgb(101, 59, 123)');
 });
