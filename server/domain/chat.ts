@@ -23,11 +23,13 @@ export interface Group {
 /** Below the sixth class a school counts as primary. */
 export const isPrimary = ({ level }: Group) => level !== null && level <= 5;
 
+/** Those who taught a class of another year keep its group, which says so: this year's bears the same name. */
 const groupQuery = `
   select g.id, g.branch, g.kind, g.class, g.section, o.type, c.level,
-    coalesce(g.name, c.name || coalesce(' ' || s.name, ''), 'Staff') name
+    coalesce(g.name, c.name || coalesce(' ' || s.name, '') || coalesce(' (' || y.name || ')', ''), 'Staff') name
   from chat_group g join branch b on b.id = g.branch join organisation o on o.id = b.organisation
-    left join class c on c.id = g.class left join section s on s.id = g.section`;
+    left join class c on c.id = g.class left join section s on s.id = g.section
+    left join academic_session y on y.id = c.academic_session and y.id <> :session`;
 
 const added = 'exists (select 1 from chat_member where chat_group = g.id and account = :account)';
 /** A coaching student talks in the groups of all batches. */
@@ -40,7 +42,10 @@ function belongs({ member, admin, student, role }: Caller) {
   const always = student ? attends : `g.kind = 'B' and '${role}' <> 'I'`;
   return `g.branch = :branch and (${added} or (${always}))`;
 }
-const valuesOf = ({ account, branch, class: own, section }: Caller) => ({ account, branch, class: own, section });
+const valuesOf = ({ account, branch, class: own, section, session }: Caller) => ({
+  ...{ account, branch, section, session },
+  class: own,
+});
 
 /** Every section and every class without sections has a group, and each branch one for its staff. */
 export function addMissingGroups(branch: number) {
@@ -73,12 +78,12 @@ export function dropEmptyGroup(branch: number, of: number) {
   if (group && !isUsed('chat_group', group.id)) store.run('delete from chat_group where id = ?', group.id);
 }
 
-/** The caller's groups, newest talk first. */
+/** The caller's groups, newest talk first, those of other years last. */
 export function groupsOf(caller: Caller): Group[] {
   addMissingGroups(caller.branch);
   return store.all<Group>(
     `${groupQuery} where ${belongs(caller)}
-     order by (select max(id) from chat_message where chat_group = g.id) desc nulls last, c.position, name`,
+     order by y.id is not null, (select max(id) from chat_message where chat_group = g.id) desc nulls last, c.position, name`,
     valuesOf(caller),
   );
 }

@@ -33,7 +33,7 @@ export interface Exam extends ExamFields {
   marks_hidden: number;
   created: number;
 }
-const sits = `exists (select 1 from exam_part p join exam_student t on t.part = p.id
+const sits = `exists (select 1 from exam_part p join exam_sitter t on t.part = p.id
   where p.exam = e.id and t.account = :account)`;
 const isTheirs = ({ student }: Caller) =>
   `e.branch = :branch and ${
@@ -94,7 +94,7 @@ interface ExamPlace {
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
     `select distinct x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, coalesce(b.name, c.name) name
-     from (select p.class, ${sectionOfStudent} section from exam_part p join exam_student t on t.part = p.id
+     from (select p.class, ${sectionOfStudent} section from exam_part p join exam_sitter t on t.part = p.id
        where p.exam = ? and (? is null or p.id = ?)) x
        join class c on c.id = x.class left join section b on b.id = x.section order by c.position, c.id, b.name`,
     ...[exam.id, part, part],
@@ -107,7 +107,7 @@ const countsOf = ({ id }: Exam) =>
        count(distinct iif(s.id is not null and not exists (select 1 from exam_question q
          left join exam_answer a on a.sheet = s.id and a.question = q.id
          where q.exam = s.exam and q.marks > 0 and not coalesce(a.checked, q.type = 'O')), s.account, null)) checked
-     from exam_part p join exam_student t on t.part = p.id
+     from exam_part p join exam_sitter t on t.part = p.id
        left join exam_sheet s on s.exam = p.exam and s.account = t.account and s.reset = 0 where p.exam = ?`,
     id,
   )!;
@@ -198,13 +198,14 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, pa
   );
 /** How many sit a part: a student can be in several batches of a course. */
 export const studentsOf = ({ id }: Pick<Part, 'id'>) =>
-  store.one<{ count: number }>('select count(*) count from exam_student where part = ?', id)!.count;
+  store.one<{ count: number }>('select count(*) count from exam_sitter where part = ?', id)!.count;
 export const partOf = (exam: Pick<Exam, 'id'>, of: number, subject: string | number) =>
   partsOf(exam).find(part => part.class === of && part.subject === Number(subject));
 
-export const choose = (part: number, students: readonly number[]) =>
+/** Chooses some of those who can sit a part; whoever began it and has left the class since stays with it. */
+export const choose = (part: number, students: readonly number[], among = students) =>
   store.transaction(() => {
-    store.run('delete from exam_student where part = ?', part);
+    for (const student of among) store.run('delete from exam_student where part = ? and account = ?', part, student);
     for (const student of new Set(students))
       store.run('insert into exam_student(part, account) values (?, ?)', part, student);
   });
@@ -227,7 +228,7 @@ export const tellStudents = ({ type }: Caller, { id, title }: Exam, text: string
     title: 'Assessment',
     text: `${title}: ${text}`,
     audience: store.all<{ account: number }>(
-      'select distinct t.account from exam_part p join exam_student t on t.part = p.id where p.exam = ?',
+      'select distinct t.account from exam_part p join exam_sitter t on t.part = p.id where p.exam = ?',
       id,
     ),
   });

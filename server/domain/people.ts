@@ -5,11 +5,13 @@
 import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { isMail } from '../../contract/services/community.ts';
+import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
 import { duplicate } from './names.ts';
 import type { Place } from './places.ts';
+import { notify } from './push.ts';
 import { reveal } from './secrets.ts';
 
 export interface Member {
@@ -184,7 +186,11 @@ export const change = (
       rename(member, names);
     }
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
-    if (to) moveTo(member.id, to);
+    if (to) {
+      moveTo(member.id, to);
+      // The student's pages look for the groups and lessons of the new place.
+      for (const word of ['chat', 'summary'] as const) notify([topicOf(caller.type, { account: member.id })], word);
+    }
     return undefined;
   });
 

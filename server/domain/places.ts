@@ -2,6 +2,7 @@
  * Where students are listed: a section, or a class that has none; in a coaching institute a batch of a course. A class
  * without sections has the id "c" and its own.
  */
+import type { OrgType } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -27,17 +28,19 @@ export const classGroupsOf = (branch: number, of: number): Group[] => [
   ),
 ];
 
-/** The own topics of those who belong to a course or batch: their devices hold the topic of the newest one alone. */
-export function coachedBy(topic: string): string[] {
-  const [, kind, id] = /^C([CS])(\d+)S$/.exec(topic) ?? [];
-  if (!kind) return [];
+/**
+ * The own topics of those who are in a class or section: their devices hold the topic of one batch alone, and after a
+ * move or at the turn of the year that of the place before, until the app starts anew.
+ */
+export function taughtIn(topic: string): string[] {
+  const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
+  if (!type) return [];
   return store
     .all<{ account: number }>(
-      `select account from enrolment
-       where ${kind === 'C' ? 'class' : 'section'} = ? and academic_session is null and ended = 0`,
+      `select account from enrolment where ${kind === 'C' ? 'class' : 'section'} = ? and ended = 0`,
       Number(id),
     )
-    .map(({ account }) => topicOf('C', { account }));
+    .map(({ account }) => topicOf(type as OrgType, { account }));
 }
 
 export interface Place {

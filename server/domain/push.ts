@@ -2,7 +2,7 @@
 import type { FastifyReply } from 'fastify';
 import { type PushWord, topicsOfAll } from '../../contract/topics.ts';
 import { accountsOf } from './accounts.ts';
-import { coachedBy } from './places.ts';
+import { taughtIn } from './places.ts';
 import type { Session } from './signin.ts';
 
 const prefixes = ['', 'ts'];
@@ -33,6 +33,6 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
 /** Tells every device that holds one of the topics, once. */
 export function notify(topics: Iterable<string>, word: PushWord) {
   const asked = [...topics];
-  const wanted = [...asked, ...asked.flatMap(coachedBy)];
+  const wanted = [...asked, ...asked.flatMap(taughtIn)];
   for (const [reply, held] of streams) if (wanted.some(topic => held.has(topic))) reply.raw.write(`data: ${word}\n\n`);
 }

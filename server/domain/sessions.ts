@@ -59,6 +59,17 @@ function copyClasses(from: number, to: number) {
       'insert into subject(class, branch, name) select ?, branch, name from subject where class = ? order by id',
       ...[id, old.id],
     );
+    // What a class learns in the app, or its pages would be empty on the first day of the year.
+    store.run(
+      'insert into subject_class(learning_subject, class) select learning_subject, ? from subject_class where class = ? order by id',
+      ...[id, old.id],
+    );
+    store.run(
+      `insert into subject_taught(subject, learning_subject)
+       select own.id, t.learning_subject from subject own join subject s on s.name = own.name and s.class = ?
+         join subject_taught t on t.subject = s.id where own.class = ?`,
+      ...[old.id, id],
+    );
   }
 }
 

@@ -212,7 +212,7 @@ export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
 
 export function givenExam({ account }: Caller, exam: Exam): GivenExam {
   const [part] = partsOf(exam).filter(({ id }) =>
-    store.one('select 1 from exam_student where part = ? and account = ?', id, account),
+    store.one('select 1 from exam_sitter where part = ? and account = ?', id, account),
   );
   const isOpen = exam.results && !exam.marks_hidden;
   const result = exam.results ? resultOf(exam, sheetOf(exam, account)) : undefined;
@@ -243,7 +243,7 @@ export const sitters = ({ id }: Exam) =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
     `select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id admission,
        coalesce(cast(s.id as text), 'c' || c.id) section, c.name || coalesce(' - ' || s.name, '') place
-     from exam_part x join exam_student t on t.part = x.id join account a on a.id = t.account
+     from exam_part x join exam_sitter t on t.part = x.id join account a on a.id = t.account
        join person p on p.id = a.person join class c on c.id = x.class left join details d on d.account = a.id
        left join section s on s.id = (select section from enrolment where account = a.id and class = c.id and ended = 0
          order by id desc limit 1)

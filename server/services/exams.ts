@@ -200,7 +200,7 @@ serve(examService, {
     const students = chosen.map(({ id }) => id);
     const there = new Set(part && candidatesFor(caller, of.id, part.id).map(({ id }) => id));
     if (!part || !students.length || !students.every(id => there.has(id))) return invalid;
-    choose(part.id, students);
+    choose(part.id, students, [...there]);
     return {};
   },
 

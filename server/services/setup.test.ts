@@ -102,6 +102,8 @@ test('what is in use stays, in whatever table it is used', async () => {
   await assert.rejects(classes.deleteSection({ id: account.sid }), refused(28));
   const { lastInsertId: id } = await classes.createClass({ name: 'Robotics', level: 1 });
   const { lastInsertId: subject } = await classes.createSubject({ name: 'Motors', id });
+  // What it would learn is no use of it.
+  store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
   const talk = store.insert(
     "insert into chat_message(chat_group, sender, role, text, files, time) values (?, ?, 'A', 'Hello', '', 0)",

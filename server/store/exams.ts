@@ -69,3 +69,12 @@ alter table exam add column revealed integer not null default 0;
 alter table exam_sheet add column signed text not null default '';
 alter table exam_sheet add column back integer not null default 0;
 `;
+
+/** Who moves to another class or leaves the institute sits what they have begun, and nothing that is still to come. */
+export const examSitters = `
+create view exam_sitter as
+  select t.part, t.account from exam_student t join exam_part p on p.id = t.part
+  where exists (select 1 from exam_sheet where exam = p.exam and account = t.account and reset = 0)
+    or exists (select 1 from enrolment e join account a on a.id = e.account
+      where e.account = t.account and e.class = p.class and e.ended = 0 and a.active = 1);
+`;

@@ -11,7 +11,7 @@ import { classes, runningSession, sessionWithStudents } from './classes.ts';
 import { community } from './community.ts';
 import { courses } from './courses.ts';
 import { enquiries, enquiryRemarks } from './enquiries.ts';
-import { exams, examTraces } from './exams.ts';
+import { examSitters, exams, examTraces } from './exams.ts';
 import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
 import { files } from './files.ts';
@@ -79,6 +79,7 @@ export const steps = {
   tests,
   testTraces,
   sessionWithStudents,
+  examSitters,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -1,0 +1,102 @@
+/** A school's year: what one subject changes must be right in all the others. */
+import assert from 'node:assert/strict';
+import { afterEach, beforeEach, test } from 'node:test';
+import type { FastifyReply } from 'fastify';
+import { dwrChatService } from '../contract/services/chat.ts';
+import { courseService } from '../contract/services/courses.ts';
+import { examService, sittingService } from '../contract/services/exams.ts';
+import { peopleService, placeService } from '../contract/services/people.ts';
+import { sessionService } from '../contract/services/sessions.ts';
+import { setClock, today } from './domain/clock.ts';
+import { notify, openStream } from './domain/push.ts';
+import { sessionOf } from './domain/signin.ts';
+import { type Acting, actAs, openDemo } from './testing.ts';
+
+beforeEach(openDemo);
+afterEach(() => setClock(Date.now()));
+const asha = (session?: string) => actAs('9000000001', undefined, session ? { session } : {});
+const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S');
+const nina = () => actAs('9000000008');
+const groupsOf = async (who: Acting) => (await who.service(dwrChatService).getGroup()).grpList.map(({ name }) => name);
+const placeOf = async (title: string, session?: string) =>
+  (await asha(session).service(placeService).getStuLstBtch({ list: '1' })).schRes.find(
+    ({ className, name }) => `${className} ${name}` === title,
+  )!;
+async function move(name: string, from: string, to: string) {
+  const [old, next] = [await placeOf(from), await placeOf(to)];
+  const people = asha().service(peopleService);
+  const { schRes } = await people.getStuList({ place: old.id });
+  const { id, phone, mail, mother, father, address } = schRes.find(one => one.name === name)!;
+  const [first, last] = name.split(' ');
+  const sent = { id, first, last, phones: phone, mail, mother, father, address, role: 'S' };
+  await people.updDetails({ ...sent, from: old.id, to: next.id, changed: 'mail' });
+  return id;
+}
+
+test('on the first day of a year classes learn what they did, and the groups of the last year say so', async () => {
+  const sessions = asha().service(sessionService);
+  const { schRes: all } = await sessions.getSesLst();
+  const running = all.find(({ starts, ends }) => starts <= today() && today() <= ends)!;
+  const year = Number(all[0]!.starts.slice(0, 4)) + 1;
+  const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
+  const target = String((await sessions.addSession({ ...span, copy: running.id })).lastInsertId);
+  await sessions.updateSesStatus({ id: target, value: 'P', what: '1' });
+  const [from, to] = [await placeOf('6 A'), await placeOf('7 A', target)];
+  await sessions.promoteStudent({
+    ...{ from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId], target, charges: 'N' },
+  });
+  const subjects = async (who: Acting) =>
+    (await who.service(courseService).getStuSub()).subList.map(({ name }) => name);
+  const before = await subjects(nina());
+  setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
+  assert.ok(before.length);
+  assert.deepEqual(await subjects(actAs('9000000004')), before);
+  const groups = await groupsOf(asha());
+  assert.equal(new Set(groups).size, groups.length);
+  assert.ok(groups.indexOf('7 B') < groups.indexOf(`7 B (${running.name})`));
+  assert.deepEqual((await groupsOf(ravi())).slice(1), [`7 B (${running.name})`]);
+});
+
+test('a student who is moved hears from the new place at once', async () => {
+  const phone = nina();
+  const { sid, cid } = phone.account;
+  const heard: string[] = [];
+  const raw = { writeHead() {}, on: (_: string, close: () => void) => ends.push(close), write: heard.push.bind(heard) };
+  const ends: (() => void)[] = [];
+  const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
+  openStream(sessionOf(phone.sender.session)!, [`SS${sid}S`, `SC${cid}S`, `SD${phone.account.accountid}`], reply);
+  await move('Nina Paul', '7 B', '8 A');
+  assert.deepEqual(heard.splice(0).slice(1), ['data: chat\n\n', 'data: summary\n\n']);
+  assert.deepEqual(await groupsOf(nina()), ['8 A']);
+  // The phone still holds the topics of the old place.
+  notify([`SS${(await placeOf('8 A')).id}S`], 'summary');
+  assert.deepEqual(heard, ['data: summary\n\n']);
+  for (const end of ends) end();
+});
+
+test('who changes to another class keeps the exam that was begun, and sits no other one', async () => {
+  const exams = ravi().service(examService);
+  const day = today();
+  const form = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: 'N', instructions: '' };
+  const add = async (title: string) => {
+    const { xl: exam } = await exams.addAsstNew({ ...form, title, kind: 'P' });
+    const seven = (await exams.getClsByUser({ exam })).schRes.find(({ name }) => name === '7')!;
+    const [subject] = (await exams.getSubByCls({ class: seven.key })).schRes;
+    await exams.addAsstPart({ exam, class: seven.key, subject: subject!.key });
+    await exams.updAsstStat({ exam, state: 'P' });
+    return exam;
+  };
+  const [begun, other] = [await add('Begun'), await add('Other')];
+  setClock(Date.parse(`${day}T10:30:00+05:30`));
+  await nina().service(sittingService).getAsstQuesS({ exam: begun, mode: 'S', device: 'phone' });
+  const sitters = async (exam: string) =>
+    (await exams.getAsst({ state: 'P', month: `${day.slice(0, 7)}-01` })).schRes.find(({ key }) => key === exam)!;
+  const { students, places } = await sitters(other);
+  await move('Nina Paul', '7 B', '8 A');
+  assert.equal((await sitters(begun)).students, students);
+  const left = await sitters(other);
+  assert.deepEqual([left.students, left.places], [String(Number(students) - 1), places]);
+  const open = (exam: string) => nina().service(sittingService).getAsstQuesS({ exam, mode: 'S', device: 'phone' });
+  await open(begun);
+  await assert.rejects(open(other), { name: 'Refused' });
+});
