@@ -23,7 +23,7 @@ const isha = () => actAs('9000000011');
 const meera = () => actAs('9000000003');
 /** Once its year is over, a group is called "7 B (2026-27)". */
 const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
-  (await who.service(dwrChatService).getGroup()).grpList.find(({ name }) => name.replace(/ \(.*/, '') === wanted)!.xg;
+  (await who.service(dwrChatService).getGroup()).grpList.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.xg;
 const common = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: 'Y' };
 const classSheet = {
   ...{ ...common, ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' },
