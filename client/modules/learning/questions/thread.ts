@@ -55,13 +55,15 @@ async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thre
 export async function loadThread(mode: '1' | '2' = '1') {
   const { question } = state;
   // What is on view stays there when the server can't be had.
-  const thread = (await fetchThread(question, mode)) ?? (state.at === 'here' ? undefined : await kept(question));
+  const told = await fetchThread(question, mode);
+  const thread = told ?? (state.at === 'here' ? undefined : await kept(question));
   if (state.question !== question) return;
   if (!thread) {
     if (state.at === 'loading') state.at = 'failed';
     return;
   }
-  Object.assign(question, thread.question);
+  // The list may have been read after what the device keeps: each reading of a question counts as a view.
+  if (told || !(Number(question.views) >= Number(thread.question.views))) Object.assign(question, thread.question);
   const { answers, comments } = thread;
   Object.assign(state, { answers, comments, added: [], rest: Number(question.comments) - firstComments, at: 'here' });
 }
