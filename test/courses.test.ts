@@ -85,8 +85,13 @@ test('a course is built from the phone and read in class, also without a network
   const pdf = { name: 'unit.v2.pdf', mimeType: 'application/pdf', buffer: Buffer.alloc(200_000, 'x') };
   await (await chooser).setFiles([pdf]);
   await expect(desk.getByLabel('Enter File Name')).toHaveValue('unit.v2');
+  await desk.getByLabel('Enter File Name').fill('draft');
   await desk.getByRole('radio', { name: 'Book', exact: true }).click();
   await desk.getByRole('button', { name: 'Remove unit.v2.pdf' }).waitFor();
+  await desk.getByRole('button', { name: 'Save' }).click();
+  await desk.getByRole('button', { name: 'Options, draft.pdf' }).click();
+  await desk.getByRole('button', { name: 'Edit File' }).click();
+  await desk.getByLabel('Filename').fill('unit.v2');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('list', { name: 'Book' })).toContainText('unit.v2.pdf');
   await desk.getByRole('tab', { name: 'Video' }).click();

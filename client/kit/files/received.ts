@@ -32,11 +32,13 @@ let asked: Received[] = [];
 export function received(file: Attachment): Received {
   let found = known.get(file.id);
   if (!found) {
-    found = store<Received>({ file, state: 'looking', part: 0, address: '', near: false, waits: false });
+    found = store<Received>({ file: { ...file }, state: 'looking', part: 0, address: '', near: false, waits: false });
     known.set(file.id, found);
     if (!asked.length) queueMicrotask(lookUp);
     asked.push(found);
   }
+  // It may have been renamed since.
+  found.file.name = file.name;
   return found;
 }
 
