@@ -5,6 +5,7 @@ import type { FastifyReply } from 'fastify';
 import { dwrChatService } from '../contract/services/chat.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
+import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { setClock, today } from './domain/clock.ts';
@@ -50,6 +51,9 @@ test('on the first day of a year classes learn what they did, and the groups of 
   const before = await subjects(nina());
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   assert.ok(before.length);
+  // Not promoted yet: still in the last class, with its groups, lessons and results.
+  assert.deepEqual([nina().account.cname, await groupsOf(nina()), await subjects(nina())], ['7', ['7 B'], before]);
+  assert.ok((await nina().service(resultService).getStuExam()).mrkList.length);
   assert.deepEqual(await subjects(actAs('9000000004')), before);
   const groups = await groupsOf(asha());
   assert.equal(new Set(groups).size, groups.length);

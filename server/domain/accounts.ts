@@ -31,18 +31,23 @@ interface AccountRow {
 }
 /**
  * An account with its branch, its institute and, for a student, class and section of the running session; in a coaching
- * institute the newest batch.
+ * institute the newest batch. At the turn of the year students stay in their last class, and in its session, until they
+ * are promoted.
  */
 const accountQuery = `
   select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.member, a.photo, a.since,
     b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type, coalesce(h.id, b.id) head,
-    c.id class, c.name class_name, s.id section, s.name section_name, y.id session
+    c.id class, c.name class_name, s.id section, s.name section_name,
+    coalesce(e.academic_session, y.id) session
   from account a join person p on p.id = a.person join branch b on b.id = a.branch
     join organisation o on o.id = b.organisation left join branch h on h.organisation = o.id and h.head = 1
     left join running_session y on y.branch = b.id
-    left join enrolment e on e.id = (
+    left join enrolment e on e.id = coalesce((
       select id from enrolment where account = a.id and ended = 0 and (academic_session = y.id or academic_session is null)
-      order by id desc limit 1)
+      order by id desc limit 1), (
+      select n.id from enrolment n join academic_session l on l.id = n.academic_session
+      where n.account = a.id and n.academic_session is not null and n.ended = 0 and l.starts < y.starts
+      order by l.starts desc limit 1))
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
 /** Whoever has left can't sign in, nor a coaching student once the time of every batch is over. */
@@ -133,7 +138,7 @@ export interface Caller {
   head: number;
   class: number | null;
   section: number | null;
-  /** The academic session that runs today. */
+  /** The academic session that runs today; of a student that of the class. */
   session: number | null;
   /** Stands for the device on which the person signed in. */
   device: string;

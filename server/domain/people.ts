@@ -149,6 +149,15 @@ function rename({ id, person }: Member, names: Names) {
   }
 }
 
+/** The pages of students look for the groups and lessons of their new place. */
+export function tellMoved({ type }: Caller, students: readonly number[]) {
+  for (const word of ['chat', 'summary'] as const)
+    notify(
+      students.map(account => topicOf(type, { account })),
+      word,
+    );
+}
+
 /** Moves a student to another place of the same academic session; admits one who has no place in it. */
 export function moveTo(student: number, { class: to, section, session }: Place) {
   const moved = store.run(
@@ -188,8 +197,7 @@ export const change = (
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
     if (to) {
       moveTo(member.id, to);
-      // The student's pages look for the groups and lessons of the new place.
-      for (const word of ['chat', 'summary'] as const) notify([topicOf(caller.type, { account: member.id })], word);
+      tellMoved(caller, [member.id]);
     }
     return undefined;
   });

@@ -4,6 +4,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { today } from './clock.ts';
 import { chargeForClass } from './fees.ts';
+import { tellMoved } from './people.ts';
 import type { Place } from './places.ts';
 
 const studentsIn = `
@@ -36,20 +37,21 @@ export function haveGoneElsewhere({ branch }: Caller, { from, to }: Step, sessio
   return all > 0 && elsewhere === all;
 }
 /** Whoever has a place in the session keeps it and is charged nothing. Answers how many went on. */
-export const promote = ({ branch }: Caller, steps: readonly Step[], session: AcademicSession, charges: boolean) =>
+export const promote = (caller: Caller, steps: readonly Step[], session: AcademicSession, charges: boolean) =>
   store.transaction(() => {
-    let moved = 0;
+    const moved: number[] = [];
     for (const { from, to } of steps)
       for (const { account } of store.all<{ account: number }>(
         `select e.account ${studentsIn}`,
-        ...[from.class, from.section, branch],
+        ...[from.class, from.section, caller.branch],
       )) {
         const isNew = store.run(
           'insert or ignore into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?)',
           ...[account, session.id, to.class, to.section, today()],
         );
         if (isNew && charges) chargeForClass(account, to.class, 'new year');
-        moved += isNew;
+        if (isNew) moved.push(account);
       }
-    return moved;
+    tellMoved(caller, moved);
+    return moved.length;
   });
