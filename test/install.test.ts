@@ -123,12 +123,33 @@ changeable('the installed app opens without the server, also at its first addres
   });
   await page.getByRole('button', { name: 'Refresh' }).click();
   await page.route('**/logout', route => route.abort());
+  // A page that is closing writes on, while its tables go.
+  await page.evaluate(() => {
+    const shell = window as unknown as { runSql(list: object[]): Promise<unknown> };
+    setInterval(() => shell.runSql([{ sql: 'UPDATE Cht_Act_Grp SET gid = 1' }]).catch(() => {}), 10);
+  });
   await page.getByRole('button', { name: 'Log Out' }).click();
   await page.getByText('Enter Your Mobile Number').waitFor();
   await page.unrouteAll({ behavior: 'ignoreErrors' });
   await page.reload();
   const session = async () => (await page.context().cookies()).some(({ name }) => name === 'ovSession');
   await expect.poll(session).toBe(false);
+  expect(await stored(someone, 'errcnt')).toBeNull();
+});
+
+test('an app whose files the browser cleared away comes back by itself, and its person stays signed in', async ({
+  person,
+}) => {
+  const nina = await person();
+  await nina.signIn('9000000008');
+  await nina.open('Nina Paul');
+  const tools = await nina.page.context().newCDPSession(nina.page);
+  const origin = nina.server.url;
+  await tools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'file_systems' });
+  await nina.page.reload();
+  await nina.page.getByText(/(Downloading|Extracting) files/).waitFor();
+  await nina.open('Nina Paul');
+  expect(await stored(nina, 'errcnt')).toBeNull();
 });
 
 changeable('a device without space says so, and goes on with what it has', async ({ someone }) => {

@@ -180,10 +180,19 @@ test('a second window takes the app over, and gives it back', async ({ person })
   await second.goto(nina.server.url);
   await expect(second.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
   await expect(nina.page.getByText('Orvellium is open in another window.')).toBeVisible();
+  // Log Out and Clean Up there take the tables of the pages that are open here.
+  await second.evaluate(async () => {
+    const shell = window as unknown as { runSql(list: object[]): Promise<{ rows: { name: string }[] }[]> };
+    const [tables] = await shell.runSql([
+      { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%' AND name <> 'Active'" },
+    ]);
+    await shell.runSql(tables!.rows.map(({ name }) => ({ sql: `DROP TABLE "${name}"` })));
+  });
   await nina.page.getByRole('button', { name: 'Use it here' }).click();
   await expect(second.getByText('Orvellium is open in another window.')).toBeVisible();
   const rows = await nina.frame('/lms/').evaluate(async () => {
     const shell = parent as unknown as { runSql(list: object[]): Promise<{ rows: object[] }[]> };
+    await shell.runSql([{ sql: "INSERT INTO liked_post(pid, uid) VALUES('1', '1')" }]);
     return (await shell.runSql([{ sql: 'SELECT fname FROM Active' }]))[0]!.rows;
   });
   expect(rows).toEqual([{ fname: 'nina' }]);

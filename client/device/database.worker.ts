@@ -118,7 +118,8 @@ self.onmessage = ({ data: { id, statements } }: MessageEvent<Job>) =>
         if (!inMemory) await opening;
         outcomes = work(database!);
       } catch (error) {
-        if (inMemory || !isFull(error)) throw error;
+        // Without SQLite itself there is no memory to go on in.
+        if (inMemory || !sqlite || !isFull(error)) throw error;
         moveToMemory();
         outcomes = work(database!);
       }

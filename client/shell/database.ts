@@ -6,6 +6,7 @@ import { createDatabase, type DatabaseError, type Outcomes, type Statement, type
 import { store } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
 import { openBrowser } from './outside.ts';
+import { view } from './screens.ts';
 
 /** True while another window has the database: this one waits under a cover. */
 export const ownership = store({ elsewhere: false });
@@ -25,12 +26,30 @@ function openErrorPage(error: DatabaseError, module: string) {
 }
 function handleFailure(error: DatabaseError, wrote: boolean, module: string) {
   console.error(`SQL ERROR: ${error.message}`);
+  // A page wrote on while Log Out took its tables away.
+  if (view.leaving) return;
   if (wrote) openErrorPage(error, module);
   else showError('Saved data could not be read.');
 }
+
+/** How the tables of the open pages were made. */
+const made = new Map<string, Statement>();
+const makes = ({ sql }: Statement) => /^\s*create (table|index) if not exists/i.test(sql);
+/** Tables can go while their pages stay open: Log Out or Clean Up in another window takes them. Then they are made again. */
+async function runWhole(statements: readonly Statement[]) {
+  try {
+    const outcomes = await database.run(statements);
+    for (const statement of statements) if (makes(statement)) made.set(statement.sql, statement);
+    return outcomes;
+  } catch (error) {
+    if (view.leaving || !/no such table/.test((error as DatabaseError).message)) throw error;
+    await database.run([...made.values()]);
+    return database.run(statements);
+  }
+}
 let told = false;
 async function run(statements: readonly Statement[]) {
-  const outcomes = await database.run(statements);
+  const outcomes = await runWhole(statements);
   if (outcomes.unstored && !told) showError('This device could not store anything. It may have no space left.');
   told ||= !!outcomes.unstored;
   return outcomes;

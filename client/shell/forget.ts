@@ -47,15 +47,13 @@ export async function forgetAccounts() {
     );
   for (const key of kept.keys()) if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key)) kept.remove(key);
   const stay = [...unsent, ...(left.length ? ['Exm_Kept'] : [])];
-  const [tables] = await runSql([
-    {
-      sql: `SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'
-        AND name NOT IN (${stay.map(() => '?')})`,
-      values: stay,
-    },
+  const [found] = await runSql([
+    { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },
   ]);
-  await runSql(tables!.rows.map(({ name }) => ({ sql: `DROP TABLE "${name}"` })));
-  if (left.length)
+  const tables = found!.rows.map(({ name }) => String(name));
+  await runSql(tables.filter(name => !stay.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
+  // The browser may have cleared the database away, but not the drafts.
+  if (left.length && tables.includes('Exm_Kept'))
     await runSql([
       {
         sql: `DELETE FROM Exm_Kept WHERE NOT (${left.map(() => '(accountid = ? AND name = ?)').join(' OR ')})`,

@@ -35,9 +35,9 @@ export async function addCopy({ serverId, name, size, path, duration }: Copy) {
   return outcomes.at(-1)?.insertId ?? 0;
 }
 export const setServerId = (copy: number, serverId: string) =>
-  sql([{ sql: 'UPDATE FileSchema SET serverid = ? WHERE id = ?', values: [serverId, copy] }]);
+  sql([table, { sql: 'UPDATE FileSchema SET serverid = ? WHERE id = ?', values: [serverId, copy] }]);
 export const touch = (serverId: string) =>
-  sql([{ sql: 'UPDATE FileSchema SET accessdate = ? WHERE serverid = ?', values: [time(), serverId] }]);
+  sql([table, { sql: 'UPDATE FileSchema SET accessdate = ? WHERE serverid = ?', values: [time(), serverId] }]);
 
 /** Where the copies of these files lie. */
 export async function findCopies(serverIds: readonly string[]) {
