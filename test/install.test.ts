@@ -146,10 +146,12 @@ test('an app whose files the browser cleared away comes back by itself, and its 
   const tools = await nina.page.context().newCDPSession(nina.page);
   const origin = nina.server.url;
   await tools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'file_systems' });
+  const visited: string[] = [];
+  nina.page.on('framenavigated', frame => visited.push(frame.url()));
   await nina.page.reload();
   await nina.page.getByText(/(Downloading|Extracting) files/).waitFor();
   await nina.open('Nina Paul');
-  expect(await stored(nina, 'errcnt')).toBeNull();
+  expect(visited.filter(address => address.includes('overr'))).toEqual([]);
 });
 
 changeable('a device without space says so, and goes on with what it has', async ({ someone }) => {
