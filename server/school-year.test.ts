@@ -7,6 +7,7 @@ import { courseService } from '../contract/services/courses.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
 import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
+import { reportService } from '../contract/services/ratings.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { setClock, today } from './domain/clock.ts';
 import { notify, openStream } from './domain/push.ts';
@@ -42,10 +43,14 @@ test('on the first day of a year classes learn what they did, and the groups of 
   const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
   const target = String((await sessions.addSession({ ...span, copy: running.id })).lastInsertId);
   await sessions.updateSesStatus({ id: target, value: 'P', what: '1' });
-  const [from, to] = [await placeOf('6 A'), await placeOf('7 A', target)];
-  await sessions.promoteStudent({
-    ...{ from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId], target, charges: 'N' },
-  });
+  const promote = async (place: string, next: string) => {
+    const [from, to] = [await placeOf(place, running.id), await placeOf(next, target)];
+    const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
+    await asha()
+      .service(sessionService)
+      .promoteStudent({ ...step, target, charges: 'N' });
+  };
+  await promote('6 A', '7 A');
   const subjects = async (who: Acting) =>
     (await who.service(courseService).getStuSub()).subList.map(({ name }) => name);
   const before = await subjects(nina());
@@ -53,7 +58,14 @@ test('on the first day of a year classes learn what they did, and the groups of 
   assert.ok(before.length);
   // Not promoted yet: still in the last class, with its groups, lessons and results.
   assert.deepEqual([nina().account.cname, await groupsOf(nina()), await subjects(nina())], ['7', ['7 B'], before]);
-  assert.ok((await nina().service(resultService).getStuExam()).mrkList.length);
+  const results = async () => (await nina().service(resultService).getStuExam()).mrkList;
+  const reports = async () => (await nina().service(reportService).getStuPtm()).mrkList;
+  const last = [await results(), await reports()];
+  assert.ok(last.every(({ length }) => length));
+  await promote('7 B', '8 B');
+  assert.deepEqual([nina().account.cname, await groupsOf(nina())], ['8', ['8 B']]);
+  // The new class has none yet.
+  assert.deepEqual([await results(), await reports()], last);
   assert.deepEqual(await subjects(actAs('9000000004')), before);
   const groups = await groupsOf(asha());
   assert.equal(new Set(groups).size, groups.length);

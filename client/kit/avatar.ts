@@ -1,8 +1,10 @@
 /** A person's picture over the letters of the name, which show while there is none. */
 import { html } from 'lit-html';
 
+/** What is added in brackets has no part in them. */
 const initials = (name: string) =>
   name
+    .replace(/ \(.*/, '')
     .split(/\s+/)
     .filter(Boolean)
     .slice(0, 2)

@@ -1,5 +1,6 @@
 /** A student with the place that the student has in a class: what is marked and rated belongs to that. */
 import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
 
 export interface Pupil {
   id: number;
@@ -16,4 +17,22 @@ export const pupilOf = (student: number, of: string | number | null) =>
 export function placeOfPupil(student: number, of: number) {
   const pupil = pupilOf(student, of);
   return pupil && String(pupil.section ?? `c${pupil.class}`);
+}
+
+/**
+ * A student in the own class or, while that has none of what is looked for, in the one of the year before: results often
+ * come shortly before students are promoted.
+ */
+export function ownPupil({ account, class: of }: Caller, has: (pupil: Pupil) => boolean) {
+  const pupil = pupilOf(account, of);
+  if (!pupil || has(pupil)) return pupil;
+  const before = store.one<Pupil>(
+    `select e.account id, e.class, e.section from enrolment e join academic_session y on y.id = e.academic_session
+     where e.account = ? and e.ended = 0 and y.starts < (
+       select starts from academic_session where id = (select academic_session from class where id = ?))
+     order by y.starts desc limit 1`,
+    account,
+    of,
+  );
+  return before && has(before) ? before : pupil;
 }

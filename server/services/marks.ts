@@ -18,7 +18,7 @@ import {
   type TermExam,
   wrongMarks,
 } from '../domain/marks.ts';
-import { type Pupil, pupilOf } from '../domain/pupils.ts';
+import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 
 /** An old page, or one of somebody else's making: results that are out don't change any more. */
@@ -128,7 +128,8 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
   };
 }
 
-serve(resultService, { getStuExam: caller => resultsOf(caller, pupilOf(caller.account, caller.class)) });
+const hasMarks = (pupil: Pupil) => publishedExams(pupil).some(exam => marksOfPupil(exam, pupil).length);
+serve(resultService, { getStuExam: caller => resultsOf(caller, ownPupil(caller, hasMarks)) });
 serve(memberResultService, {
   getStuExam: (caller, { key: student, classId }) => resultsOf(caller, pupilOf(student.id, classId)),
 });

@@ -2,7 +2,7 @@
 import { memberReportService, type Reports, ratingService, reportService } from '../../contract/services/ratings.ts';
 import { placeIdOf, studentsOf } from '../domain/chat.ts';
 import { markedSubjects } from '../domain/marks.ts';
-import { type Pupil, pupilOf } from '../domain/pupils.ts';
+import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { headsFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
@@ -76,5 +76,7 @@ const reports = (pupil: Pupil | undefined): Reports => {
     })),
   };
 };
-serve(reportService, { getStuPtm: caller => reports(pupilOf(caller.account, caller.class)) });
+serve(reportService, {
+  getStuPtm: caller => reports(ownPupil(caller, pupil => reportsOn(pupil).length > 0)),
+});
 serve(memberReportService, { getStuPtm: (_, { key: student, classId }) => reports(pupilOf(student.id, classId)) });
