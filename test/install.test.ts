@@ -137,15 +137,25 @@ changeable('the installed app opens without the server, also at its first addres
   expect(await stored(someone, 'errcnt')).toBeNull();
 });
 
-test('an app whose files the browser cleared away comes back by itself, and its person stays signed in', async ({
-  person,
-}) => {
-  const nina = await person();
+changeable('an app whose files the browser cleared away comes back by itself', async ({ archives, someone: nina }) => {
   await nina.signIn('9000000008');
+  // It happens while an update is on its way.
+  publish(archives, 'Chat', 'chat', 'heading');
+  let open = () => {};
+  const opened = new Promise<void>(done => {
+    open = done;
+  });
+  await nina.page.route('**/*fetchUpdate*', route => opened.then(() => route.continue()));
+  const asked = nina.page.waitForRequest('**/*fetchUpdate*');
+  await nina.page.reload();
+  await asked;
   await nina.open('Nina Paul');
   const tools = await nina.page.context().newCDPSession(nina.page);
   const origin = nina.server.url;
   await tools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'file_systems' });
+  const refused = nina.page.waitForEvent('console', message => message.text().startsWith('Chat was not updated'));
+  open();
+  await refused;
   const visited: string[] = [];
   nina.page.on('framenavigated', frame => visited.push(frame.url()));
   await nina.page.reload();

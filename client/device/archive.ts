@@ -76,6 +76,8 @@ export async function installArchive({ url, publicKey, module, progress = () => 
   await navigator.locks.request('orvellium.install', async () => {
     const stamp = Date.now().toString(36);
     const before = (await installed())?.modules ?? {};
+    // A record with this module alone would pass for an installed app that can't start.
+    if (module && !Object.keys(before).length) throw new ArchiveError('The app is not installed any more.');
     const fresh: Installed = {};
     // Side by side: one after the other they take three times as long.
     const written = await Promise.allSettled(
@@ -99,6 +101,8 @@ export async function installArchive({ url, publicKey, module, progress = () => 
 export const removeOldVersions = () =>
   navigator.locks.request('orvellium.install', async () => {
     const live = Object.values((await installed())?.modules ?? {});
+    // A record that could not be read says nothing about what is old.
+    if (!live.length) return;
     for (const version of await names(versionPath('')))
       if (!live.includes(version)) await remove(versionPath(version)).catch(() => {});
   });

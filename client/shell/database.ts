@@ -3,6 +3,7 @@
  * `callQueue`; our own modules call `runSql` and await it. Both run in the order in which they were asked for.
  */
 import { createDatabase, type DatabaseError, type Outcomes, type Statement, type Value } from '../device/database.ts';
+import { installed } from '../device/installed.ts';
 import { store } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
 import { openBrowser } from './outside.ts';
@@ -19,7 +20,9 @@ export function openDatabase() {
 }
 
 /** A write that fails leaves the app for the page that mends the database. */
-function openErrorPage(error: DatabaseError, module: string) {
+async function openErrorPage(error: DatabaseError, module: string) {
+  // The browser cleared the app's folders away, SQLite with them; this page came from the service worker's memory.
+  if (!(await installed())) return location.replace('/?install');
   const parameters = { err: error.message, query: error.statement, module };
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
   location.replace(`overr?${query.join('&')}`);
@@ -28,7 +31,7 @@ function handleFailure(error: DatabaseError, wrote: boolean, module: string) {
   console.error(`SQL ERROR: ${error.message}`);
   // A page wrote on while Log Out took its tables away.
   if (view.leaving) return;
-  if (wrote) openErrorPage(error, module);
+  if (wrote) void openErrorPage(error, module);
   else showError('Saved data could not be read.');
 }
 

@@ -2,7 +2,7 @@
 import './shell.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
-import { installed, shellAddress } from '../device/installed.ts';
+import { shellAddress } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { isFull } from '../device/media.ts';
 import { push } from '../device/push.ts';
@@ -54,9 +54,8 @@ async function useHere() {
 if (location.pathname === '/') history.replaceState(history.state, '', shellAddress);
 const packaged = new URLSearchParams(location.search);
 for (const store of ['android', 'ios']) if (packaged.has(store)) kept.set(store, packaged.get(store)!);
-const installAgain = () => location.replace('/?install');
 // The device's store was emptied, but not its folders: the installer sets things right.
-if (!kept.get('extroot')) installAgain();
+if (!kept.get('extroot')) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 offerServices();
@@ -81,10 +80,8 @@ window.addEventListener('unhandledrejection', ({ reason }) => {
 });
 
 /** The person sees the screen first; what follows needs no eyes. */
-async function wakeDevice() {
+function wakeDevice() {
   device.onBack(onBackKey);
-  // The browser cleared the folders away, but this page was still in the service worker's memory.
-  if (!(await installed())) return installAgain();
   openDatabase();
   if (!people.number) void finishForgetting().catch(console.error);
   view.updateApp = !storeVersions.includes(kept.get('android') ?? '');
