@@ -2,7 +2,7 @@
 import './shell.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
-import { shellAddress } from '../device/installed.ts';
+import { installed, shellAddress } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { isFull } from '../device/media.ts';
 import { push } from '../device/push.ts';
@@ -97,6 +97,8 @@ function wakeDevice() {
   if (isLeaving()) endSession();
   void prepareMediaFolders();
   void updateModules();
+  // A private window loses its files when nobody looks at them for ten minutes.
+  setInterval(() => void installed(), 4 * 60_000);
   if (people.number) setTimeout(() => refresh(true), 100);
   if (view.screen === 'accounts' && !view.inModules) keepDrawn(home!);
 }
