@@ -37,6 +37,7 @@ export const marker = '//#DWR';
 
 /** A request that can't be read, or holds more than a request may. */
 export class WireError extends Error {}
+export const tooMuch = 'This is too much to be sent at once.';
 
 /**
  * What a request may hold. A value that is named in many places counts as often as it is named: a few bytes can stand
@@ -106,7 +107,7 @@ const decodeText = (text: string) => {
 export function decodeRequest(body: string): { calls: WireCall[]; batchId: number; page: string } {
   const fields = new Map<string, string>();
   for (let start = 0, end = 0, lines = 0; start < body.length; start = end + 1) {
-    if (++lines > limits.values) throw new WireError('This is too much to be sent at once.');
+    if (++lines > limits.values) throw new WireError(tooMuch);
     end = body.indexOf('\n', start);
     if (end < 0) end = body.length;
     const at = body.indexOf('=', start);
@@ -125,7 +126,7 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
   let [values, texts] = [0, 0];
   const count = (value: unknown) => {
     if (typeof value === 'string') texts += value.length;
-    if (++values > limits.values || texts > limits.texts) throw new WireError('This is too much to be sent at once.');
+    if (++values > limits.values || texts > limits.texts) throw new WireError(tooMuch);
     return value;
   };
   const decode = (name: string, depth: number): unknown => {

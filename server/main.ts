@@ -6,7 +6,7 @@ import cookies from '@fastify/cookie';
 import files from '@fastify/static';
 import fastify, { type FastifyReply, type FastifyRequest } from 'fastify';
 import { notOpen } from '../contract/service.ts';
-import { callKey, encodeReply } from '../contract/wire.ts';
+import { callKey, encodeReply, tooMuch } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
@@ -109,8 +109,7 @@ export async function startServer() {
         error.statusCode === 401
           ? { name: notOpen, message: 'Please open your account again.' }
           : {
-              message:
-                error.statusCode === 413 ? 'This is too much to be sent at once.' : 'The call could not be read.',
+              message: error.statusCode === 413 ? tooMuch : 'The call could not be read.',
             };
       return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
     });

@@ -133,7 +133,7 @@ const fullName = "trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name
 /** Names as one text; a comma within a name divides nothing. */
 const listed = (names: string) => (JSON.parse(names) as string[]).map(escapeName).join(',');
 export const writtenSubjects = (caller: Caller) =>
-  all<Omit<WrittenSubject, 'xs' | 'cls' | 'author'> & { cls: string; author: string }>(
+  all<Omit<WrittenSubject, 'xs'>>(
     caller,
     `select s.id subId, s.name, '@@' || s.colour color, (select count(*) ${ofSubject}) ccnt,
        ${inSubject('F')} ncnt, ${inSubject('V')} vcnt,

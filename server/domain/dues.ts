@@ -81,8 +81,8 @@ export function tellOfFees(student: number, title: string, text: string) {
   )!;
   addFeedItem({ type, title, text, audience: [{ account: student }] });
 }
-export const tellOfReceipt = (student: number, amount: number) =>
-  tellOfFees(student, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received. Thank you.`);
+export const tellOfReceipt = (student: number, amount: number, how = '') =>
+  tellOfFees(student, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received${how}. Thank you.`);
 
 /** Without a word of its own: the page of a coaching student looks for the new balance and lessons. */
 export const refreshHome = (student: number) => notify([topicOf('C', { account: student })], 'summary');

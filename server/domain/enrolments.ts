@@ -1,16 +1,14 @@
 /** Coaching students and their batches: joining one with the first payment, leaving it and coming back. */
 import type { PayMode } from '../../contract/modes.ts';
 import type { Refusal, Row } from '../../contract/service.ts';
-import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Batch } from './batches.ts';
 import { today } from './clock.ts';
-import { refreshHome, tellOfReceipt } from './dues.ts';
+import { tellOfReceipt } from './dues.ts';
 import { charge, openCharges } from './fees.ts';
 import { duplicate } from './names.ts';
-import { addAccount, type Entered, keep, knownAs, type Member } from './people.ts';
-import { notify } from './push.ts';
+import { addAccount, type Entered, keep, knownAs, type Member, tellMoved } from './people.ts';
 import { receive } from './receipts.ts';
 
 /** What is charged for joining a batch, and what is paid of it at once. */
@@ -20,12 +18,6 @@ export interface FirstFees {
   paid: number;
   mode: PayMode;
   note: string;
-}
-
-/** The student's chat looks which groups there are now, and the home which lessons and fees. */
-function tellOfBatches(account: number) {
-  notify([topicOf('C', { account })], 'chat');
-  refreshHome(account);
 }
 
 /** Answers the id of the enrolment. Who left a batch can join it again; nobody joins one twice. */
@@ -38,7 +30,7 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
       ...[student, batch.class, batch.id, today()],
     );
     if (!joined) return duplicate;
-    tellOfBatches(student);
+    tellMoved(caller, [student]);
     const { registration, fee, paid, mode, note } = first;
     if (registration) charge(student, { name: 'Registration Fee', about: batch.name, amount: registration });
     if (fee) charge(student, { name: 'Fee', about: batch.name, amount: fee });
@@ -75,7 +67,7 @@ export const enrolmentOf = ({ branch }: Caller, id: string) =>
   );
 export function endEnrolment({ id, account }: Enrolment, ends: boolean) {
   store.run('update enrolment set ended = ? where id = ?', Number(ends), id);
-  tellOfBatches(account);
+  tellMoved({ type: 'C' }, [account]);
 }
 
 /** None in a school. */

@@ -2,11 +2,10 @@
  * Online payments. The server alone knows what is to be paid: a page only names its payment. Whatever the bank says
  * twice or late, its money is booked once and never lost.
  */
-import { rupees } from '../../contract/money.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { tellOfFees } from './dues.ts';
+import { tellOfReceipt } from './dues.ts';
 import { balanceOf, openCharges, optionalCharges } from './fees.ts';
 import { receive } from './receipts.ts';
 import { reveal } from './secrets.ts';
@@ -66,6 +65,6 @@ export const takePayment = ({ id }: Payment) =>
       ...(wanted ? { optional: wanted } : { charges: openCharges(account) }),
     });
     store.run("update payment set state = 'paid', receipt = ? where id = ?", paid, id);
-    tellOfFees(account, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received online. Thank you.`);
+    tellOfReceipt(account, amount, ' online');
     return true;
   });

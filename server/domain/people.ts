@@ -149,8 +149,8 @@ function rename({ id, person }: Member, names: Names) {
   }
 }
 
-/** The pages of students look for the groups and lessons of their new place. */
-export function tellMoved({ type }: Caller, students: readonly number[]) {
+/** The pages of students look for the groups, lessons and fees of their new place. */
+export function tellMoved({ type }: Pick<Caller, 'type'>, students: readonly number[]) {
   for (const word of ['chat', 'summary'] as const)
     notify(
       students.map(account => topicOf(type, { account })),
