@@ -76,6 +76,25 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(seen).toBeHidden();
 });
 
+test('a press on back while a post is on its way leads one step back', async ({ person }) => {
+  const isha = await person();
+  const share = await open(isha, '9000000011', 'Isha Nair');
+  await share.getByRole('button', { name: 'Science Club' }).first().click();
+  await share.getByRole('button', { name: 'Write Something' }).click();
+  await share.getByPlaceholder('Type a message').fill('Telescopes at eight');
+  let answer = () => {};
+  const held = new Promise<void>(done => (answer = done));
+  await isha.page.route('**/*.addPost.dwr', route => held.then(() => route.continue()));
+  const sent = isha.page.waitForRequest('**/*.addPost.dwr');
+  await share.getByRole('button', { name: 'Post', exact: true }).click();
+  await sent;
+  await isha.page.keyboard.press('Escape');
+  await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
+  answer();
+  await expect(post(share, 'Telescopes at eight')).toBeVisible();
+  await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
+});
+
 test('an open page gets new posts and loses deleted ones', async ({ person }) => {
   const [omar, lena] = [await person(), await person()];
   await omar.signIn('9000000009');

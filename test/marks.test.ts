@@ -3,7 +3,7 @@ import { expect, test } from './fixture.ts';
 test('a teacher enters marks of a class, and the student reads the result', async ({ phone }) => {
   const ravi = await phone('9000000002', /Ravi Sen.*Main/);
   const chat = await ravi.go('Chat');
-  await chat.getByRole('button', { name: 'Options of 7 B' }).click();
+  await chat.getByRole('button', { name: 'Options, 7 B' }).click();
   await chat.getByRole('button', { name: 'Exam', exact: true }).click();
   await chat.getByRole('button', { name: /Meera Das/ }).click();
   await expect(ravi.page.getByText('Please select subject')).toBeVisible();

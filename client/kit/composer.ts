@@ -31,6 +31,7 @@ import { player } from './files/player.ts';
 import { ring } from './files/ring.ts';
 import { type IconName, icon } from './icons.ts';
 import { say, texts } from './messages.ts';
+import { typed } from './typed.ts';
 
 export type Source = 'camera' | 'gallery' | 'document' | 'recorder';
 
@@ -265,7 +266,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       ${
         placeholder
           ? html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder} .value=${live(state.text)}
-              @input=${(event: Event) => write((event.target as HTMLTextAreaElement).value)}></textarea>`
+              @input=${(event: Event) => write(typed(event))}></textarea>`
           : ''
       }
       ${lists()}${offered.length ? bar() : ''}</div>`,

@@ -65,6 +65,8 @@ export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replac
 /** "YYYY-MM-DD HH:mm:ss" of the device's clock, or of one that is some minutes ahead of the world's. */
 export const clockText = (time: number, minutes = -new Date(time).getTimezoneOffset()) =>
   new Date(time + minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+/** A moment as the server writes it. */
+export const serverText = (time: number) => clockText(time, 330);
 /** "09:30 PM" of a "YYYY-MM-DD HH:mm". */
 export function hourText(time: string | null | undefined) {
   const [, hour = '', minute = ''] = /\b(\d\d):(\d\d)/.exec(time ?? '') ?? [];
@@ -76,7 +78,7 @@ export const fullTime = (time: Date) => inFull.format(time);
 /** The device's date, "YYYY-MM-DD". */
 export const today = () => clockText(Date.now()).slice(0, 10);
 /** Today's date where the institutes are, by which the server keeps attendance, money and lessons. */
-export const schoolDay = () => clockText(Date.now(), 330).slice(0, 10);
+export const schoolDay = () => serverText(Date.now()).slice(0, 10);
 /** The day that is so many days later, or earlier. */
 export const plusDays = (date: string, days: number) =>
   new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);

@@ -2,14 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { isDay } from '../../contract/dates.ts';
-import { icon } from './icons.ts';
 import { texts } from './messages.ts';
 import { checkRule } from './rules.ts';
+import { type Option, select } from './select.ts';
+import { ticked, typed } from './typed.ts';
 
-export interface Option {
-  value: string;
-  label: string;
-}
 /** A field as its kind sees it. */
 export interface Place {
   id: string;
@@ -41,13 +38,12 @@ interface Kind {
 /** The ids that a field of the kind "several" holds. */
 export const picked = (value: string) => (value ? value.split(',') : []);
 
-const text = (event: Event) => (event.target as HTMLInputElement).value;
 const input =
   (type: string, keys = 'text') =>
   ({ id, value, placeholder, min, locked, problem, write, leave }: Place) =>
     html`<input id=${id} type=${type} inputmode=${keys} min=${min ?? nothing}
     autocomplete="off" placeholder=${placeholder} ?readonly=${locked} .value=${live(value)}
-    @input=${(event: Event) => write(text(event))} @blur=${leave}
+    @input=${(event: Event) => write(typed(event))} @blur=${leave}
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
 
 const chosenRule = (value: string, rule: string) => (rule === '1' && !value ? texts.chooseOne : undefined);
@@ -72,25 +68,20 @@ const kinds = {
   },
   area: {
     draw: ({ id, value, placeholder, locked, problem, write, leave }) => html`<textarea id=${id} rows="4"
-      placeholder=${placeholder} ?readonly=${locked} .value=${live(value)} @input=${(event: Event) => write(text(event))}
+      placeholder=${placeholder} ?readonly=${locked} .value=${live(value)} @input=${(event: Event) => write(typed(event))}
       @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
   },
   select: {
-    draw: ({
-      id,
-      value,
-      options,
-      chosen,
-      placeholder,
-      locked,
-      problem,
-      write,
-    }) => html`<span class="select"><select id=${id}
-      ?disabled=${locked || !options} @change=${(event: Event) => write(text(event))}
-      aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>
-      ${chosen ? '' : html`<option value="" .selected=${live(!value)}>${options ? placeholder || 'Select' : 'Loading ...'}</option>`}
-      ${options?.map(one => html`<option value=${one.value} .selected=${live(one.value === value)}>${one.label}</option>`)}
-    </select>${icon('down')}</span>`,
+    draw: ({ id, value, options, chosen, placeholder, locked, problem, write }) =>
+      select({
+        id,
+        options: options ?? [],
+        chosen: value,
+        choose: write,
+        empty: chosen ? undefined : options ? placeholder || 'Select' : 'Loading ...',
+        locked: locked || !options,
+        problem,
+      }),
     check: chosenRule,
   },
   /** One of a few, all in sight. */
@@ -121,7 +112,7 @@ const kinds = {
   /** "Y" when it is ticked */
   check: {
     draw: ({ id, value, locked, write }) => html`<input id=${id} type="checkbox" .checked=${live(value === 'Y')}
-      ?disabled=${locked} @change=${(event: Event) => write((event.target as HTMLInputElement).checked ? 'Y' : '')}>`,
+      ?disabled=${locked} @change=${(event: Event) => write(ticked(event) ? 'Y' : '')}>`,
   },
   /** To be read only: what was filled in, or what follows from the other fields. */
   fixed: { draw: ({ id, value }) => html`<output id=${id}>${value || '–'}</output>`, check: () => undefined },

@@ -4,7 +4,7 @@
  *   html`<div class="narrows">${filter('Class', classes, state.class, key => (state.class = key))}</div>`
  */
 import { html } from 'lit-html';
-import { icon } from './icons.ts';
+import { select } from './select.ts';
 
 /** `options` are the names by key. */
 export const filter = (
@@ -13,8 +13,10 @@ export const filter = (
   chosen: string,
   choose: (key: string) => unknown,
 ) =>
-  html`<label><small>${label}</small><span class="select"><select aria-label=${label}
-    @change=${(event: Event) => choose((event.target as HTMLSelectElement).value)}>
-    <option value="" .selected=${!chosen}>All</option>
-    ${[...options].map(([key, name]) => html`<option value=${key} .selected=${key === chosen}>${name}</option>`)}
-  </select>${icon('down')}</span></label>`;
+  html`<label><small>${label}</small>${select({
+    label,
+    options: [...options].map(([value, label]) => ({ value, label })),
+    chosen,
+    choose,
+    empty: 'All',
+  })}</label>`;

@@ -26,7 +26,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   /** What the button says. */
   button?: string;
   /** Leaves the screen after a save; otherwise it is empty for the next entry. */
-  closes?: boolean;
+  closes?: boolean | (() => boolean);
   /** Shows a record, which stays on view after a save. */
   edits?: boolean;
   /** What is written is still there when the person comes back, so leaving needs no question. */
@@ -45,7 +45,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     if (!(await save(form.read()))) return;
     if (edits) form.settle(sent);
     else form.reset(sent);
-    if (closes) await closeScreen(opened);
+    if (typeof closes === 'function' ? closes() : closes) await closeScreen(opened);
   }
   return {
     full: true,

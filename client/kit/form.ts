@@ -7,12 +7,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { readDraft, writeDraft } from './drafts.ts';
 import { drawn, store } from './draw.ts';
-import { type KindName, kindOf, type Option } from './fields.ts';
+import { type KindName, kindOf } from './fields.ts';
 import { say } from './messages.ts';
 import { checkRule } from './rules.ts';
+import type { Option } from './select.ts';
 import { settings } from './settings.ts';
-
-export type { Option } from './fields.ts';
 
 type Entered = Readonly<Record<string, string>>;
 export interface Field {

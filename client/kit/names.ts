@@ -2,12 +2,13 @@
  * A list of names that people keep themselves: one line to add, and renaming, switches and deleting in each row.
  *
  *   const branches = createNames<Branch>({ what: 'Branch', rule: 'O_X_X_1_100', add, rename, switches });
- *   if (await branches.list.load(read)) go({ title: 'Branch', full: true, view: branches.view });
+ *   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
  */
 import './names.css';
 import { html } from 'lit-html';
+import { createAddLine, nameRule } from './add-line.ts';
 import { drawn, store } from './draw.ts';
-import { createForm, type Field } from './form.ts';
+import type { Field } from './form.ts';
 import { icon } from './icons.ts';
 import { say } from './messages.ts';
 import type { Nothing } from './no-rows.ts';
@@ -15,6 +16,7 @@ import { createRecords } from './records.ts';
 import { checkRule } from './rules.ts';
 import { showConfirm } from './screens.ts';
 import { toggle } from './tabs.ts';
+import { typed } from './typed.ts';
 
 interface Named {
   id: string | number;
@@ -24,6 +26,8 @@ interface Named {
 interface Options<Row extends Named> {
   /** "Branch" gives "Add Branch". */
   what: string;
+  /** Whose they are, where each has its own: the id of a class. */
+  of?: string;
   rule?: string;
   /** Asked for with a new name: the class that it stands for, say. */
   extra?: readonly Field[];
@@ -43,59 +47,52 @@ interface Options<Row extends Named> {
 }
 
 export function createNames<Row extends Named>(options: Options<Row>) {
-  const { what, rule = 'O_X_X_1_50', extra = [], add, rename, remove, switches = [], open, none } = options;
+  const { what, of = '', rule = nameRule, extra = [], add, rename, remove, switches = [], open, none } = options;
   const records = createRecords<Row>();
-  const form = createForm([{ name: 'name', label: `Add ${what}`, placeholder: `Add ${what}`, rule }, ...extra]);
   /** New names while they are typed, by the id of their row. */
-  const typed = store({} as Record<string, string | undefined>);
+  const renamed = store({} as Record<string, string | undefined>);
   const inputOf = ({ id }: Named) => `name-${id}`;
-  const list: typeof records = {
-    ...records,
-    /** A renaming that was left unfinished is over. */
-    load(read) {
-      for (const id of Object.keys(typed)) typed[id] = undefined;
-      return records.load(read);
-    },
-  };
-
-  async function saveNew() {
-    if (!form.isValid()) return;
-    const sent = { ...form.values };
-    const { name = '', ...others }: Record<string, string> = form.read();
-    const row = await add?.(name, others);
-    if (!row) return;
-    list.add(row);
-    // The next name may have been begun meanwhile.
-    form.reset(sent);
-  }
+  const line =
+    add &&
+    createAddLine({
+      what,
+      rule,
+      extra,
+      async add(name, extra) {
+        const row = await add(name, extra);
+        if (row) records.add(row);
+        return row;
+      },
+    });
+  line?.begin(of);
   async function edit(row: Row) {
-    typed[row.id] = row.name;
+    renamed[row.id] = row.name;
     await drawn();
     document.getElementById(inputOf(row))?.focus();
   }
   async function saveName(row: Row) {
-    const name = typed[row.id]!.trim();
+    const name = renamed[row.id]!.trim();
     const problem = checkRule(name, rule);
     if (problem) return say(problem);
     if (name !== row.name) {
       if (!(await rename?.(row, name))) return;
-      list.change(row, { name } as Partial<Row>);
+      records.change(row, { name } as Partial<Row>);
     }
-    typed[row.id] = undefined;
+    renamed[row.id] = undefined;
   }
   async function deleteRow(row: Row) {
-    if ((await showConfirm('Are you sure ?', true)) && (await remove?.(row))) list.remove(row);
+    if ((await showConfirm('Are you sure ?', true)) && (await remove?.(row))) records.remove(row);
   }
 
   function nameOf(row: Row) {
-    if (typed[row.id] !== undefined)
+    if (renamed[row.id] !== undefined)
       return html`<form class="row" @submit=${(event: Event) => {
         event.preventDefault();
         void saveName(row);
-      }}><input class="input" id=${inputOf(row)} aria-label="${what} Name" .value=${typed[row.id]!} @input=${(
+      }}><input class="input" id=${inputOf(row)} aria-label="${what} Name" .value=${renamed[row.id]!} @input=${(
         event: Event,
       ) => {
-        typed[row.id] = (event.target as HTMLInputElement).value;
+        renamed[row.id] = typed(event);
       }}><button class="tool" aria-label="Save">${icon('check')}</button></form>`;
     const text = html`<span class="text"><b>${row.name}</b></span>`;
     return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}</button>` : html`<div class="row">${text}</div>`}
@@ -109,7 +106,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         on(row),
         async () => {
           const values = await flip(row);
-          if (values) list.change(row, values);
+          if (values) records.change(row, values);
         },
         row.name,
       ),
@@ -118,18 +115,15 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   </li>`;
 
   return {
-    list,
-    view: () => html`<div class="scroll names">${list.view(rowOf, {
+    /** A renaming that was left unfinished is over. */
+    load(read: () => Promise<readonly Row[] | undefined>) {
+      for (const id of Object.keys(renamed)) renamed[id] = undefined;
+      return records.load(read);
+    },
+    view: () => html`<div class="scroll names">${records.view(rowOf, {
       label: what,
       none: { text: 'Nothing here yet', hint: add && `Write the first name below.`, ...none },
     })}</div>
-      ${
-        add
-          ? html`<form class="add-line" @submit=${(event: Event) => {
-              event.preventDefault();
-              void saveNew();
-            }}>${form.fields()}<button class="tool" aria-label="Add">${icon('plus')}</button></form>`
-          : ''
-      }`,
+      ${line?.view() ?? ''}`,
   };
 }

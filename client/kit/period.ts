@@ -10,6 +10,7 @@ import { isDay } from '../../contract/dates.ts';
 import { dateText, plusDays, today } from './dates.ts';
 import { icon } from './icons.ts';
 import { settings } from './settings.ts';
+import { typed } from './typed.ts';
 
 /** Both days belong to it; they are the same for a single day. */
 export interface Period {
@@ -33,14 +34,13 @@ export const periodText = (period: Period) => dateText(period.from, isOneDay(per
 
 /** The control lies unseen over the text that it changes. */
 function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {
-  const read = (event: Event) => (event.target as HTMLInputElement).value;
   if (isOneDay(period))
     return html`<input type="date" aria-label="Day" .value=${live(period.from)}
       @click=${(event: Event) => (event.target as HTMLInputElement).showPicker()}
-      @change=${(event: Event) => isDay(read(event)) && change(dayOf(read(event)))}>`;
+      @change=${(event: Event) => isDay(typed(event)) && change(dayOf(typed(event)))}>`;
   // The arrows lead further than the list.
   const all = months.some(({ from }) => from === period.from) ? months : [...months, period];
-  return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(read(event)))}>${all.map(
+  return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(typed(event)))}>${all.map(
     month =>
       html`<option value=${month.from} .selected=${live(month.from === period.from)}>${periodText(month)}</option>`,
   )}</select>`;

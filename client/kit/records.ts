@@ -13,6 +13,7 @@ import { store } from './draw.ts';
 import { type IconName, icon } from './icons.ts';
 import { texts } from './messages.ts';
 import { type Nothing, noRows, notLoaded } from './no-rows.ts';
+import { createReading } from './reading.ts';
 import { tabBar } from './tabs.ts';
 
 interface Looks<Row> {
@@ -25,43 +26,31 @@ interface Looks<Row> {
 }
 
 export function createRecords<Row extends { id: string | number }>() {
-  const state = store({
-    rows: undefined as readonly Row[] | undefined,
-    failed: false,
-    current: undefined as Row['id'] | undefined,
-    tab: '',
-  });
-  const rows = () => state.rows ?? [];
-  let again = async () => false;
-  let source: () => Promise<readonly Row[] | undefined> = async () => undefined;
-
+  const reading = createReading<readonly Row[]>();
+  const state = store({ current: undefined as Row['id'] | undefined, tab: '' });
+  const rows = () => reading.value ?? [];
   const change = (row: Pick<Row, 'id'>, values: Partial<Row>) => {
-    state.rows = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
+    reading.value = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
   };
-  /** Whether the rows are there. Those of before go: they may belong to something else. */
-  async function load(read: () => Promise<readonly Row[] | undefined>): Promise<boolean> {
-    const own = () => load(read);
-    again = own;
-    source = read;
-    Object.assign(state, { rows: undefined, failed: false, current: undefined });
-    const found = await read();
-    // Others were asked for meanwhile.
-    if (again !== own) return false;
-    Object.assign(state, { rows: found, failed: !found });
-    return !!found;
-  }
-
-  /** Reads them anew, for what was changed on another screen; those on view stay when that fails. */
-  async function refresh() {
-    const read = source;
-    const found = await read();
-    if (found && read === source) Object.assign(state, { rows: found, failed: false });
-  }
 
   return {
     state,
-    load,
-    refresh,
+    get rows() {
+      return rows();
+    },
+    /** They could not be had. */
+    get missing() {
+      return reading.missing;
+    },
+    /** Whether the rows are there. Those of before go: they may belong to something else. */
+    load(read: () => Promise<readonly Row[] | undefined>) {
+      state.current = undefined;
+      return reading.open(read);
+    },
+    /** Reads them anew, for what was changed on another screen. */
+    refresh: reading.refresh,
+    /** The same from another source, as one that tells of no failure. */
+    read: reading.read,
     change,
     /** The row that was opened last, as it is now. */
     current: () => rows().find(({ id }) => id === state.current),
@@ -69,10 +58,10 @@ export function createRecords<Row extends { id: string | number }>() {
       state.current = row.id;
     },
     add: (row: Row) => {
-      state.rows = [...rows(), row];
+      reading.value = [...rows(), row];
     },
     remove: (row: Pick<Row, 'id'>) => {
-      state.rows = rows().filter(({ id }) => id !== row.id);
+      reading.value = rows().filter(({ id }) => id !== row.id);
     },
     /** Sends a change; the row has it once the server does. */
     async save(row: Row, values: Partial<Row>, call: Promise<unknown>, done: string = texts.updated) {
@@ -81,7 +70,7 @@ export function createRecords<Row extends { id: string | number }>() {
       return !!saved;
     },
     view(draw: (row: Row) => TemplateResult, { label = 'Records', none, icon = 'ledger', tabs }: Looks<Row> = {}) {
-      if (state.failed) return notLoaded(again);
+      if (reading.missing) return notLoaded(reading.refresh);
       const names = Object.keys(tabs ?? {});
       const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
       const shown = rows().filter(tabs?.[tab] ?? (() => true));
@@ -90,7 +79,7 @@ export function createRecords<Row extends { id: string | number }>() {
         ${
           shown.length
             ? html`<ul class="list" aria-label=${label}>${repeat(shown, ({ id }) => id, draw)}</ul>`
-            : noRows(icon, !!state.rows, none)
+            : noRows(icon, !!reading.value, none)
         }`;
     },
   };

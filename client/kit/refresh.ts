@@ -1,7 +1,7 @@
 /** Looking for news in the background: at start, after a push message, and again when a lost connection is back. */
-import { onView } from '../frame/focus.ts';
 import { connection } from '../frame/server.ts';
 import { wait } from './draw.ts';
+import { onView } from './focus.ts';
 
 const again = 2000;
 const longest = 60_000;

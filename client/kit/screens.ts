@@ -131,25 +131,30 @@ export function goHome() {
 export const screenOnTop = () => top().screen;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 
-/** One step back; false when there is none. `sure` skips the screen's own question. */
-export async function goBack(sure = false): Promise<boolean> {
-  if (stack.length < 2) return false;
-  const entry = top();
-  if (!sure && entry.screen.firm) return false;
-  if (!sure && !((await entry.screen.leave?.()) ?? true)) return true;
-  if (entry !== top()) return true;
-  stack.pop();
-  entry.screen.left?.();
+/** One step back, if the screen agrees; false when there is none. */
+export async function goBack(): Promise<boolean> {
+  if (stack.length < 2 || top().screen.firm) return false;
+  const { key, screen } = top();
+  if (((await screen.leave?.()) ?? true) && key === top().key) await closeScreen(screen);
+  return true;
+}
+
+/**
+ * The way out of a screen whose work is done, with whatever lies over it. Answers false when there is nothing to leave:
+ * the back key also works while something is being saved.
+ */
+export async function closeScreen(screen: Screen): Promise<boolean> {
+  const at = stack.findLastIndex(entry => entry.screen === screen);
+  if (at < 1) return false;
+  const { from } = stack[at]!;
+  while (stack.length > at) stack.pop()!.screen.left?.();
   top().returns = true;
   tell('leaveScreen');
   top().screen.again?.();
   syncShell();
-  await focusAgain(entry.from instanceof HTMLButtonElement ? entry.from : null);
+  await focusAgain(from instanceof HTMLButtonElement ? from : null);
   return true;
 }
-
-/** Leaves a screen after its work is done, unless the person has left it meanwhile by the back key. */
-export const closeScreen = async (screen: Screen) => isOnTop(screen) && goBack(true);
 
 function closeLayers() {
   for (const layer of layers.splice(0)) layer.dismiss?.();
@@ -234,6 +239,10 @@ export function showMenu(items: readonly (MenuItem | false | undefined)[], label
       <li><button class="cancel" @click=${() => close()}>Cancel</button></li></ul>`,
   });
 }
+
+/** The button of a row or card that opens its options. */
+export const optionsButton = (name: string, open: () => unknown) =>
+  html`<button class="tool" aria-label="Options, ${name}" @click=${open}>${icon('more')}</button>`;
 
 /** The back key: what is on top goes. With nothing to leave, the page itself is left. */
 export async function handleAppBack() {

@@ -1,8 +1,9 @@
 /** Looking for a name in a list that is here: `searchBox('Classes', state.search, text => (state.search = text))`. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { typed } from './typed.ts';
 
 export const searchBox = (label: string, text: string, write: (text: string) => unknown, hint = label) =>
   html`<input class="input search" type="search" aria-label=${label} placeholder=${hint} .value=${live(text)}
-    @input=${(event: Event) => write((event.target as HTMLInputElement).value)}>`;
+    @input=${(event: Event) => write(typed(event))}>`;
 export const bears = (name: string, text: string) => name.toLowerCase().includes(text.toLowerCase());

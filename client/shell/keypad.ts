@@ -2,6 +2,8 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon } from '../kit/icons.ts';
+import { digits, keys } from '../kit/keypad.ts';
+import { typed } from '../kit/typed.ts';
 
 interface Pad {
   label: string;
@@ -13,11 +15,10 @@ interface Pad {
   change(value: string): void;
 }
 
-const keys = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0', ''];
 const stay = (event: Event) => event.preventDefault();
 
 export function keypad({ label, value, length, boxes, hidden, change }: Pad) {
-  const type = (event: Event) => change((event.target as HTMLInputElement).value.replace(/\D/g, '').slice(0, length));
+  const type = (event: Event) => change(typed(event).replace(/\D/g, '').slice(0, length));
   const shown = (digit = '') => (hidden && digit ? '•' : digit);
   return html`
     <div class="entry ${boxes ? 'boxes' : 'line'}">
@@ -38,9 +39,5 @@ export function keypad({ label, value, length, boxes, hidden, change }: Pad) {
       <button type="button" class="erase" aria-label="Backspace" @pointerdown=${stay}
         @click=${() => change(value.slice(0, -1))}>${icon('erase')}</button>
     </div>
-    <div class="pad" @pointerdown=${stay}>${keys.map(key =>
-      key
-        ? html`<button type="button" @click=${() => value.length < length && change(value + key)}>${key}</button>`
-        : html`<span></span>`,
-    )}</div>`;
+    <div class="pad" @pointerdown=${stay}>${keys(digits, key => value.length < length && change(value + key))}</div>`;
 }

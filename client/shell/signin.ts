@@ -5,6 +5,7 @@ import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
+import { typed } from '../kit/typed.ts';
 import { withOptions } from '../remote/client.ts';
 import { showError } from './chrome.ts';
 import { keypad } from './keypad.ts';
@@ -205,7 +206,7 @@ function page(
 
 const nameField = (label: string, value: string, change: (value: string) => void) => html`
   <input class="field" placeholder=${label} aria-label=${label} autocomplete="off" maxlength="50" .value=${value}
-    @input=${(event: Event) => change((event.target as HTMLInputElement).value)}>`;
+    @input=${(event: Event) => change(typed(event))}>`;
 
 export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = {
   number: () =>

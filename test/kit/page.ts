@@ -12,7 +12,6 @@
  */
 import '../../client/kit/page.css';
 import { html } from 'lit-html';
-import { startPage } from '../../client/frame/page.ts';
 import { amount } from '../../client/kit/amounts.ts';
 import { ask } from '../../client/kit/ask.ts';
 import { showAttachments } from '../../client/kit/attachments.ts';
@@ -31,6 +30,7 @@ import { say, texts } from '../../client/kit/messages.ts';
 import { createNames } from '../../client/kit/names.ts';
 import { noRows, notLoaded } from '../../client/kit/no-rows.ts';
 import { notes } from '../../client/kit/notes.ts';
+import { startPage } from '../../client/kit/page.ts';
 import { createPages } from '../../client/kit/pages.ts';
 import { createPeopleSheet } from '../../client/kit/people-sheet.ts';
 import { dayOf, monthOf, periodBar } from '../../client/kit/period.ts';
@@ -182,7 +182,7 @@ const classes = createNames<{ id: string; name: string; open: boolean }>({
   switches: [{ label: 'Open', on: one => one.open, flip: async one => ({ open: !one.open }) }],
 });
 async function openNames() {
-  await classes.list.load(async () => [{ id: '8', name: '8', open: true }]);
+  await classes.load(async () => [{ id: '8', name: '8', open: true }]);
   go({ title: 'Names', full: true, view: classes.view });
 }
 

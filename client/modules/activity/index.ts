@@ -1,12 +1,12 @@
 /** The Activity page: the home of a school and of a coaching institute. */
 import './activity.css';
-import { startPage } from '../../frame/page.ts';
 import { isSchool, isStudent } from '../../frame/session.ts';
+import { startPage } from '../../kit/page.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
 import { home } from './home/home.ts';
 import { refreshInstitute, startInstitute } from './institute.ts';
-import { messages } from './messages.ts';
+import { messages } from './texts.ts';
 
 const refresh = () => {
   void refreshDashboard();

@@ -7,19 +7,18 @@ import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { account, isStudent } from '../../frame/session.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { hueOf } from '../../kit/avatar.ts';
-import { fullMonthName } from '../../kit/dates.ts';
+import { clockText, dateText } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
 import { source } from './kind.ts';
 import { type Group, isMine, type Outgoing } from './state.ts';
 
-const two = (number: number) => String(number).padStart(2, '0');
 /** "1:05 PM", "09:05 AM" */
-export function hourText(time: Date) {
-  const [hour, minute] = [time.getHours(), two(time.getMinutes())];
-  return hour > 12 ? `${hour - 12}:${minute} PM` : `${two(hour)}:${minute} ${hour === 12 ? 'PM' : 'AM'}`;
+function hourText(time: Date) {
+  const [clock, hour] = [clockText(time.getTime()).slice(11, 16), time.getHours()];
+  return hour > 12 ? `${hour - 12}${clock.slice(2)} PM` : `${clock} ${hour === 12 ? 'PM' : 'AM'}`;
 }
-const dayText = (time: Date) => `${two(time.getDate())} ${fullMonthName(time.getMonth() + 1)}`;
+const dayText = (time: Date) => dateText(clockText(time.getTime()), 'dd Mmmm');
 
 /** Messages from before this day belong to members whom a reply would not reach. */
 const firstReply = '2019-06-11';

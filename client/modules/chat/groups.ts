@@ -6,7 +6,7 @@ import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
 import { notLoaded } from '../../kit/no-rows.ts';
 import { plainText } from '../../kit/richtext.ts';
-import { type Screen, showMenu } from '../../kit/screens.ts';
+import { optionsButton, type Screen, showMenu } from '../../kit/screens.ts';
 import { belowGroups } from './below-groups.ts';
 import { source } from './kind.ts';
 import { type Group, state } from './state.ts';
@@ -35,11 +35,7 @@ function toolButtons(group: Group) {
   return html`${toolsOf(group, 'card').map(
     ({ label, about, open }) =>
       html`<button class="shortcut" aria-label="${label}, ${about(group)}" @click=${() => open(group)}>${label}</button>`,
-  )}${
-    more.length
-      ? html`<button class="more" aria-label="Options of ${group.name}" @click=${() => showMenu(more)}>${icon('more')}</button>`
-      : ''
-  }`;
+  )}${more.length ? optionsButton(group.name, () => showMenu(more)) : ''}`;
 }
 
 const groupRow = (group: Group) => html`

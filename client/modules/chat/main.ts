@@ -1,13 +1,13 @@
 /** The chat page of schools and coaching institutes. */
 import '../../kit/page.css';
 import './chat.css';
-import { startPage } from '../../frame/page.ts';
 import { redraw } from '../../kit/draw.ts';
+import { startPage } from '../../kit/page.ts';
 import { groupScreen } from './groups.ts';
-import { messages } from './messages.ts';
 import { askForNews, watchNews } from './news.ts';
 import { loadOutbox } from './outbox.ts';
 import { prepareTables } from './tables.ts';
+import { messages } from './texts.ts';
 
 startPage({
   frame: 'Chat',

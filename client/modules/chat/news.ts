@@ -1,10 +1,9 @@
 /** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
-
 import type { ChatGroup, ChatMessage } from '../../../contract/services/chat.ts';
-import { onView } from '../../frame/focus.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
+import { onView } from '../../kit/focus.ts';
 import { loadBelowGroups } from './below-groups.ts';
 import { hasCache, source } from './kind.ts';
 import { forget } from './outbox.ts';

@@ -7,12 +7,12 @@ import { type Composer, composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { say, texts } from '../../kit/messages.ts';
-import { go, goBack, type Screen } from '../../kit/screens.ts';
+import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import { homeworkText } from './kind.ts';
-import { own } from './messages.ts';
 import { send } from './outbox.ts';
 import { toEnd } from './scroll.ts';
 import { chat, type Group, showLast, thread } from './state.ts';
+import { own } from './texts.ts';
 
 export interface Addressee {
   id: string;
@@ -30,12 +30,12 @@ function composerOf(group: Group, to: string) {
   );
 }
 
-function post(group: Group, composer: Composer, msg: string, to?: Addressee) {
+async function post(screen: Screen, group: Group, composer: Composer, msg: string, to?: Addressee) {
   const entry = { gid: group.groupId, gname: group.name, msg, attch: composer.list() };
   send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
   showLast(group.groupId, msg);
   composer.reset();
-  void goBack(true).then(toEnd);
+  if (await closeScreen(screen)) toEnd();
 }
 
 export function openPost(to?: Addressee) {
@@ -43,14 +43,15 @@ export function openPost(to?: Addressee) {
   if (!group) return;
   const composer = composerOf(group, to?.id ?? '');
   const run = () => {
-    if (composer.isReady()) post(group, composer, composer.text.trim() || ' ', to);
+    if (composer.isReady()) void post(screen, group, composer, composer.text.trim() || ' ', to);
   };
-  go({
+  const screen: Screen = {
     title: to?.title ?? 'Attach Files',
     full: true,
     actions: () => [{ label: 'Send', run }],
     view: () => html`<div class="form">${composer.view()}</div>`,
-  });
+  };
+  go(screen);
 }
 
 const subjects = store({ list: [] as { xb: string; byName: string }[] });
@@ -70,14 +71,15 @@ export async function openHomework(group: Group) {
 }
 function homeworkScreen(group: Group): Screen {
   const composer = composerOf(group, 'homework');
-  return {
+  const screen: Screen = {
     title: `Hw (${group.name})`,
     full: true,
-    actions: () => [{ label: 'Send', run: () => postHomework(group, composer) }],
+    actions: () => [{ label: 'Send', run: () => postHomework(screen, group, composer) }],
     view: () => html`<div class="form">${form.fields()}${composer.view()}</div>`,
   };
+  return screen;
 }
-async function postHomework(group: Group, composer: Composer) {
+async function postHomework(screen: Screen, group: Group, composer: Composer) {
   if (!composer.isReady()) return;
   const subject = subjects.list.find(({ xb }) => xb === form.values.subject);
   if (!subject) return say(own.noSubject);
@@ -92,5 +94,5 @@ async function postHomework(group: Group, composer: Composer) {
     type: group.orgType,
     branch: group.orgId,
   });
-  if (await ask(call, { cover: true })) post(group, composer, homeworkText(subject.byName, text));
+  if (await ask(call, { cover: true })) await post(screen, group, composer, homeworkText(subject.byName, text));
 }

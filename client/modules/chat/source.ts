@@ -2,7 +2,7 @@
 import { type ChatMessage, moreMessages } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
-import { clockText, serverTime } from '../../kit/dates.ts';
+import { serverText, serverTime } from '../../kit/dates.ts';
 import { chat, type Group, merge, readSeen } from './state.ts';
 
 export interface Part {
@@ -46,7 +46,7 @@ const raise = (gid: number, msgId = 0) => {
 
 export const fromServer: Source = {
   timeOf: serverTime,
-  textOf: time => clockText(time, 330),
+  textOf: serverText,
   empty: '',
   known: async () => [],
   accept: async () => {},

@@ -8,6 +8,7 @@ import { drawn } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/screens.ts';
+import { typed } from '../../kit/typed.ts';
 import { type BubbleActions, bubbles } from './bubbles.ts';
 import { erasesAll, source } from './kind.ts';
 import { openMembers, openParticipants } from './members.ts';
@@ -174,7 +175,7 @@ export const threadScreen: Screen = {
           : html`<button type="button" class="tool" aria-label="Attach Files" @click=${() => openPost()}>${icon('attach')}</button>`
       }
       <textarea rows="1" aria-label="Message" placeholder="Message" .value=${live(readDraft(draftName()))}
-        @input=${(event: Event) => writeDraft(draftName(), (event.target as HTMLTextAreaElement).value)} @keydown=${onKey}></textarea>
+        @input=${(event: Event) => writeDraft(draftName(), typed(event))} @keydown=${onKey}></textarea>
       <button class="tool send" aria-label="Send" @mousedown=${keepKeyboard}>${icon('send')}</button>
     </form>`,
 };

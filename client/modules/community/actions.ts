@@ -1,14 +1,13 @@
 /** What a reader does with a post. The server's answer decides the counts. */
-
 import { name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
 import { saveLove } from './cache.ts';
-import { own } from './messages.ts';
 import { type Comment, community, forgetPost, isLoved, type Post, state, turn } from './records.ts';
 import { isMine, runsPageOf, standing } from './standing.ts';
+import { own } from './texts.ts';
 
 /** Somebody deleted the post meanwhile. */
 const ifGone = (post: Post) => ({

@@ -8,10 +8,10 @@ import { ask } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { type Composer, composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
-import { go, goBack, type Screen } from '../../kit/screens.ts';
-import { own } from './messages.ts';
+import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import { community, deliver, keepPosts, type Page, turn } from './records.ts';
 import { standing } from './standing.ts';
+import { own } from './texts.ts';
 
 const settings = {
   module: 'POST',
@@ -66,7 +66,7 @@ async function post() {
   };
   deliver(keepPosts([row], asked));
   composer.reset();
-  await goBack(true);
+  await closeScreen(screen);
 }
 
 const reach = (everywhere: boolean, label: string) =>

@@ -4,7 +4,7 @@ import { isMail } from '../../../contract/services/community.ts';
 import { ask } from '../../kit/ask.ts';
 import { createForm } from '../../kit/form.ts';
 import { say, texts } from '../../kit/messages.ts';
-import { go, goBack } from '../../kit/screens.ts';
+import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import { community } from './records.ts';
 import type { Details } from './standing.ts';
 
@@ -21,27 +21,28 @@ function problemOf(email: string) {
   if (!isMail(email)) return texts.noMail;
   return isShort(email) ? 'Enter valid Email ID' : undefined;
 }
-const save = (details: Details) => async (event: Event) => {
+const save = (details: Details, screen: Screen) => async (event: Event) => {
   event.preventDefault();
   const email = form.values.email.trim();
   const problem = problemOf(email);
   if (problem) return say(problem);
   const { alternate, key: person } = details;
   if (await ask(community.updUserData({ email, alternate, person }), { cover: true, done: texts.updated }))
-    await goBack(true);
+    await closeScreen(screen);
 };
 
 export function confirmDetails(details: Details) {
   form.fill({ email: details.email ?? '' });
-  go({
+  const screen: Screen = {
     title: 'Confirm Email',
     full: true,
     firm: true,
-    view: () => html`<form class="form" @submit=${save(details)}>
+    view: () => html`<form class="form" @submit=${save(details, screen)}>
       <p>Now receive all the school notifications and attachments like marks sheet, fee receipts, tax certificates,
         homework, circulars etc. through email.</p>
       <p>Please update your email ID and stay updated.</p>
       ${form.fields()}
       <button class="main">Save</button></form>`,
-  });
+  };
+  go(screen);
 }

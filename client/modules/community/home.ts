@@ -55,7 +55,10 @@ export const refreshFeed = refresher(async () => {
   if (!reply) return undefined;
   state.pages = reply.grpList;
   const ids = keepPosts(reply.postList, asked);
-  dropGone(before, ids);
+  dropGone(
+    before,
+    reply.postList.map(({ id }) => id),
+  );
   deliver(ids);
   view.live = true;
   view.cached = [];

@@ -1,14 +1,14 @@
 /** The Share page: the first screen after an account is opened. */
 import './community.css';
-import { startPage } from '../../frame/page.ts';
 import { redraw } from '../../kit/draw.ts';
+import { startPage } from '../../kit/page.ts';
 import { createTables, savedLoves } from './cache.ts';
 import { confirmDetails } from './details.ts';
 import { homeScreen, refreshFeed, showCached } from './home.ts';
-import { messages } from './messages.ts';
 import { refreshNews } from './news.ts';
 import { state } from './records.ts';
 import { loadStanding } from './standing.ts';
+import { messages } from './texts.ts';
 
 const refresh = () => {
   void refreshNews();

@@ -7,7 +7,6 @@ import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
 import { compose } from './compose.ts';
-import { own } from './messages.ts';
 import { postList, skeleton } from './post.ts';
 import {
   addTo,
@@ -22,6 +21,7 @@ import {
   turn,
 } from './records.ts';
 import { mayWriteOn } from './standing.ts';
+import { own } from './texts.ts';
 
 const screens = new Map<string, Screen>();
 

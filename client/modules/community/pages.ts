@@ -6,8 +6,11 @@ import { ask } from '../../kit/ask.ts';
 import { hueOf } from '../../kit/avatar.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
+import { formScreen } from '../../kit/form-screen.ts';
 import { icon } from '../../kit/icons.ts';
-import { go, goBack, type Screen, showMenu } from '../../kit/screens.ts';
+import { noRows } from '../../kit/no-rows.ts';
+import { go, optionsButton, showMenu } from '../../kit/screens.ts';
+import { bears, searchBox } from '../../kit/search.ts';
 import { openPage } from './page.ts';
 import { community, type Page, state } from './records.ts';
 import { isListed, mayChange, standing } from './standing.ts';
@@ -32,54 +35,62 @@ const change = (page: Page, fields: Partial<Page>) => {
 };
 
 /** The form's values as they travel and as a page has them. */
-function typed() {
-  const everywhere = form.values.reach === 'Y';
+function toFields({ name, reach }: typeof form.values) {
+  const everywhere = reach === 'Y';
   const kind = everywhere ? 'O' : 'A';
   const owner = everywhere ? account.oid : account.bid;
   const audience = everywhere ? account.oid : '0';
-  return { name: form.values.name.trim(), kind, owner, audience };
+  return { name, kind, owner, audience };
 }
-async function add() {
-  if (!form.isValid()) return;
-  const fields = typed();
-  const call = community.addGroup({ ...fields, text: '', audience: [fields.audience], replies: 'Y' });
-  const reply = await ask(call, { cover: true });
-  if (!reply) return;
-  const made = {
-    id: reply.lastInsertId,
-    key: reply.xl,
-    time: reply.dt,
-    authorId: account.ovid,
-    author: name,
-    text: '',
-  };
-  // A push message may have brought it already.
-  const others = state.pages.filter(page => page.id !== made.id);
-  state.pages = [...others, { ...fields, ...made, state: 'A', ownerType: `${account.otype}@N` }];
-  await goBack(true);
-}
-const save = (page: Page) => async () => {
-  if (!form.isValid()) return;
-  const fields = typed();
-  const { key, state, text } = page;
-  const call = community.editGroup({ ...fields, text, audience: [fields.audience], replies: 'Y', page: key, state });
-  if (!(await ask(call, { cover: true }))) return;
-  change(page, fields);
-  await goBack(true);
-};
-const formScreen = (title: string, button: string, run: () => unknown): Screen => ({
-  title,
-  full: true,
-  view: () =>
-    html`<form class="form" @submit=${(event: Event) => {
-      event.preventDefault();
-      void run();
-    }}>${form.fields()}<button class="main">${button}</button></form>`,
+const adding = formScreen({
+  title: 'Add Page',
+  form,
+  button: 'Submit',
+  closes: true,
+  async save(entered) {
+    const fields = toFields(entered);
+    const call = community.addGroup({ ...fields, text: '', audience: [fields.audience], replies: 'Y' });
+    const reply = await ask(call, { cover: true });
+    if (!reply) return false;
+    const made = {
+      id: reply.lastInsertId,
+      key: reply.xl,
+      time: reply.dt,
+      authorId: account.ovid,
+      author: name,
+      text: '',
+    };
+    // A push message may have brought it already.
+    const others = state.pages.filter(page => page.id !== made.id);
+    state.pages = [...others, { ...fields, ...made, state: 'A', ownerType: `${account.otype}@N` }];
+    return true;
+  },
 });
+const editing = (page: Page) =>
+  formScreen({
+    title: 'Edit Page',
+    form,
+    closes: true,
+    async save(entered) {
+      const fields = toFields(entered);
+      const { key, state, text } = page;
+      const call = community.editGroup({
+        ...fields,
+        text,
+        audience: [fields.audience],
+        replies: 'Y',
+        page: key,
+        state,
+      });
+      const saved = await ask(call, { cover: true });
+      if (saved) change(page, fields);
+      return saved;
+    },
+  });
 function openForm(page?: Page) {
   form.reset();
   if (page) form.fill({ name: page.name, reach: page.kind === 'O' ? 'Y' : 'N' });
-  go(page ? formScreen('Edit Page', 'Save', save(page)) : formScreen('Add Page', 'Submit', add));
+  go(page ? editing(page) : adding);
 }
 
 /** "S" withdraws a page, "R" publishes it again, "D" deletes it. */
@@ -89,7 +100,7 @@ const stop = (page: Page, action: 'S' | 'R' | 'D') => async () => {
   if (action === 'D') state.pages = state.pages.filter(one => one.id !== page.id);
   else change(page, { state: action === 'R' ? 'A' : 'B' });
 };
-const options = (page: Page) => () =>
+const showOptions = (page: Page) =>
   showMenu([
     page.state === 'A' ? { label: 'Withdraw', run: stop(page, 'S') } : { label: 'Publish', run: stop(page, 'R') },
     { label: 'Edit', run: () => openForm(page) },
@@ -104,35 +115,29 @@ export const pageRow = (page: Page, options = false) => html`
     }</small></span>
     ${options ? '' : icon('next')}</button>`;
 
-const matches = (page: Page) => isListed(page) && page.name.toLowerCase().includes(view.filter.trim().toLowerCase());
-
 const list = () => {
-  const pages = state.pages.filter(matches);
-  if (!pages.length)
-    return html`<div class="nothing">${icon('people')}<b>${view.filter ? 'No records found' : 'No pages yet'}</b></div>`;
-  return html`<ul class="list">${repeat(
-    pages,
-    page => page.id,
-    page =>
-      html`<li>${pageRow(page, mayChange(page))}${
-        mayChange(page)
-          ? html`<button class="dots" aria-label="Options of ${page.name}" @click=${options(page)}>${icon('more')}</button>`
-          : ''
-      }</li>`,
-  )}</ul>`;
+  const pages = state.pages.filter(page => isListed(page) && bears(page.name, view.filter.trim()));
+  return pages.length
+    ? html`<ul class="list">${repeat(
+        pages,
+        page => page.id,
+        page =>
+          html`<li class="record">${pageRow(page, mayChange(page))}${
+            mayChange(page) ? optionsButton(page.name, () => showOptions(page)) : ''
+          }</li>`,
+      )}</ul>`
+    : noRows('people', true, view.filter ? {} : { text: 'No pages yet' });
 };
 
 export function openPages() {
   view.filter = '';
   go({
     title: 'Pages',
-    look: 'pages',
     actions: () => (standing.manages ? [{ label: 'Add Page', run: () => openForm() }] : []),
     view: () => html`
-      <div class="filter">${icon('search')}<input type="search" aria-label="Search pages" placeholder="Search pages"
-        .value=${view.filter} @input=${(event: Event) => {
-          view.filter = (event.target as HTMLInputElement).value;
-        }}></div>
+      ${searchBox('Search pages', view.filter, text => {
+        view.filter = text;
+      })}
       <div class="scroll">${list()}</div>`,
   });
 }

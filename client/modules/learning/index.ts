@@ -1,10 +1,10 @@
 /** The learning page: one for staff and students of schools and coaching institutes. */
 import './learning.css';
-import { startPage } from '../../frame/page.ts';
 import { isStudent } from '../../frame/session.ts';
+import { startPage } from '../../kit/page.ts';
 import { nameAddress } from './address.ts';
 import { home, startHome } from './home/home.ts';
-import { messages } from './messages.ts';
+import { messages } from './texts.ts';
 
 nameAddress();
 startPage({

@@ -5,11 +5,10 @@
  *   names.options(topic)   // the button of a row
  *   names.adding()         // the line under the list
  */
-import { html } from 'lit-html';
+import { createAddLine, nameRule } from '../../kit/add-line.ts';
 import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
-import { icon } from '../../kit/icons.ts';
-import { go, type MenuItem, showMenu } from '../../kit/screens.ts';
+import { go, type MenuItem, optionsButton, showMenu } from '../../kit/screens.ts';
 
 interface Naming<Row> {
   what: string;
@@ -22,14 +21,17 @@ interface Naming<Row> {
   /** What else can be done with a row. */
   more?(row: Row): readonly MenuItem[];
 }
-const rule = 'O_X_X_1_50';
-
-export const optionsButton = (name: string, open: () => unknown) =>
-  html`<button class="tool" aria-label="Options, ${name}" @click=${open}>${icon('more')}</button>`;
 
 export function createNaming<Row extends { name: string }>({ what, add, rename, remove, widen, more }: Naming<Row>) {
-  const added = createForm([{ name: 'name', label: `Add ${what}`, placeholder: `Add ${what}`, rule }]);
-  const form = createForm([{ name: 'name', label: `${what} Name`, rule }]);
+  const line = createAddLine({
+    what,
+    async add(name) {
+      const added = await add(name);
+      if (added) widen();
+      return added;
+    },
+  });
+  const form = createForm([{ name: 'name', label: `${what} Name`, rule: nameRule }]);
   let edited: Row;
   const editing = formScreen({
     title: `Edit ${what}`,
@@ -37,14 +39,6 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     closes: true,
     save: ({ name }) => rename(edited, name),
   });
-  async function send(event: Event) {
-    event.preventDefault();
-    if (!added.isValid()) return;
-    const sent = { ...added.values };
-    if (!(await add(added.read().name))) return;
-    added.reset(sent);
-    widen();
-  }
   const edit = (row: Row) => {
     edited = row;
     form.reset();
@@ -53,10 +47,8 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     void form.focus();
   };
   return {
-    /** For the list of something else: a name that was begun there waits there. */
-    begin: (place: string) => added.begin(`${what} of ${place}`),
-    adding: () => html`<form class="add-line" @submit=${send}>${added.fields()}
-      <button class="tool" aria-label="Add">${icon('send')}</button></form>`,
+    begin: line.begin,
+    adding: line.view,
     options: (row: Row) =>
       optionsButton(row.name, () =>
         showMenu([

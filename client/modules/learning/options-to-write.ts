@@ -3,6 +3,7 @@ import './options-to-write.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon } from '../../kit/icons.ts';
+import { typed } from '../../kit/typed.ts';
 
 interface Written {
   texts: readonly string[];
@@ -23,7 +24,6 @@ interface Written {
 export const optionBoxes = () => [
   ...document.querySelectorAll<HTMLInputElement>('.screen:not(.covered) .options-to-write input'),
 ];
-const textOf = (event: Event) => (event.target as HTMLInputElement).value;
 
 export function optionsToWrite({ texts, mark, placeholder, correct, choose, write, remove, next }: Written) {
   /** Enter leads from one to the next. */
@@ -41,14 +41,14 @@ export function optionsToWrite({ texts, mark, placeholder, correct, choose, writ
         @click=${() => choose(at)}>${correct === at ? icon('check') : name}</button>
       <input class="input" aria-label="Option ${name}" placeholder=${placeholder ?? `Option ${name}`} enterkeyhint="next" autocomplete="off"
         ?readonly=${!write} .value=${live(text)} @keydown=${goOn}
-        @input=${(event: Event) => write?.(texts.map((one, index) => (index === at ? textOf(event) : one)))}>
+        @input=${(event: Event) => write?.(texts.map((one, index) => (index === at ? typed(event) : one)))}>
       ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => remove(at)}>${icon('bin')}</button>` : ''}</li>`;
   };
   return html`<ol class="options-to-write">${texts.map(row)}
     ${
       next
         ? html`<li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off"
-              .value=${live(next.text)} @keydown=${goOn} @input=${(event: Event) => next.write(textOf(event))}>
+              .value=${live(next.text)} @keydown=${goOn} @input=${(event: Event) => next.write(typed(event))}>
             <button type="button" class="quiet" @click=${next.add}>Add</button></li>`
         : ''
     }</ol>`;

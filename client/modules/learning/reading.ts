@@ -2,12 +2,10 @@
  * A list or page that is read from the server and kept on the device: what is kept shows at once and stays when the
  * server can't be had. An answer for what was open before is dropped.
  */
-import type { TemplateResult } from 'lit-html';
 import { connection } from '../../frame/server.ts';
 import { ask, newest } from '../../kit/ask.ts';
-import { blankRows } from '../../kit/blank.ts';
 import { store } from '../../kit/draw.ts';
-import { notLoaded } from '../../kit/no-rows.ts';
+import { createReading } from '../../kit/reading.ts';
 import { Refused } from '../../remote/client.ts';
 
 interface Source<Value> {
@@ -20,18 +18,15 @@ interface Source<Value> {
 /** It was deleted or taken back, or is not for this person any more. */
 const gone = 1001;
 
-export function createReading<Value>(name: string) {
-  const state = store({ value: undefined as Value | undefined, failed: false, changed: false });
+export function createKeptReading<Value>(name: string) {
+  const reading = createReading<Value>();
+  const state = store({ changed: false });
   let source: Source<Value> | undefined;
-  let reads = 0;
-  async function read() {
-    const own = source!;
-    const turn = ++reads;
-    state.failed = false;
-    const looked = state.value
+  async function read(own: Source<Value>) {
+    const looked = reading.value
       ? undefined
       : own.kept().then(found => {
-          if (source === own) state.value ??= found;
+          if (source === own) reading.value ??= found;
         });
     let refused = false;
     const value = await newest(name, () =>
@@ -40,31 +35,28 @@ export function createReading<Value>(name: string) {
         throw error;
       }),
     );
-    if (source !== own) return;
-    if (value) {
-      state.value = value;
-      await own.keep(value);
-      return;
-    }
-    await looked;
-    // A newer reading may be on its way: that one tells how it ended.
-    if (turn !== reads) return;
-    state.failed = true;
+    if (value) void own.keep(value);
+    // What the device has shows before it is said that there is nothing.
+    else await looked;
     // What was taken back is not for reading any more.
-    if (refused) Object.assign(state, { value: undefined, changed: true });
+    if (refused && source === own) {
+      reading.value = undefined;
+      state.changed = true;
+    }
+    return value;
   }
   /** Asks again after something of it was changed. */
   function renew() {
     state.changed = true;
-    return read();
+    return reading.refresh();
   }
   return {
     get value() {
-      return state.value;
+      return reading.value;
     },
     /** The server did not tell it, and the device has nothing of it. */
     get missing() {
-      return state.failed && !state.value;
+      return reading.missing;
     },
     /** Whether something of what is open was saved: lists that count it are old then. */
     get changed() {
@@ -78,21 +70,18 @@ export function createReading<Value>(name: string) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
       if (reply) void renew();
       // A colleague may have deleted it, or only the answer was lost.
-      else if (connection.online) void read();
+      else if (connection.online) void reading.refresh();
       return reply;
     },
     /** Opens another one; nothing of the one before stays. */
     open(next: Source<Value>) {
       source = next;
-      Object.assign(state, { value: undefined, changed: false });
-      return read();
+      state.changed = false;
+      return reading.open(() => read(next));
     },
     /** Asks again for what is open. */
-    refresh: read,
+    refresh: reading.refresh,
     renew,
-    view(draw: (value: Value) => TemplateResult) {
-      if (state.value) return draw(state.value);
-      return state.failed ? notLoaded(read) : blankRows('Loading ...');
-    },
+    view: reading.view,
   };
 }

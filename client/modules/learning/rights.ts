@@ -1,4 +1,5 @@
 /** What this account may do here: who manages the courses has the administrators' controls. */
+import type { OrgType } from '../../../contract/records.ts';
 import { holds, type Right } from '../../../contract/rights.ts';
 import { account } from '../../frame/session.ts';
 import { store } from '../../kit/draw.ts';
@@ -6,6 +7,15 @@ import { store } from '../../kit/draw.ts';
 /** Whether this account has a right, or one of several. */
 export const may = (right: Right | readonly Right[]) =>
   holds({ role: account.role, access: account.accesslist }, right);
+
+/** Something that a screen offers to those who have the right. */
+export interface Entry {
+  label: string;
+  right: Right | readonly Right[];
+  /** In this kind of institute alone. */
+  only?: OrgType;
+}
+export const isOffered = ({ right, only = account.otype }: Entry) => only === account.otype && may(right);
 
 const state = store({ manages: may('mLMS') });
 export const managesCourses = () => state.manages;

@@ -1,13 +1,25 @@
-/** Tabs from the table of entries: what each shows is loaded with the screen. One tab alone needs no strip. */
-import { html } from 'lit-html';
+/**
+ * The tabs of a screen, each for those who have its right: what it shows is loaded with the screen. One tab alone needs
+ * no strip.
+ *
+ *   const tabs = createTabs<OpenSubject>([{ label: 'Chapter', right: 'anyone', load: async () => chaptersView }]);
+ *   await tabs.start();   // then tabs.view(subject) in the screen's view
+ */
+import { html, type TemplateResult } from 'lit-html';
 import { store } from '../../kit/draw.ts';
 import { tabBar } from '../../kit/tabs.ts';
-import { type Places, shown, type TabEntry, type View } from './entries.ts';
+import { type Entry, isOffered } from './rights.ts';
 
-export function createTabs<Place extends keyof Places>(place: Place) {
-  const state = store({ open: '', views: {} as Record<string, View<Place>> });
-  const all = () => shown(place) as unknown as TabEntry<Place>[];
-  async function load({ label, load }: TabEntry<Place>) {
+/** Draws what is open where the tab stands. */
+type View<Open> = (open: Open) => TemplateResult;
+interface Tab<Open> extends Entry {
+  load(): Promise<View<Open>>;
+}
+
+export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
+  const state = store({ open: '', views: {} as Record<string, View<Open>> });
+  const all = () => entries.filter(isOffered);
+  async function load({ label, load }: Tab<Open>) {
     const view = await load();
     state.views = { ...state.views, [label]: view };
   }
@@ -20,7 +32,7 @@ export function createTabs<Place extends keyof Places>(place: Place) {
       state.open = '';
       return loadAll();
     },
-    view(place: Places[Place]) {
+    view(place: Open) {
       const tabs = all();
       const current = tabs.find(({ label }) => label === state.open) ?? tabs[0];
       const labels = tabs.map(({ label }) => label);

@@ -1,8 +1,8 @@
 /** What the module's pages have in common: how they start, what they were opened for, and what they keep. */
 import { kept } from '../../device/kept.ts';
-import { startPage } from '../../frame/page.ts';
 import { shell, tell } from '../../frame/shell.ts';
 import { say } from '../../kit/messages.ts';
+import { startPage } from '../../kit/page.ts';
 import type { Screen } from '../../kit/screens.ts';
 
 // Other pages take this name as a sign that a page has its own way back.

@@ -8,7 +8,7 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(checkInService);
@@ -48,7 +48,7 @@ const screen = formScreen({
   form,
   edits: true,
   save: ({ range, ...place }) =>
-    ask(server.addSmrtAttSett({ ...place, range: Number(range) }), { cover: true, done: 'Saved Successfully' }),
+    ask(server.addSmrtAttSett({ ...place, range: Number(range) }), { cover: true, done: texts.saved }),
   more: () =>
     html`<button type="button" class="main soft" ?disabled=${state.looking} @click=${takePosition}>Get GPS Loc</button>`,
 });

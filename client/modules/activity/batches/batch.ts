@@ -13,6 +13,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { optionsOf } from '../../../kit/select.ts';
 import type { Class } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Listing } from './batches.ts';
@@ -34,7 +35,7 @@ async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, .
   if (entered.ends < entered.starts) return say('To date must be greater');
   const fees = { admissionFee: Number(admissionFee), monthlyFee: Number(monthlyFee) };
   const call = server.updBatchDtls({ ...entered, ...fees, id: Number(id), change, changed });
-  const saved = await ask(call, { cover: true, done: change === '1' ? texts.updated : 'Added Successfully' });
+  const saved = await ask(call, { cover: true, done: change === '1' ? texts.updated : texts.added });
   if (saved) void refreshInstitute();
   return saved;
 }
@@ -55,11 +56,10 @@ export function addBatch(course: Class) {
 type Slot = Reply<(typeof batchService)['methods']['getBatchDtls']['reply']>['subLst'][number];
 const slots = createRecords<Slot>();
 const nameIn = (list: 'maxList' | 'subLst', id: string) => state.choices[list]?.find(one => one.id === id)?.name ?? '';
-const optionsOf = (list: 'maxList' | 'subLst') => () =>
-  state.choices[list]?.map(({ id, name }) => ({ value: id, label: name }));
+const optionsIn = (list: 'maxList' | 'subLst') => () => state.choices[list] && optionsOf(state.choices[list]);
 const lesson = createForm([
-  { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf('maxList') },
-  { name: 'subject', label: 'Subject', kind: 'select', options: optionsOf('subLst') },
+  { name: 'teacher', label: 'Staff', kind: 'select', options: optionsIn('maxList') },
+  { name: 'subject', label: 'Subject', kind: 'select', options: optionsIn('subLst') },
   { name: 'starts', label: 'Starts at', kind: 'time', rule: 'O_X_X_5_5' },
   { name: 'ends', label: 'Ends at', kind: 'time', rule: 'O_X_X_5_5' },
 ]);
@@ -67,7 +67,7 @@ async function addLesson() {
   if (!lesson.isValid()) return;
   const slot = { ...lesson.read(), weekday: String(state.day) };
   if (!slot.teacher || !slot.subject) return say('Please select all options');
-  const saved = await ask(server.addSlot({ ...slot, batch: state.batch }), { cover: true, done: 'Added Successfully' });
+  const saved = await ask(server.addSlot({ ...slot, batch: state.batch }), { cover: true, done: texts.added });
   if (!saved) return;
   slots.add({ ...slot, id: String(saved.lastInsertId) });
   lesson.reset();
@@ -88,7 +88,7 @@ function lessonRow(slot: Slot) {
   });
 }
 const lessons = () => {
-  const shown = (slots.state.rows ?? []).filter(({ weekday }) => weekday === String(state.day));
+  const shown = slots.rows.filter(({ weekday }) => weekday === String(state.day));
   return html`<section class="lessons">
     <h2 class="section">Batch Slot</h2>
     <div class="week" role="group" aria-label="Day">${days.map(

@@ -4,6 +4,7 @@ import { batchService } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { daysAway, today } from '../../../kit/dates.ts';
+import { studentCount } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
@@ -23,7 +24,6 @@ function when(batch: Batch) {
   if (isComing(batch)) return `Starting ${daysAway(batch.starts)}`;
   return batch.ends ? `${isOver(batch) ? 'Ended' : 'Ending'} ${daysAway(batch.ends)}` : '';
 }
-const studentsOf = ({ students }: Batch) => `${students} ${students === '1' ? 'student' : 'students'}`;
 
 async function openCourse(course: Class) {
   let choices: Listing | undefined;
@@ -41,7 +41,7 @@ async function openCourse(course: Class) {
         batch =>
           recordRow({
             title: batch.name,
-            note: [when(batch), studentsOf(batch)].filter(Boolean).join(', '),
+            note: [when(batch), studentCount(batch.students)].filter(Boolean).join(', '),
             current: batch.id === batches.current()?.id,
             open: () => {
               batches.open(batch);

@@ -9,9 +9,10 @@ import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
+import { texts } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { go, goBack, showConfirm } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Part } from '../people/member.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
@@ -33,19 +34,18 @@ type Changed = (place: string, ended: '1' | null) => unknown;
 let joins: Student;
 let told: Changed;
 let chosen: Place;
-let joined = false;
+let choice: Screen;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
 const joining = formScreen({
   title: () => placeName(chosen),
   form,
-  closes: true,
   async save(entered) {
     const { id: student, name, phone } = joins;
     const { id: place, classId, className: course, name: batch } = chosen;
     const { first } = splitName(name);
     const call = server.addToBatch({ ...toFees(entered), first, phone, place, classId, student });
-    const saved = await ask(call, { cover: true, done: 'Added Successfully' });
+    const saved = await ask(call, { cover: true, done: texts.added });
     if (!saved) return false;
     const id = String(saved.lastInsertId);
     // Who comes back to a batch is listed once.
@@ -53,18 +53,14 @@ const joining = formScreen({
     enrolments.add({ id, course, batch, since: schoolDay(), ended: '0', place });
     told(place, null);
     void refreshInstitute();
-    joined = true;
-    return true;
-  },
-  left() {
     // Back to the student, past the choice of the batch.
-    if (joined) void goBack(true);
-    joined = false;
+    await closeScreen(choice);
+    return true;
   },
 });
 const join = (student: Student, changed: Changed) =>
-  choosePlace(place => {
-    [joins, told, chosen] = [student, changed, place];
+  choosePlace((place, screen) => {
+    [joins, told, chosen, choice] = [student, changed, place, screen];
     // The way of paying stays as it was chosen.
     form.reset({ ...form.values });
     form.fill(feesOf(place));

@@ -14,7 +14,7 @@ const branches = createNames<Branch>({
   what: 'Branch',
   rule: 'O_X_X_1_100',
   async add(name) {
-    const saved = await ask(server.addBranch({ name }), { cover: true, done: 'Added Successfully' });
+    const saved = await ask(server.addBranch({ name }), { cover: true, done: texts.added });
     return saved && { id: String(saved.lastInsertId), name, active: 'Y' };
   },
   rename: ({ id }, name) => ask(server.updBranch({ name, id }), { cover: true, done: texts.updated }),
@@ -37,5 +37,5 @@ const branches = createNames<Branch>({
 
 export async function showBranches() {
   const read = async () => (await ask(server.getBranchLst(), { cover: true }))?.schRes;
-  if (await branches.list.load(read)) go({ title: 'Branch', full: true, view: branches.view });
+  if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
 }

@@ -8,10 +8,9 @@ import { dateText, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { go, goBack, type Screen, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 
@@ -52,6 +51,7 @@ const form = createForm([
 const editing = formScreen({
   title: 'Add Holidays / Events',
   form,
+  closes: () => !!state.edited,
   async save(entry) {
     if (entry.starts > entry.ends) return say('End date must be greater/equal');
     const { edited } = state;
@@ -60,14 +60,13 @@ const editing = formScreen({
           cover: true,
           done: texts.updated,
         })
-      : await ask(server.addHol(entry), { cover: true, done: 'Added Successfully' });
+      : await ask(server.addHol(entry), { cover: true, done: texts.added });
     // Whoever has changed the type still finds the entry.
     if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
     // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
     const [from, to] = [entry.starts.slice(0, 4), entry.ends.slice(0, 4)];
     const isOnView = from <= state.year && state.year <= to;
     if (saved) await Promise.all([isOnView ? load() : openYear(from), refreshDashboard()]);
-    if (saved && state.edited) await goBack(true);
     return saved;
   },
 });
@@ -107,7 +106,7 @@ const entryRow = (entry: Entry) => {
     title: name,
     note: `${types[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
     end: html`${toggle('Web', website === 'Y', () => switchWebsite(entry), name)}
-      <button class="tool" aria-label="Options of ${name}" @click=${() => showOptions(entry)}>${icon('more')}</button>`,
+      ${optionsButton(name, () => showOptions(entry))}`,
   });
 };
 

@@ -4,9 +4,10 @@ import { classService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
+import type { Nothing } from '../../../kit/no-rows.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
-import { noClasses } from './none.ts';
+import { institute, may } from '../institute.ts';
 
 const school = serviceOf(classService);
 const coaching = serviceOf(courseService);
@@ -43,6 +44,24 @@ async function read(list: List) {
   return [{ id: '0', name: `All ${words.one}s`, enquiries: String(total) }, ...found];
 }
 
+/** The way to the first one, for whoever may add it. */
+function next() {
+  if (!isSchool)
+    return may('mnMnu_20') && { label: 'Add courses', run: async () => (await import('./classes.ts')).showClasses() };
+  if (!institute.sessions.length && may('mnMnu_29'))
+    return { label: 'Add a session', run: async () => (await import('../sessions/sessions.ts')).showSessions() };
+  return may('mnMnu_20_1') && { label: 'Set up', run: async () => (await import('./classes.ts')).chooseSetUp() };
+}
+export function noClasses(): Nothing {
+  const action = next();
+  return {
+    ...(isSchool
+      ? { text: 'No classes yet', hint: 'First comes a session, then its classes and their sections.' }
+      : { text: 'No courses yet', hint: 'First comes a course, then its batches.' }),
+    ...(action && { action }),
+  };
+}
+
 interface Choice {
   title: string;
   list?: List;
@@ -56,7 +75,7 @@ export async function chooseClass({ title, list = '2' }: Choice, open: (chosen: 
   go({
     title,
     // Some may have been added, and what is counted may have changed.
-    again: () => (list === '2' && classes.state.rows?.length) || classes.refresh(),
+    again: () => (list === '2' && classes.rows.length) || classes.refresh(),
     view: () =>
       classes.view(
         one =>

@@ -39,7 +39,7 @@ interface Named {
   name: string;
 }
 async function added(name: string, call: Promise<{ lastInsertId: number }>): Promise<Named | undefined> {
-  const reply = await ask(call, { cover: true, done: 'Added Successfully' });
+  const reply = await ask(call, { cover: true, done: texts.added });
   return reply && { id: String(reply.lastInsertId), name };
 }
 const renamed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
@@ -64,12 +64,13 @@ const classes = createNames<Named>({
   ...(!isSchool && { open: openSubjects }),
 });
 export async function showClasses() {
-  if (await classes.list.load(readClasses)) go({ title: words.one, full: true, view: classes.view });
+  if (await classes.load(readClasses)) go({ title: words.one, full: true, view: classes.view });
 }
 
 const sectionsOf = (of: Named) =>
   createNames<Named>({
     what: 'Section',
+    of: of.id,
     add: name => added(name, school.createSection({ name, id: of.id })),
     rename: ({ id }, name) => renamed(school.updateSection({ name, id })),
     remove: ({ id }) => removed(school.deleteSection({ id })),
@@ -77,12 +78,13 @@ const sectionsOf = (of: Named) =>
 const subjectsOf = (of: Named) =>
   createNames<Named>({
     what: 'Subject',
+    of: of.id,
     add: name => added(name, server.addSubject({ name, id: of.id })),
     rename: ({ id }, name) => renamed(server.renameSubject({ name, id })),
     remove: ({ id }) => removed(server.removeSubject({ id }), isSchool ? texts.deleted : texts.updated),
   });
 async function open(of: Named, names: ReturnType<typeof sectionsOf>, read: () => Promise<Named[] | undefined>) {
-  if (!(await names.list.load(read))) return;
+  if (!(await names.load(read))) return;
   if (isSchool) go({ title: of.name, full: true, view: names.view });
   else go({ title: 'Add Subjects', full: true, view: () => html`<h2 class="section">${of.name}</h2>${names.view()}` });
 }

@@ -14,7 +14,7 @@ import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
-import { keepFolders, showDrive } from '../drive/drive.ts';
+import { keepFolders, showDrive } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
 import { createMonths, tile } from './tiles.ts';
 

@@ -10,10 +10,11 @@ import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
-import { go, goBack } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
+import { optionsOf } from '../../../kit/select.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 import { institute } from '../institute.ts';
-import { own } from '../messages.ts';
+import { own } from '../texts.ts';
 
 const server = serviceOf(driveService);
 
@@ -37,7 +38,7 @@ const form = createForm([
     name: 'classes',
     label: 'Class',
     kind: 'several',
-    options: () => institute.classes.map(({ id, name }) => ({ value: id, label: name })),
+    options: () => optionsOf(institute.classes),
     when: ({ access }) => access === 'S',
   },
 ]);
@@ -45,6 +46,7 @@ const form = createForm([
 const editing = formScreen({
   title: () => (state.edited ? 'Edit Folder' : 'Add Folder'),
   form,
+  closes: () => !!state.edited,
   async save({ name, access, classes: ids }) {
     const classes = picked(ids);
     if (access === 'S' && !classes.length) return say('Kindly select a class');
@@ -54,9 +56,8 @@ const editing = formScreen({
           cover: true,
           done: texts.updated,
         })
-      : await ask(server.saveFolder({ name, access, classes }), { cover: true, done: 'Added Successfully' });
+      : await ask(server.saveFolder({ name, access, classes }), { cover: true, done: texts.added });
     if (saved) await refreshDashboard();
-    if (saved && state.edited) await goBack(true);
     return saved;
   },
 });

@@ -13,7 +13,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
@@ -25,7 +25,7 @@ type Enquiry = Reply<(typeof enquiryService)['methods']['getEnq']['reply']>['sch
 const enquiries = createRecords<Enquiry>();
 const isOpen = ({ state }: Enquiry) => state === 'O';
 const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
-const listed = () => (enquiries.state.rows ?? []).filter(tabs[enquiries.state.tab === 'Closed' ? 'Closed' : 'Open']);
+const listed = () => enquiries.rows.filter(tabs[enquiries.state.tab === 'Closed' ? 'Closed' : 'Open']);
 
 /** Red once the day is over. */
 function due({ reminder }: Enquiry) {
@@ -87,7 +87,7 @@ async function close() {
   enquiries.remove(enquiry);
   enquiries.add({ ...enquiry, state: 'C' });
   void refreshInstitute();
-  await goBack(true);
+  await closeScreen(details);
   enquiries.state.current = undefined;
 }
 async function addRemark() {

@@ -83,7 +83,7 @@ async function fetchNew() {
   // Who reads an older page stays there until there is something new.
   if (items.length) {
     await keep(items);
-    await showPage(newest > known ? 1 : pages.state.first);
+    await showPage(newest > known ? 1 : pages.page?.first);
   }
   state.asked = true;
   return items.length > 0;
@@ -92,7 +92,7 @@ const lookForNew = refresher(fetchNew);
 
 /** Shows what the device has, then what is new. */
 export async function refreshFeed() {
-  if (!pages.state.rows?.length) await showPage();
+  if (!pages.page?.rows.length) await showPage();
   await lookForNew();
 }
 
@@ -106,7 +106,7 @@ const none = (drawing: IconName) =>
   state.failed && !state.asked && connection.online ? notLoaded(lookForNew) : noRows(drawing, state.asked);
 
 export const feedView = (): TemplateResult =>
-  pages.state.rows?.length
+  pages.page?.rows.length
     ? pages.view(row => (isShown(row) ? feedCard(row) : html``), { look: 'feed', label: 'Activity' })
     : none('bell');
 

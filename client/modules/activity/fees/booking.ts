@@ -10,6 +10,7 @@ import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateBlock } from '../../../kit/dateblock.ts';
 import { schoolDay } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { splitName } from '../../../kit/people.ts';
@@ -56,11 +57,14 @@ const form = createForm([
 
 type Line = Reply<(typeof accountService)['methods']['getUnbldTrans']['reply']>['schRes'][number] & { id: number };
 const lines = createRecords<Line>();
-const showLines = () =>
-  lines.load(async () => {
+const state = store({ listed: false });
+const showLines = () => {
+  state.listed = true;
+  return lines.load(async () => {
     const reply = await ask(server.getUnbldTrans({ student: owing.student }), { cover: true });
     return reply?.schRes.map((line, id) => ({ ...line, id }));
   });
+};
 const lineRow = (line: Line) =>
   recordRow({
     title: line.note || 'Paid',
@@ -85,12 +89,12 @@ const booking = formScreen({
     owing = { ...owing, balance: rupees(signedPaise(balance) + (type === 'D' ? sum : -sum)) };
     changed(owing.balance);
     void refreshInstitute();
-    if (lines.state.rows) void showLines();
+    if (state.listed) void showLines();
     return true;
   },
   more: () => html`
     ${
-      lines.state.rows || lines.state.failed
+      state.listed
         ? lines.view(lineRow, { label: 'Transactions', none: { text: 'No transactions yet' } })
         : html`<button type="button" class="quiet" @click=${showLines}>Show Transactions</button>`
     }`,
@@ -99,7 +103,7 @@ const booking = formScreen({
 /** `then` gets the balance after each booking. */
 export function bookFee(student: Owing, of: Place, then: typeof changed) {
   [owing, place, changed] = [student, of, then];
-  Object.assign(lines.state, { rows: undefined, failed: false });
+  state.listed = false;
   form.reset();
   form.fill({ amount: student.balance });
   go(booking);

@@ -16,7 +16,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
-import { refreshProfile, type Student } from '../people/profile.ts';
+import { refreshStudent, type Student } from '../people/open-student.ts';
 
 const server = serviceOf(counterService);
 
@@ -115,7 +115,7 @@ async function receive(entry: Entry) {
     { cover: true, done: texts.created },
   );
   // Also when it was refused: a colleague may have received the fees meanwhile.
-  await refreshProfile();
+  await refreshStudent();
   return saved;
 }
 
@@ -127,7 +127,7 @@ async function remove(line: Line) {
   if (!(await ask(call, { cover: true }))) return;
   state.lines = state.lines.filter(one => one !== line);
   proposePaid();
-  await refreshProfile();
+  await refreshStudent();
 }
 
 /** "Notebooks [3*50]" where there are several. */

@@ -74,7 +74,7 @@ function remind(students: readonly Owing[]) {
 const dues: Screen = {
   title: 'Dues',
   look: 'fees',
-  actions: () => [{ label: 'To All', run: () => remind(owing.state.rows ?? []) }],
+  actions: () => [{ label: 'To All', run: () => remind(owing.rows) }],
   view: () =>
     owing.view(
       student =>

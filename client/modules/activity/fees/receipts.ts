@@ -12,7 +12,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { recordTable } from '../../../kit/record-table.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
-import { refreshProfile, type Student } from '../people/profile.ts';
+import { refreshStudent, type Student } from '../people/open-student.ts';
 
 const own = serviceOf(receiptService);
 const counter = serviceOf(counterService);
@@ -65,7 +65,7 @@ async function cancel(receipt: Receipt) {
   const call = counter.cancelReceiptN({ student: student.key, class: student.classId, id, paid, name: student.name });
   if (!(await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' }))) return;
   state.receipts = state.receipts.filter(one => one.id !== id);
-  await refreshProfile();
+  await refreshStudent();
 }
 
 /** What each kind of line does to the sum that it belongs to. */

@@ -1,16 +1,15 @@
 /** Charges a student for something of its own, or gives a credit. */
-
 import { counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import type { Option } from '../../../kit/form.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { refreshProfile, type Student } from '../people/profile.ts';
+import { type Option, optionsOf } from '../../../kit/select.ts';
+import { refreshStudent, type Student } from '../people/open-student.ts';
 import { isSum } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
@@ -52,17 +51,16 @@ const adding = formScreen({
         none: [],
         ...{ student: key, class: classId, billed: 'N', draft: 'Y' },
       }),
-      { cover: true, done: 'Saved Successfully' },
+      { cover: true, done: texts.saved },
     );
-    if (saved) await refreshProfile();
+    if (saved) await refreshStudent();
     return saved;
   },
 });
 export async function addTransaction(student: Student) {
   const reply = await ask(server.retrieveFeeComponentList(), { cover: true });
   if (!reply) return;
-  const components = reply.feeComponentList.map(({ key, name }) => ({ value: key, label: name }));
-  Object.assign(state, { student, components });
+  Object.assign(state, { student, components: optionsOf(reply.feeComponentList, 'key') });
   form.reset();
   form.fill({ day: schoolDay() });
   go(adding);

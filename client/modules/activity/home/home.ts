@@ -6,7 +6,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
-import { refreshDrive } from '../drive/drive.ts';
+import { refreshDrive } from '../drive/open-folder.ts';
 import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
 import { refreshFeed } from '../feed/feed.ts';
 import { institute, loadInstitute } from '../institute.ts';

@@ -8,6 +8,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { keypad, quickTexts } from '../../../kit/keypad.ts';
+import { texts } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { isSum, wayOfPaying } from '../fees/way-of-paying.ts';
@@ -16,7 +17,7 @@ import { type Type, typeNames, types } from './ledger.ts';
 
 const server = serviceOf(ledgerService);
 
-const texts = {
+const notes = {
   Earning: ['Project', 'Consultation', 'Notes', 'Fee Dues', 'Comission', 'Books', 'Certificate'],
   Expense: [
     ...['Food', 'Stationery', 'Printing', 'Travel', 'Electricity', 'Internet', 'Mobile Bill', 'Rent', 'Salary'],
@@ -37,11 +38,11 @@ function entry(type: Type) {
     form,
     keeps: true,
     more: () =>
-      html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', texts[type])}</div>`,
+      html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
     async save(booking) {
       if (!isSum(booking.amount)) return false;
       const call = server.addLdgrTrans({ ...booking, type: types[type] });
-      const saved = await ask(call, { cover: true, done: 'Added Successfully' });
+      const saved = await ask(call, { cover: true, done: texts.added });
       if (saved) void refreshInstitute();
       return saved;
     },

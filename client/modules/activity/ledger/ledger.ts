@@ -100,7 +100,7 @@ const ledger: Screen = {
   title: 'Ledger',
   look: 'ledger',
   view() {
-    const { query, sums } = pages.state.counted!;
+    const { query, sums } = pages.page!.counted;
     const { type, status, mode, from, to } = query;
     const range = { from, to };
     return html`

@@ -12,7 +12,7 @@ import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { noClasses } from '../classes/none.ts';
+import { noClasses } from '../classes/choosing.ts';
 
 const server = serviceOf(loginService);
 type Reply = Row<'class? name last? students? classId? active? key?'>;

@@ -10,6 +10,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
 import { go, showMenu } from '../../../kit/screens.ts';
+import { optionsOf } from '../../../kit/select.ts';
 
 const server = serviceOf(meetingService);
 
@@ -19,7 +20,7 @@ const form = createForm([
     name: 'areas',
     label: `Choose ${areaCount}`,
     kind: 'several',
-    options: () => state.areas.map(({ id, name }) => ({ value: id, label: name })),
+    options: () => optionsOf(state.areas),
   },
 ]);
 const areas = formScreen({
@@ -52,7 +53,7 @@ const switchOf = async ({ id, name, record }: Cycle, what: 'A' | 'E', value: str
 const cycles = createNames<Cycle>({
   what: 'Cycle',
   async add(name) {
-    const reply = await ask(server.createCycle({ name, kind: 'B' }), { cover: true, done: 'Added Successfully' });
+    const reply = await ask(server.createCycle({ name, kind: 'B' }), { cover: true, done: texts.added });
     return reply && { id: String(reply.lastInsertId), name, record: null, open: 'N', status: 'W' };
   },
   rename: ({ id }, name) => ask(server.updateCycle({ name, id }), { cover: true, done: texts.updated }),
@@ -74,7 +75,7 @@ const cycles = createNames<Cycle>({
 });
 async function showCycles() {
   const read = async () => (await ask(server.retrieveCycleList(), { cover: true }))?.schRes;
-  if (await cycles.list.load(read)) go({ title: 'Cycle', full: true, view: cycles.view });
+  if (await cycles.load(read)) go({ title: 'Cycle', full: true, view: cycles.view });
 }
 
 export const chooseMeetings = () =>

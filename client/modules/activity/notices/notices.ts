@@ -16,7 +16,7 @@ import { texts } from '../../../kit/messages.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { own } from '../messages.ts';
+import { own } from '../texts.ts';
 
 const server = serviceOf(noticeService);
 

@@ -8,12 +8,12 @@ import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { go } from '../../../kit/screens.ts';
 import { feesOf, firstFees, toFees } from '../batches/first-fees.ts';
 import { institute, may, refreshInstitute } from '../institute.ts';
-import { own } from '../messages.ts';
+import { own } from '../texts.ts';
 import { detailFields, genders, isBirth } from './details.ts';
 import { choosePlace, type Place, placeName } from './places.ts';
 
@@ -95,7 +95,7 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
       if (state.proposed) void propose();
     },
   };
-  const admitted = await ask(call, { cover: true, done: 'Added Successfully', codes });
+  const admitted = await ask(call, { cover: true, done: texts.added, codes });
   if (!admitted) return undefined;
   const student = { name: `${first} ${last}`.trim(), key: admitted.xl, place: place.id, classId: place.classId };
   return async () => (await import('./profile.ts')).openProfile(student);
@@ -106,7 +106,7 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
     ...{ ...toFees(entered), first, last, mail },
     ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId },
   });
-  const admitted = await ask(call, { cover: true, done: 'Added Successfully' });
+  const admitted = await ask(call, { cover: true, done: texts.added });
   if (!admitted) return undefined;
   void refreshInstitute();
   const id = String(admitted.lastInsertId);

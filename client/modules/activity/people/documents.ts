@@ -1,6 +1,5 @@
 /** Somebody's documents, each with its type. */
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import type { Reply } from '../../../../contract/service.ts';
 import { documentTypes, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -10,6 +9,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { showConfirm } from '../../../kit/screens.ts';
+import { select } from '../../../kit/select.ts';
 import type { Part } from './member.ts';
 import { uploadButtons } from './upload.ts';
 
@@ -20,14 +20,10 @@ const documents = createRecords<Document>();
 export const setDocuments = (found: readonly Omit<Document, 'id'>[]) =>
   documents.load(async () => found.map(one => ({ ...one, id: one.file })));
 
-async function setType(document: Document, select: HTMLSelectElement) {
-  const type = select.value;
-  if (!type) {
-    select.value = document.type;
-    return say('Please select valid type');
-  }
-  return documents.save(document, { type }, server.updDocument({ file: document.file, type }));
-}
+const setType = (document: Document, type: string) =>
+  type
+    ? documents.save(document, { type }, server.updDocument({ file: document.file, type }))
+    : say('Please select valid type');
 async function remove(document: Document) {
   if (!(await showConfirm('Are you sure ?', true))) return;
   if (await ask(server.delDocument({ file: document.file }))) documents.remove(document);
@@ -36,12 +32,13 @@ async function remove(document: Document) {
 const documentRow = (document: Document) => html`
   <li class="document">
     ${showAttachments([{ id: document.file, name: document.name, size: 0, duration: '' }])}
-    <span class="select"><select aria-label="Type of ${document.name}"
-      @change=${(event: Event) => setType(document, event.target as HTMLSelectElement)}>
-      <option value="">Select</option>
-      ${documentTypes.map(
-        ({ value, label }) => html`<option value=${value} .selected=${live(value === document.type)}>${label}</option>`,
-      )}</select>${icon('down')}</span>
+    ${select({
+      label: `Type of ${document.name}`,
+      options: documentTypes,
+      chosen: document.type,
+      choose: type => setType(document, type),
+      empty: 'Select',
+    })}
     <button class="tool" aria-label="Delete ${document.name}" @click=${() => remove(document)}>${icon('bin')}</button>
   </li>`;
 

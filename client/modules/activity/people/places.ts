@@ -8,9 +8,11 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { noRows } from '../../../kit/no-rows.ts';
-import { go } from '../../../kit/screens.ts';
-import { noBatches, noClasses } from '../classes/none.ts';
+import { type Nothing, noRows } from '../../../kit/no-rows.ts';
+import { studentCount } from '../../../kit/people.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { noClasses } from '../classes/choosing.ts';
+import { may } from '../institute.ts';
 
 const school = serviceOf(placeService);
 const coaching = serviceOf(enrolmentService);
@@ -33,29 +35,37 @@ async function refreshPlaces(list: List) {
   if (reply) places.all = reply.schRes;
 }
 
-const numberOf = ({ students }: Place) => `${students} ${students === '1' ? 'student' : 'students'}`;
-const placeRow = (place: Place, open: (place: Place) => unknown) => html`
+const placeRow = (place: Place, open: () => unknown) => html`
   <li class="record" aria-current=${place.id === places.current ? 'true' : nothing}><button class="row" @click=${() => {
     places.current = place.id;
-    return open(place);
+    return open();
   }}>
-    <span class="text"><b>${placeName(place)}</b><small>${numberOf(place)}</small></span>${icon('next')}</button></li>`;
+    <span class="text"><b>${placeName(place)}</b><small>${studentCount(place.students)}</small></span>${icon('next')}</button></li>`;
+
+const noBatches = (): Nothing => ({
+  text: 'No batches yet',
+  hint: 'Students are listed by batch.',
+  ...(may('mnMnu_12') && {
+    action: { label: 'Add Batch', run: async () => (await import('../batches/batches.ts')).chooseCourse() },
+  }),
+});
 
 /** Lets the person choose a place; `list` "2" is that of the fees. */
 export async function choosePlace(
-  open: (place: Place) => unknown,
+  open: (place: Place, choice: Screen) => unknown,
   list: List = '1',
   title = isSchool ? 'Classes' : 'Courses',
 ) {
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
   Object.assign(places, { all: reply.schRes, current: '' });
-  go({
+  const screen: Screen = {
     title,
     again: () => refreshPlaces(list),
     view: () =>
       places.all.length
-        ? html`<ul class="list" aria-label=${isSchool ? 'Classes' : 'Batches'}>${places.all.map(place => placeRow(place, open))}</ul>`
+        ? html`<ul class="list" aria-label=${isSchool ? 'Classes' : 'Batches'}>${places.all.map(place => placeRow(place, () => open(place, screen)))}</ul>`
         : noRows('people', true, isSchool ? noClasses() : noBatches()),
-  });
+  };
+  go(screen);
 }

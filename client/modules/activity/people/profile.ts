@@ -3,62 +3,35 @@ import './people.css';
 import './profile.css';
 import { html } from 'lit-html';
 import { lastAbsence, presence } from '../../../../contract/days.ts';
-import type { Reply } from '../../../../contract/service.ts';
-import { profileService } from '../../../../contract/services/people.ts';
-import { serviceOf } from '../../../frame/server.ts';
-import { ask } from '../../../kit/ask.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { previewAddress } from '../../../kit/files/addresses.ts';
 import { icon } from '../../../kit/icons.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
-import { institute, refreshInstitute } from '../institute.ts';
+import { institute } from '../institute.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
+import { type Known, loadStudent, opened, type Student } from './open-student.ts';
 import { showRemarks } from './remarks.ts';
 import { feeBlock, ways } from './ways.ts';
 
-const server = serviceOf(profileService);
+const state = store({ full: false });
 
-/** Whose profile it is, as lists and searches know the student. */
-export interface Student {
-  name: string;
-  /** The opaque id. */
-  key: string;
-  place: string | null;
-  classId: string | null;
-}
-type Known = Reply<(typeof profileService)['methods']['getUsrDtls']['reply']>;
-const state = store({ student: undefined as Student | undefined, known: undefined as Known | undefined, full: false });
-
-async function load(student: Student) {
-  const { key, place } = student;
-  const call = server.getUsrDtls({ key, place, role: 'S', session: institute.session?.id });
-  const known = await ask(call, { cover: true });
-  if (known) Object.assign(state, { student, known });
-  return !!known;
-}
 /** `before` runs when the profile is there: whatever it takes the place of can go. */
 export async function openProfile(student: Student, before?: () => void) {
-  if (!(await load(student))) return;
+  if (!(await loadStudent(student))) return;
   // A sibling takes the place of who was there, with as much on view.
   if (isOnTop(profile)) return;
   state.full = false;
   before?.();
   go(profile);
 }
-/** After a receipt or a charge, whose screen may still be on top. */
-export const refreshProfile = async () => {
-  void refreshInstitute();
-  return state.student && load(state.student);
-};
-
 function personal({ userDetailsList: [details], relList }: Known) {
   if (!details) return '';
   const { father, mother, phones, admissionId, gender, bloodGroup, birth, address } = details;
   return html`
-    ${facts({ Name: state.student!.name, Father: father, Mother: mother })}
+    ${facts({ Name: opened.student!.name, Father: father, Mother: mother })}
     <div class="calls">${phones
       .split(',')
       .filter(Boolean)
@@ -92,10 +65,11 @@ function attendance({ att }: Known) {
 }
 
 const profile: Screen = {
-  title: () => state.student!.name,
+  title: () => opened.student!.name,
   look: 'profile',
   view() {
-    const { student, known, full } = state;
+    const { student, known } = opened;
+    const { full } = state;
     const details = known!.userDetailsList[0];
     return html`
       <section class="card">

@@ -7,6 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
+import { texts } from '../../../kit/messages.ts';
 import { notes } from '../../../kit/notes.ts';
 import { go } from '../../../kit/screens.ts';
 
@@ -22,7 +23,7 @@ const screen = formScreen({
   title: 'Remarks',
   form,
   async save({ text }) {
-    const saved = await ask(server.addRmk({ key: state.key, text }), { cover: true, done: 'Saved Successfully' });
+    const saved = await ask(server.addRmk({ key: state.key, text }), { cover: true, done: texts.saved });
     if (saved) state.remarks = [{ author: ownName, text, time: 'now' }, ...state.remarks];
     return saved;
   },

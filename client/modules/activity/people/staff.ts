@@ -11,7 +11,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { accessOf, setAccess } from './access.ts';
 import { detailFields, entriesOf, genders, isBirth, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
@@ -62,11 +62,11 @@ async function switchStatus() {
   const colleague = opened();
   const ends = works(colleague);
   const call = server.updStat({ id: colleague.id, ends: ends ? 'Y' : 'N', role: 'E' });
-  if (!(await ask(call, { done: texts.updated }))) return;
+  if (!(await ask(call, { cover: true, done: texts.updated }))) return;
   // Who comes into a list stands at its end.
   staff.remove(colleague);
   staff.add({ ...colleague, ended: ends ? '1' : '0' });
-  await goBack(true);
+  await closeScreen(colleagueScreen);
 }
 
 const colleagueScreen = memberScreen({
@@ -106,7 +106,7 @@ const adding = formScreen({
   async save({ name, phone, other, ...entered }) {
     if (!isBirth(entered.birth)) return undefined;
     const call = server.setEmpDetails({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
-    const saved = await ask(call, { cover: true, done: 'Added Successfully' });
+    const saved = await ask(call, { cover: true, done: texts.added });
     if (!saved) return undefined;
     const colleague = {
       ...{ id: String(saved.lastInsertId), ended: '0', photo: null },

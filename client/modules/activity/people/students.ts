@@ -103,7 +103,7 @@ async function openStudent(student: Student) {
 /** Somebody who has just been admitted there. */
 export async function openNew(id: string, place: string) {
   if (!(await load(place))) return;
-  const student = students.state.rows?.find(one => one.id === id);
+  const student = students.rows.find(one => one.id === id);
   if (student) await openStudent(student);
 }
 

@@ -21,6 +21,7 @@ async function start(source: Source, { module, typed, save }: Upload) {
   let close = () => {};
   const composer = createComposer({ module, sources: [], emptied: () => close() });
   if (!(await composer.attach(source))) return;
+  type.reset();
   async function keep() {
     // Of several pictures the last one counts.
     const file = composer.files.at(-1);

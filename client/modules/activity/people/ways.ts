@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { icon } from '../../../kit/icons.ts';
 import { may } from '../institute.ts';
-import type { Student } from './profile.ts';
+import type { Student } from './open-student.ts';
 
 interface Way {
   label: string;

@@ -6,7 +6,7 @@ import { answerOf, optionLetters, pollService } from '../../../../contract/servi
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store, wait } from '../../../kit/draw.ts';
-import { go, goBack, isOnTop, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, isOnTop, type Screen } from '../../../kit/screens.ts';
 
 const server = serviceOf(pollService);
 
@@ -78,7 +78,7 @@ const screen: Screen = {
     if (done)
       return html`<div class="panel-text"><h2>Thank You for your valuable time</h2>
         <p>For any suggestion, please write through the <b>Suggestion</b> section under <b>More</b>.</p>
-        <button class="main" @click=${() => goBack(true)}>Close</button></div>`;
+        <button class="main" @click=${() => closeScreen(screen)}>Close</button></div>`;
     const question = questions[at];
     if (question) return questionView(question);
     return html`<div class="panel-text"><h2>Please help us improve</h2><p>${text}</p>

@@ -9,7 +9,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go } from '../../../kit/screens.ts';
-import type { Student } from '../people/profile.ts';
+import type { Student } from '../people/open-student.ts';
 import { type Panel, panelOf } from './grading.ts';
 
 const state = store({ panels: [] as readonly Panel[], open: -1 });

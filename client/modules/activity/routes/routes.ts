@@ -9,7 +9,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { go, type Screen, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { chooseTravellers, showTravellers } from './travellers.ts';
 
 const server = serviceOf(routeService);
@@ -32,7 +32,7 @@ const adding = formScreen({
   title,
   form: fields(),
   async save(route) {
-    const added = await ask(server.addRoute(route), { cover: true, done: 'Saved Successfully' });
+    const added = await ask(server.addRoute(route), { cover: true, done: texts.saved });
     if (added) routes.add({ ...route, id: String(added.lastInsertId), travellers: '0' });
     return added;
   },
@@ -72,22 +72,20 @@ const routeRow = (route: Route) =>
     note: `${route.travellers} Travellers`,
     open: () => showTravellers(route),
     end: html`<button class="quiet" aria-label="Track ${route.name}" @click=${() => showDriver(route)}>Track</button>
-      <button class="tool" aria-label="Options of ${route.name}" @click=${() =>
+      ${optionsButton(route.name, () =>
         showMenu([
           { label: 'Edit', run: () => edit(route) },
           { label: 'Add Students', run: () => chooseTravellers(route) },
           { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => erase(route) },
-        ])}>${icon('more')}</button>`,
+        ]),
+      )}`,
   });
 const screen: Screen = {
   title: 'Vehicle Tracking',
   full: true,
   actions: () => [{ label: 'Add Route', icon: 'plus', run: () => go(adding) }],
   /** Somebody may have got on or off. */
-  async again() {
-    const fresh = await read();
-    if (fresh) routes.state.rows = fresh;
-  },
+  again: () => routes.refresh(),
   view: () =>
     routes.view(routeRow, {
       label: 'Routes',

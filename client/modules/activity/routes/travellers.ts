@@ -5,12 +5,13 @@ import { routeService } from '../../../../contract/services/routes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { picked } from '../../../kit/fields.ts';
-import { createForm, type Option } from '../../../kit/form.ts';
+import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, showConfirm } from '../../../kit/screens.ts';
+import { type Option, optionsOf } from '../../../kit/select.ts';
 import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
@@ -43,7 +44,7 @@ const message = formScreen({
   more: () =>
     html`<p role="status">${letter.values.text.length} ${letter.values.text ? 'Character(s)' : 'characters'}</p>`,
   save: values =>
-    ask(server.routeSmsSend({ ...values, students: (travellers.state.rows ?? []).map(({ student }) => student) }), {
+    ask(server.routeSmsSend({ ...values, students: travellers.rows.map(({ student }) => student) }), {
       cover: true,
       done: 'Sent Successfully',
     }),
@@ -55,7 +56,7 @@ export async function showTravellers({ id: route }: Route) {
   go({
     title: 'Travellers',
     full: true,
-    actions: () => (travellers.state.rows?.length ? [{ label: 'Send SMS', run: () => go(message) }] : []),
+    actions: () => (travellers.rows.length ? [{ label: 'Send SMS', run: () => go(message) }] : []),
     view: () =>
       travellers.view(
         one =>
@@ -91,7 +92,7 @@ const choice = createForm([{ name: 'students', label: 'Students', kind: 'several
 async function chooseStudents(route: string, place: string) {
   const reply = await ask(server.getSecStu({ route, place }), { cover: true });
   if (!reply) return;
-  students = reply.schRes.map(({ id, name }) => ({ value: id, label: name }));
+  students = optionsOf(reply.schRes);
   choice.fill({
     students: reply.schRes
       .filter(({ travels }) => travels)
@@ -106,7 +107,7 @@ async function chooseStudents(route: string, place: string) {
       save: ({ students }) =>
         ask(server.addRouteMap({ route, students: picked(students), place }), {
           cover: true,
-          done: 'Saved Successfully',
+          done: texts.saved,
         }),
     }),
   );

@@ -1,7 +1,6 @@
 /** The turn of the year: whole sections go from one academic session to a later one. */
 import './promotion.css';
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { placeService } from '../../../../contract/services/people.ts';
 import { sessionService } from '../../../../contract/services/sessions.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -11,7 +10,9 @@ import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
+import { studentCount } from '../../../kit/people.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { optionsOf, select } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
@@ -32,13 +33,12 @@ const state = store({
 });
 
 const startOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
-const asOptions = (sessions: typeof institute.sessions) => sessions.map(({ id, name }) => ({ value: id, label: name }));
 const form = createForm([
   {
     name: 'from',
     label: 'From',
     kind: 'select',
-    options: () => asOptions(institute.sessions),
+    options: () => optionsOf(institute.sessions),
     async changed(session) {
       form.fill({ to: '' });
       Object.assign(state, { source: session, target: '', from: undefined, to: [], targets: {} });
@@ -50,7 +50,7 @@ const form = createForm([
     name: 'to',
     label: 'To',
     kind: 'select',
-    options: () => asOptions(institute.sessions.filter(({ starts }) => starts > startOf(state.source))),
+    options: () => optionsOf(institute.sessions.filter(({ starts }) => starts > startOf(state.source))),
     async changed(session) {
       Object.assign(state, { target: session, to: [], targets: {} });
       if (!session) return;
@@ -93,19 +93,19 @@ async function promote() {
   await ask(call, { cover: true, done: 'Promoted Successfully' });
 }
 
-const placeRow = (place: Place) => {
-  const chosen = state.targets[place.id] ?? '';
-  return html`<li>
-    <span class="text"><b>${nameOf(place)}</b><small>${place.students} ${place.students === '1' ? 'student' : 'students'}</small></span>
+const placeRow = (place: Place) => html`<li>
+    <span class="text"><b>${nameOf(place)}</b><small>${studentCount(place.students)}</small></span>
     ${icon('next')}
-    <span class="select"><select aria-label="To, for ${nameOf(place)}" ?disabled=${!state.to.length}
-      @change=${(event: Event) => {
-        state.targets = { ...state.targets, [place.id]: (event.target as HTMLSelectElement).value };
-      }}>
-      <option value="" .selected=${live(!chosen)}>Select</option>
-      ${state.to.map(to => html`<option value=${to.id} .selected=${live(to.id === chosen)}>${nameOf(to)}</option>`)}
-    </select>${icon('down')}</span></li>`;
-};
+    ${select({
+      label: `To, for ${nameOf(place)}`,
+      options: state.to.map(to => ({ value: to.id, label: nameOf(to) })),
+      chosen: state.targets[place.id],
+      choose(to) {
+        state.targets = { ...state.targets, [place.id]: to };
+      },
+      empty: 'Select',
+      locked: !state.to.length,
+    })}</li>`;
 const screen: Screen = {
   title: 'Promote Students',
   look: 'promotion',

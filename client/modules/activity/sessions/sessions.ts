@@ -8,13 +8,13 @@ import { formatDateForJsp } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, goBack, type Screen, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
+import { optionsOf } from '../../../kit/select.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { loadInstitute } from '../institute.ts';
-import { own } from '../messages.ts';
+import { own } from '../texts.ts';
 
 const server = serviceOf(sessionService);
 type Session = Row<'id name starts ends status shown'>;
@@ -33,10 +33,7 @@ const form = createForm([
     label: 'Copy from',
     kind: 'select',
     start: 'NA',
-    options: () => [
-      { value: 'NA', label: 'None' },
-      ...(sessions.state.rows ?? []).map(({ id, name }) => ({ value: id, label: name })),
-    ],
+    options: () => [{ value: 'NA', label: 'None' }, ...optionsOf(sessions.rows)],
     when: () => !state.edited,
   },
 ]);
@@ -50,6 +47,7 @@ function problemOf(starts: string, ends: string) {
 const editing = formScreen({
   title: 'Add / Edit Session',
   form,
+  closes: () => !!state.edited,
   async save({ name, starts, ends, copy }) {
     const problem = problemOf(starts, ends);
     if (problem) return say(problem);
@@ -59,10 +57,9 @@ const editing = formScreen({
           cover: true,
           done: texts.updated,
         })
-      : await ask(server.addSession({ name, starts, ends, copy }), { cover: true, done: 'Added Successfully' });
+      : await ask(server.addSession({ name, starts, ends, copy }), { cover: true, done: texts.added });
     // The home works in a session too, in this one when it is the first.
     if (saved) await Promise.all([load(), loadInstitute()]);
-    if (saved && state.edited) await goBack(true);
     return saved;
   },
 });
@@ -97,8 +94,7 @@ const sessionRow = (session: Session) => {
   return html`<li>
     <div class="record"><span class="row"><span class="text"><b>${name}</b>
         <small>${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}</small></span></span>
-      <button class="tool" aria-label="Options of ${name}"
-        @click=${() => showMenu([{ label: 'Edit', run: () => edit(session) }])}>${icon('more')}</button></div>
+      ${optionsButton(name, () => showMenu([{ label: 'Edit', run: () => edit(session) }]))}</div>
     <div class="filters">
       ${toggle('Active', status === 'P', () => switchStatus(session), name)}
       ${toggle('Emp', shown[0] === 'Y', () => switchShown(session, 0), name)}

@@ -1,13 +1,13 @@
 /** The timetable of a coaching institute: a week of day buttons over the lessons of one teacher. */
 import './slots.css';
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { isStudent } from '../../../frame/session.ts';
 import { plusDays } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { select } from '../../../kit/select.ts';
 import { institute, loadDay, loadWeek, may } from '../institute.ts';
 
 const names = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
@@ -27,12 +27,14 @@ function teacherChoice() {
   const teachers = new Map(institute.slots.map(({ teacherId, teacher }) => [teacherId, teacher]));
   const chosen = state.of === institute.slots ? state.teacher : [...teachers.keys()][0];
   const view = html`<div class="field teacher"><label for="teacher">Teacher</label>
-    <span class="select"><select id="teacher" ?disabled=${!teachers.size} @change=${(event: Event) => {
-      Object.assign(state, { teacher: (event.target as HTMLSelectElement).value, of: institute.slots });
-    }}>
-      ${teachers.size ? '' : html`<option>Select</option>`}
-      ${[...teachers].map(([id, name]) => html`<option value=${id} .selected=${live(id === chosen)}>${name}</option>`)}
-    </select>${icon('down')}</span></div>`;
+    ${select({
+      id: 'teacher',
+      options: [...teachers].map(([value, label]) => ({ value, label })),
+      chosen,
+      choose: teacher => Object.assign(state, { teacher, of: institute.slots }),
+      empty: teachers.size ? undefined : 'Select',
+      locked: !teachers.size,
+    })}</div>`;
   return { view, chosen };
 }
 

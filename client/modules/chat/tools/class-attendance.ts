@@ -9,7 +9,7 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { notLoaded } from '../../../kit/no-rows.ts';
 import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
@@ -100,7 +100,7 @@ async function save() {
         notify: state.taken ? 'N' : 'Y',
       })
     : lessons.updateOvAttendanceC({ ...sent, subject: subject.values.subject, subjectName: subjectName() });
-  if (await ask<unknown>(call, { cover: true, done: 'Saved Successfully' })) sheet.settle(rows);
+  if (await ask<unknown>(call, { cover: true, done: texts.saved })) sheet.settle(rows);
 }
 
 const subject = createForm([

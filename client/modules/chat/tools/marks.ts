@@ -27,7 +27,7 @@ export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Gr
     subjects,
     students,
     columns: ['Marks'],
-    done: 'Saved Successfully',
+    done: texts.saved,
     async load(subject) {
       const saved = await ask(server.getStuMarks({ subject: subject.byId, section, exam }), { cover: true });
       if (!saved) return undefined;

@@ -10,7 +10,7 @@ import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { createMonthChoice, server } from './sheets.ts';
 
@@ -50,7 +50,7 @@ async function check(direction: '1' | '2') {
     left: own?.left,
     direction,
   });
-  if (await ask(call, { cover: true, done: 'Saved Successfully' })) await showOwnAttendance();
+  if (await ask(call, { cover: true, done: texts.saved })) await showOwnAttendance();
 }
 
 const screen: Screen = {

@@ -49,7 +49,7 @@ async function submit(sheet: Sheet) {
   kept.write(store, others);
   if (colouring) await sql([{ sql: 'DELETE FROM colordb WHERE TID=?', values: [keyOf(sheet)] }]);
   list.sheets.remove(sheet);
-  if (list.sheets.state.rows?.length) return;
+  if (list.sheets.rows.length) return;
   list.state.days = list.state.days.filter(day => day !== list.state.day);
   const [next] = list.state.days;
   if (next) await list.open(next);

@@ -9,7 +9,7 @@ import type { attendanceService } from '../../../../contract/services/attendance
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
@@ -110,7 +110,7 @@ async function save() {
     notices: rows.flatMap((row, at) => noticesOf(row, rowOf(loaded.attList[at]!, loaded).locked)),
     notify: state.taken ? 'N' : 'Y',
   });
-  if (!(await ask(call, { cover: true, done: 'Saved Successfully' }))) return;
+  if (!(await ask(call, { cover: true, done: texts.saved }))) return;
   sheet.settle(rows);
   await takeStaffAttendance(group!, 'Staff');
 }

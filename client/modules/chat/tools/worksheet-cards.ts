@@ -59,10 +59,11 @@ export function createSheets(label: (day: string) => string) {
     );
   }
   /** Looks for news of the day on view; a list that could not be had stays as it was. */
-  async function update() {
+  function update() {
     const { day, section } = state;
-    const rows = await withEntries((await ask(server.getWrksht({ day, section }), { quiet: true }))?.schRes);
-    if (rows && day === state.day) Object.assign(sheets.state, { rows, failed: false });
+    return sheets.read(async () =>
+      withEntries((await ask(server.getWrksht({ day, section }), { quiet: true }))?.schRes),
+    );
   }
   const dayButton = (day: string) =>
     html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${label(day)}</button>`;
@@ -82,10 +83,10 @@ export function createSheets(label: (day: string) => string) {
     open,
     update,
     view(details: (sheet: Sheet) => unknown) {
-      const rows = sheets.state.rows ?? [];
+      const rows = sheets.rows;
       return html`<div class="choices days" role="group" aria-label="Days">${state.days.map(dayButton)}</div>
         ${
-          sheets.state.failed
+          sheets.missing
             ? sheets.view(() => html``)
             : groups(rows).map(
                 ({ title, rows }) => html`<h2 class="section">${title}</h2>

@@ -3,11 +3,12 @@ import { html } from 'lit-html';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
-import { type Option, picked } from '../../../kit/fields.ts';
+import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
+import { type Option, optionsOf } from '../../../kit/select.ts';
 import { server } from '../server.ts';
 import { service } from './parts.ts';
 
@@ -15,8 +16,6 @@ import { service } from './parts.ts';
 type Options = readonly Option[] | undefined;
 const none = { chapters: [] as Options, files: [] as Options, places: [] as Options, students: [] as Options };
 const lists = store({ ...none, subjects: [] as Options });
-const optionsOf = (rows: readonly { name: string; key: string }[]) =>
-  rows.map(({ name, key }) => ({ value: key, label: name }));
 
 const follow = { subject: { chapters: [], places: [] }, chapter: { files: [] }, place: { students: [] } } as const;
 /** Fills lists from a call; an answer for what was chosen before is dropped. */
@@ -45,8 +44,8 @@ function readSubject() {
     'subject',
     subject => service.getSubDta({ subject }),
     ({ chptr, schRes }) => ({
-      chapters: chptr.map(({ xc, name }) => ({ value: xc, label: name })),
-      places: optionsOf(schRes),
+      chapters: optionsOf(chptr, 'xc'),
+      places: optionsOf(schRes, 'key'),
     }),
   );
 }
@@ -59,7 +58,7 @@ function readChapter() {
   return fill(
     'chapter',
     chapter => service.getChpAsmt({ chapter }),
-    ({ schRes }) => ({ files: optionsOf(schRes) }),
+    ({ schRes }) => ({ files: optionsOf(schRes, 'key') }),
   );
 }
 function choosePlace() {
@@ -71,7 +70,7 @@ async function readPlace() {
   await fill(
     'place',
     place => service.getSecStu({ place }),
-    ({ schRes }) => ({ students: optionsOf(schRes) }),
+    ({ schRes }) => ({ students: optionsOf(schRes, 'key') }),
   );
   if (!form.values.students) chooseStudents(true);
 }
@@ -131,7 +130,7 @@ export async function handOut(done: () => unknown) {
   const reply = await ask(server.getSub(), { cover: true });
   if (!reply) return;
   form.begin('assignment new');
-  Object.assign(lists, none, { subjects: reply.subList.map(({ xs, name }) => ({ value: xs, label: name })) });
+  Object.assign(lists, none, { subjects: optionsOf(reply.subList, 'xs') });
   go(adding);
   // What was begun earlier is there again, and needs its lists.
   const { subject, chapter, place } = form.values;

@@ -11,7 +11,7 @@ import { filter } from '../../../kit/filter.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths, turnTo } from '../months.ts';
@@ -58,7 +58,7 @@ const list: Screen = {
     ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month: turnTo(month) }), sessionMonths())}
     <div class="narrows">${filter(
       'Subject',
-      new Map(records.state.rows?.map(row => [subjectKey(row), row.subject])),
+      new Map(records.rows.map(row => [subjectKey(row), row.subject])),
       state.subject,
       subject => (state.subject = subject),
     )}</div>
@@ -134,8 +134,7 @@ async function submit() {
   });
   if (!(await ask(call, { cover: true, done: texts.submitted }))) return;
   composer.reset();
-  await goBack(true);
-  await goBack(true);
+  await closeScreen(details);
   await load({ tab: 'Pending' });
 }
 const writing: Screen = {

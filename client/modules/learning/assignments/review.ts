@@ -6,7 +6,8 @@ import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { go, goBack, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { typed } from '../../../kit/typed.ts';
 import { answerOf, factsOf, headOf, service, shortDay, starButtons, stars, titleOf } from './parts.ts';
 
 type Files = Awaited<ReturnType<typeof service.getAsmtDta>>['nts'];
@@ -71,7 +72,7 @@ const decide = (answer: 'Y' | 'N') => async () => {
   const call = service.rvwAsmt({ state: answer, rating, comment: comment.trim(), submission: submission.key });
   if (!(await ask(call, { cover: true }))) return;
   writeDraft(draftOf(submission), '');
-  await goBack(true);
+  await closeScreen(reviewing);
   void changed();
   await load(state.assignment.key);
 };
@@ -89,5 +90,5 @@ const reviewing: Screen = {
     <div class="form">
       ${starButtons(open.rating, rating => write({ rating }))}
       <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${open.comment}
-        @input=${(event: Event) => write({ comment: (event.target as HTMLTextAreaElement).value })}></textarea></div>`,
+        @input=${(event: Event) => write({ comment: typed(event) })}></textarea></div>`,
 };

@@ -8,8 +8,8 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { createLinker } from '../../../kit/linker.ts';
 import { noRows } from '../../../kit/no-rows.ts';
+import { createReading } from '../../../kit/reading.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { createReading } from '../reading.ts';
 import { managesCourses } from '../rights.ts';
 import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
@@ -47,9 +47,16 @@ const chapters = createLinker({
   remove: ({ link, key }) => server.removeSecChpMap({ link, chapter: key, batch: state.batch!.xc }),
   follow: row => showTopicList(row),
 });
-export const takenView = () => chapters.view();
 
-const tabs = createTabs('batch');
+const tabs = createTabs<OpenBatch>([
+  { label: 'Chapter', right: 'staff', load: async () => chapters.view },
+  {
+    label: 'Assessment',
+    right: 'staff',
+    only: 'C',
+    load: async () => (await import('../tests/scheduled.ts')).scheduledTests,
+  },
+]);
 const taken: Screen = {
   title: () => state.subject!.name,
   full: true,
@@ -87,7 +94,7 @@ async function openBatch(batch: Batch) {
   go(subjects);
 }
 
-const batches = createReading<readonly Batch[]>('batches');
+const batches = createReading<readonly Batch[]>();
 const batchesView = () =>
   batches.view(list =>
     list.length
@@ -100,12 +107,6 @@ const batchesView = () =>
   );
 /** They are read whenever the home is, and when somebody turns to them again. */
 export function loadBatches() {
-  if (batches.value) void batches.refresh();
-  else
-    void batches.open({
-      fetch: async () => (await server.getSecList()).chapList,
-      keep: () => {},
-      kept: async () => undefined,
-    });
+  void batches.read(async () => (await ask(server.getSecList()))?.chapList);
   return batchesView;
 }

@@ -13,7 +13,7 @@ import { bears, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
 import { createNaming } from '../naming.ts';
-import { createReading } from '../reading.ts';
+import { createKeptReading } from '../reading.ts';
 import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
 import { openChapter } from './lesson.ts';
@@ -33,8 +33,17 @@ interface Content {
 }
 
 const state = store({ subject: undefined as Subject | undefined, search: '' });
-const content = createReading<Content>('chapters');
-const tabs = createTabs('subject');
+const content = createKeptReading<Content>('chapters');
+const tabs = createTabs<OpenSubject>([
+  { label: 'Chapter', right: 'anyone', load: async () => chaptersView },
+  {
+    label: 'Assessment',
+    right: 'staff',
+    only: 'C',
+    load: async () => (await import('../tests/written.ts')).writtenTests,
+  },
+  { label: 'Assesment', right: 'student', only: 'C', load: async () => (await import('../tests/given.ts')).givenView },
+]);
 
 async function kept(subject: Subject): Promise<Content | undefined> {
   const found = await readLists(subject.id, ['CHAP', 'TEST']);
@@ -131,4 +140,4 @@ const list = ({ chapters }: Content) => {
         : noRows('search', true)
     }`;
 };
-export const chaptersView = () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;
+const chaptersView = () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;

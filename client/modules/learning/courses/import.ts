@@ -9,7 +9,9 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { own } from '../messages.ts';
+import { optionsOf, select } from '../../../kit/select.ts';
+import { ticked } from '../../../kit/typed.ts';
+import { own } from '../texts.ts';
 import { loadSubjects } from './subjects.ts';
 
 const server = serviceOf(importService);
@@ -49,8 +51,8 @@ const choose = (key: string, value: string) => {
 };
 
 function createPage<Found>({ title, classes, read, rows, view, send, done }: Page<Found>) {
-  async function pick(event: Event) {
-    const of = state.classes.find(({ key }) => key === (event.target as HTMLSelectElement).value);
+  async function pick(chosen: string) {
+    const of = state.classes.find(({ key }) => key === chosen);
     Object.assign(state, { of, found: undefined, rows: [], chosen: {} });
     const found = of && (await newest('import', () => read(of)));
     if (found && of === state.of) Object.assign(state, { found, rows: rows(found) });
@@ -67,10 +69,13 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
     look: 'import',
     actions: () => [{ label: 'Save', run: save }],
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
-        <span class="select"><select id="import-class" @change=${pick}>
-          <option value="" .selected=${live(!state.of)}>Select Class</option>
-          ${state.classes.map(({ key, name }) => html`<option value=${key} .selected=${live(key === state.of?.key)}>${name}</option>`)}
-        </select>${icon('down')}</span></div></div>
+        ${select({
+          id: 'import-class',
+          options: optionsOf(state.classes, 'key'),
+          chosen: state.of?.key,
+          choose: pick,
+          empty: 'Select Class',
+        })}</div></div>
       ${
         !state.classes.length
           ? noRows('book', true, { text: 'Nothing to do here', hint: 'No class has subjects that are left for this.' })
@@ -94,7 +99,7 @@ function ticks(rows: readonly Row[]) {
   const all = rows.every(({ key }) => state.chosen[key]);
   const tick = (name: string, on: boolean, change: (on: boolean) => unknown, note = '') =>
     html`<li><label class="row"><span class="text"><b>${name}</b>${note ? html`<small>${note}</small>` : ''}</span>
-      <input type="checkbox" .checked=${live(on)} @change=${(event: Event) => change((event.target as HTMLInputElement).checked)}></label></li>`;
+      <input type="checkbox" .checked=${live(on)} @change=${(event: Event) => change(ticked(event))}></label></li>`;
   return html`<ul class="list ticks" aria-label="Subjects">
     ${rows.map(({ key, name, taken }) =>
       tick(name, !!state.chosen[key], on => choose(key, on ? 'Y' : ''), taken === 'Y' ? 'Imported before' : ''),
@@ -130,13 +135,14 @@ const linkSubjects = createPage({
   rows: ({ schRes }) => schRes,
   view: (rows, { subLst }) =>
     html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead><tbody>${rows.map(
-      ({
-        key,
-        name,
-      }) => html`<tr><td><label for="link-${key}">${name}</label></td><td><span class="select"><select class="input" id="link-${key}" @change=${(event: Event) => choose(key, (event.target as HTMLSelectElement).value)}>
-        <option value="" .selected=${live(!state.chosen[key])}>Select</option>
-        ${subLst.map(target => html`<option value=${target.key} .selected=${live(target.key === state.chosen[key])}>${target.name}</option>`)}
-      </select>${icon('down')}</span></td></tr>`,
+      ({ key, name }) =>
+        html`<tr><td><label for="link-${key}">${name}</label></td><td>${select({
+          id: `link-${key}`,
+          options: optionsOf(subLst, 'key'),
+          chosen: state.chosen[key],
+          choose: target => choose(key, target),
+          empty: 'Select',
+        })}</td></tr>`,
     )}</tbody></table>`,
   send: (chosen, of) =>
     server.updLink({ subjects: keysOf(chosen), targets: chosen.map(({ key }) => state.chosen[key]), class: of.key }),

@@ -8,10 +8,9 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { go, showMenu } from '../../../kit/screens.ts';
-import { optionsButton } from '../naming.ts';
+import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { server } from '../server.ts';
-import { content, openKey } from './lesson.ts';
+import { content, openKey } from './open-lesson.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 
 const form = createForm([

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { readTags } from '../../../../contract/tags.ts';
 import type { Field } from '../../../kit/form.ts';
-import { content } from './lesson.ts';
+import { content } from './open-lesson.ts';
 
 export const topicLabels = (text: string | null) => {
   const topics = readTags(text);

@@ -8,11 +8,11 @@ import { go, type Screen } from '../../../kit/screens.ts';
 import { bears, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf } from '../colours.ts';
-import { createReading } from '../reading.ts';
+import { createKeptReading } from '../reading.ts';
 import { server } from '../server.ts';
 
 const state = store({ title: '', colour: '', search: '', left: () => {} });
-const topics = createReading<readonly Topic[]>('topics');
+const topics = createKeptReading<readonly Topic[]>('topics');
 
 const row = ({ name }: Topic, at: number) => html`<li class="row"><span class="number tone">${at + 1}</span>
   <span class="text"><b>${name}</b></span></li>`;

@@ -8,7 +8,7 @@ import { go, type Screen } from '../../../kit/screens.ts';
 import { bears, searchBox } from '../../../kit/search.ts';
 import { createNaming } from '../naming.ts';
 import { server } from '../server.ts';
-import { content, openKey } from './lesson.ts';
+import { content, openKey } from './open-lesson.ts';
 
 const state = store({ search: '' });
 const names = createNaming<Topic>({

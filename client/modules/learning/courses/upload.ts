@@ -23,8 +23,9 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { typed } from '../../../kit/typed.ts';
 import { server } from '../server.ts';
-import { openKey, refreshLesson } from './lesson.ts';
+import { content, openKey } from './open-lesson.ts';
 import { keysOf, topicField } from './tags.ts';
 
 /** The upload's module code. */
@@ -46,11 +47,15 @@ interface Item {
 const state = store({ items: [] as readonly Item[] });
 const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
 
+/** Ends with the screen: pictures that are still being made smaller then are for nobody. */
+let visit = new AbortController();
 async function take(group: Group, files: readonly File[], fits = false) {
   if (!files.length) return;
+  const { signal } = visit;
   go(screen);
   for (const picked of files) {
     const data = fits ? await fitPicture(picked, 1200, 0.8) : picked;
+    if (signal.aborted) return;
     const name = fits && data ? joinName(nameParts(picked.name).name, 'jpg') : picked.name;
     const problem = data ? problemOf(data, name) : 'This file is not a picture that can be shown.';
     if (problem) {
@@ -95,7 +100,7 @@ async function save() {
     if (!saved) break;
     drop(item);
   }
-  void refreshLesson();
+  void content.renew();
   if (!state.items.length) await closeScreen(screen);
 }
 
@@ -107,8 +112,8 @@ function row(item: Item) {
     forget(file);
   };
   const write = (event: Event) => {
-    const typed = (event.target as HTMLInputElement).value;
-    state.items = state.items.map(one => (one.file === file ? { file, name: typed } : one));
+    const name = typed(event);
+    state.items = state.items.map(one => (one.file === file ? { file, name } : one));
   };
   return html`<li class="card upload">
     <span class="kind tone">${extensionOf(file.name).slice(0, 4)}</span>
@@ -135,6 +140,8 @@ const screen: Screen = {
     <div class="form">${form.fields()}</div>`,
   leave: async () => !state.items.length || showConfirm('Leave without saving ?'),
   left() {
+    visit.abort();
+    visit = new AbortController();
     for (const { file } of state.items) forget(file);
     state.items = [];
     form.reset();

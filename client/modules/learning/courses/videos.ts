@@ -15,11 +15,10 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, showMenu } from '../../../kit/screens.ts';
-import { optionsButton } from '../naming.ts';
+import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { age } from '../questions/words.ts';
 import { server } from '../server.ts';
-import { content, openKey, type Video } from './lesson.ts';
+import { content, openKey, type Video } from './open-lesson.ts';
 import { addButton } from './summaries.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 
@@ -62,6 +61,7 @@ async function load() {
 }
 const screen = formScreen({
   title: 'Add Video',
+  look: 'linking',
   form,
   closes: true,
   more: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
@@ -80,7 +80,7 @@ const screen = formScreen({
     const topics = keysOf(topic);
     return edited
       ? content.save(server.updVdoUrl({ ...values, topics, id: edited.id }), texts.updated)
-      : content.save(server.addVdoUrl({ ...values, topics, chapter: openKey() }), 'Added Successfully');
+      : content.save(server.addVdoUrl({ ...values, topics, chapter: openKey() }), texts.added);
   },
 });
 function write(video?: Video) {

@@ -6,7 +6,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go, type MenuItem, showMenu } from '../../../kit/screens.ts';
-import { own } from '../messages.ts';
+import { own } from '../texts.ts';
 import { changeExam } from './form.ts';
 import { openParticipants } from './participants.ts';
 import { endOf } from './parts.ts';

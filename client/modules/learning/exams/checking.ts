@@ -4,10 +4,11 @@ import type { CheckingRow, ExamRow } from '../../../../contract/services/exams.t
 import { ask } from '../../../kit/ask.ts';
 import { hourText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { icon } from '../../../kit/icons.ts';
-import { noRows, notLoaded } from '../../../kit/no-rows.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { createReading } from '../../../kit/reading.ts';
 import { recordTable } from '../../../kit/record-table.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { optionsOf, select } from '../../../kit/select.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { openSheet } from './marking.ts';
 import { here } from './parts.ts';
@@ -18,28 +19,27 @@ const all = '-1';
 const state = store({
   exam: {} as ExamRow,
   section: '',
-  rows: undefined as readonly CheckingRow[] | undefined,
-  failed: false,
   times: false,
   /** Whose device was freed since the list came. */
   freed: new Set<string>(),
 });
+const answers = createReading<readonly CheckingRow[]>();
 let changed: () => unknown = () => {};
 
 export function openChecking(exam: ExamRow, done: () => unknown) {
   changed = done;
-  Object.assign(state, { exam, section: '', rows: undefined, failed: false, times: false });
+  Object.assign(state, { exam, section: '', times: false });
   go(screen);
 }
-async function load(section = state.section) {
-  if (!section) return;
-  if (section !== state.section) state.rows = undefined;
-  Object.assign(state, { section, failed: false });
-  const rows = (await ask(sittings.getAsstCheck({ exam: state.exam.key, section }), { cover: true }))?.schRes;
-  if (section !== state.section) return;
-  if (rows) Object.assign(state, { rows, freed: new Set() });
-  else state.failed = !state.rows;
+function choose(section: string) {
+  state.section = section;
+  return answers.open(async () => {
+    const reply = await ask(sittings.getAsstCheck({ exam: state.exam.key, section }), { cover: true });
+    if (reply) state.freed = new Set();
+    return reply?.schRes;
+  });
 }
+const refresh = () => state.section && answers.refresh();
 
 async function free({ key, name }: CheckingRow) {
   const reply = await ask(sittings.getExamDevice({ sheet: key }), { cover: true });
@@ -118,28 +118,24 @@ const screen: Screen = {
   title: () => titleOf(state.exam),
   look: 'checking',
   full: true,
-  actions: () => [{ label: 'Refresh', icon: 'refresh', run: () => load() }],
+  actions: () => [{ label: 'Refresh', icon: 'refresh', run: refresh }],
   view: () => html`
-    <div class="narrows"><label><small>Class</small><span class="select"><select aria-label="Class"
-        @change=${(event: Event) => load((event.target as HTMLSelectElement).value)}>
-        <option value="" disabled .selected=${!state.section}>Select</option>
-        <option value=${all} .selected=${state.section === all}>All</option>
-        ${sections().map(({ id, name }) => html`<option value=${id} .selected=${state.section === id}>${name}</option>`)}
-      </select>${icon('down')}</span></label>
+    <div class="narrows"><label><small>Class</small>${select({
+      label: 'Class',
+      options: [{ value: all, label: 'All' }, ...optionsOf(sections())],
+      chosen: state.section,
+      choose,
+      empty: state.section ? undefined : 'Select',
+    })}</label>
       ${toggle('Check Time', state.times, () => {
         state.times = !state.times;
       })}</div>
     ${
-      state.rows
-        ? table(state.rows)
-        : state.failed
-          ? notLoaded(() => load())
-          : noRows('people', !state.section, {
-              text: 'Choose a class, or all',
-              hint: 'Then the answers can be checked.',
-            })
+      state.section
+        ? answers.view(table)
+        : noRows('people', true, { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
     }`,
   // Marks were saved meanwhile.
-  again: () => void load(),
+  again: refresh,
   left: () => void changed(),
 };

@@ -11,6 +11,7 @@ import { fileAddress } from '../../../kit/files/addresses.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { typed } from '../../../kit/typed.ts';
 import { type Brush, brushes, inkOf, paint, pointAt, remember, type Stroke, track, widthOf } from './brush.ts';
 import { sittings } from './staff.ts';
 
@@ -69,8 +70,9 @@ function follow(surface: HTMLCanvasElement) {
     draw([...before, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
   });
   for (const end of ['pointerup', 'pointercancel'] as const)
-    surface.addEventListener(end, () => {
-      before = undefined;
+    surface.addEventListener(end, ({ isPrimary }) => {
+      // The palm may lift before the pen.
+      if (isPrimary) before = undefined;
     });
 }
 
@@ -192,7 +194,7 @@ async function revert() {
 const slider = (label: string, name: keyof Brush, least = 0, look = '') =>
   html`<label><span>${label}</span><input type="range" min=${least} max="100" style="--track: ${look || 'var(--well)'}"
     .value=${String(state.brush[name])} @input=${(event: Event) => {
-      state.brush = { ...state.brush, [name]: Number((event.target as HTMLInputElement).value) };
+      state.brush = { ...state.brush, [name]: Number(typed(event)) };
     }}></label>`;
 const kinds = ['Pen', 'Highlighter', 'Custom'] as const;
 function take(kind: Kind) {

@@ -37,7 +37,7 @@ const view = (exam: GivenExam) => (exam.results === 'Y' ? start(exam, 'V') : say
 const row = (exam: GivenExam) => {
   const { title, subject, remark, results, attempted, score, marksHidden, kind } = exam;
   const name = `${title} - ${subject}`;
-  return html`${dayOver(exam, records.state.rows)}<li class="exam" ?hidden=${!!state.subject && state.subject !== exam.subjectId}>
+  return html`${dayOver(exam, records.rows)}<li class="exam" ?hidden=${!!state.subject && state.subject !== exam.subjectId}>
     <p class="when"><small>${whenText(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
     <h3>${name}</h3>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}
@@ -59,7 +59,7 @@ const list: Screen = {
     <div class="narrows">
       ${filter(
         'Subject',
-        new Map(records.state.rows?.map(({ subjectId, subject }) => [subjectId, subject])),
+        new Map(records.rows.map(({ subjectId, subject }) => [subjectId, subject])),
         state.subject,
         subject => (state.subject = subject),
       )}

@@ -14,7 +14,8 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { own } from '../messages.ts';
+import { typed } from '../../../kit/typed.ts';
+import { own } from '../texts.ts';
 import { optionList, paperView } from './sections.ts';
 import { sittings, titleOf } from './staff.ts';
 import { openVersions } from './versions.ts';
@@ -92,7 +93,7 @@ function marking(answer: Answer, label: string) {
   ${
     isOpen
       ? html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}" placeholder="Remarks (optional)"
-          .value=${live(remark)} @input=${(event: Event) => write(answer, { remark: (event.target as HTMLTextAreaElement).value })}></textarea>
+          .value=${live(remark)} @input=${(event: Event) => write(answer, { remark: typed(event) })}></textarea>
         ${state.mayMark ? html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => save(answer)}>Save Marks</button>${isUnsaved ? html`<small>Not saved yet</small>` : ''}` : ''}</div>`
       : ''
   }`;

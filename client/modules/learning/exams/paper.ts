@@ -5,14 +5,9 @@
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { store } from '../../../kit/draw.ts';
+import type { Given } from '../answering/answers.ts';
 import { standing } from '../answering/parts.ts';
 
-export interface Given {
-  answer: string;
-  files: string;
-  /** "Y": to be looked at again. */
-  review: string;
-}
 export type Row = Numbered<SatQuestion>;
 interface Section {
   id: string;

@@ -3,12 +3,13 @@ import { html } from 'lit-html';
 import { readName } from '../../../../contract/attachments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
-import type { Option } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { type Option, optionsOf, select } from '../../../kit/select.ts';
+import { ticked } from '../../../kit/typed.ts';
 import { formulas, isInSet, namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
@@ -29,7 +30,7 @@ const form = createForm([
     name: 'class',
     label: 'Class',
     kind: 'select',
-    options: () => state.classes.map(({ key, name }) => ({ value: key, label: name })),
+    options: () => optionsOf(state.classes, 'key'),
     changed: findSubjects,
   },
   { name: 'subject', label: 'Subject', kind: 'select', options: () => state.subjects },
@@ -38,8 +39,7 @@ async function findSubjects(key: string) {
   form.fill({ subject: '' });
   state.subjects = key ? undefined : [];
   const reply = key ? await ask(exams.getSubByCls({ class: key })) : undefined;
-  if (form.values.class === key)
-    state.subjects = (reply?.schRes ?? []).map(({ key, name }) => ({ value: key, label: name }));
+  if (form.values.class === key) state.subjects = optionsOf(reply?.schRes ?? [], 'key');
 }
 
 async function load(exam: string) {
@@ -161,7 +161,7 @@ async function save() {
 
 const box = (label: string, on: boolean, change: (on: boolean) => unknown) =>
   html`<input type="checkbox" aria-label=${label} .checked=${on}
-    @change=${(event: Event) => change((event.target as HTMLInputElement).checked)}>`;
+    @change=${(event: Event) => change(ticked(event))}>`;
 const studentRow = ({ key, name, admission }: Student, at: number) => html`<li><label class="row">
   <span class="count">${at + 1}</span><span class="text"><b>${name}</b>${admission ? html`<small>${admission}</small>` : ''}</span>
   ${box(name, chosen.ticked.has(key), () => (chosen.ticked = flipped(chosen.ticked, key)))}</label></li>`;
@@ -183,13 +183,14 @@ const applicable: Screen = {
         ({ id, name }) => html`<button class="chip" aria-pressed=${chosen.picked.has(id)}
           @click=${() => flipSection(id)}>${name}</button>`,
       )}</div></div>
-      <label class="field"><span class="label">Select by formula</span><span class="select"><select
-        @change=${(event: Event) => {
-          chosen.formula = (event.target as HTMLSelectElement).value;
+      <label class="field"><span class="label">Select by formula</span>${select({
+        options: [{ value: none, label: 'No' }, ...formulas.map(value => ({ value, label: `Set ${value}` }))],
+        chosen: chosen.formula,
+        choose(formula) {
+          chosen.formula = formula;
           tickAll();
-        }}><option value=${none} .selected=${chosen.formula === none}>No</option>${formulas.map(
-          formula => html`<option value=${formula} .selected=${chosen.formula === formula}>Set ${formula}</option>`,
-        )}</select>${icon('down')}</span></label>
+        },
+      })}</label>
       <b role="status">Applicable Students (${chosen.ticked.size} Students)</b></div>
     ${chosen.sections.map(sectionList)}`,
 };

@@ -13,6 +13,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { go } from '../../../kit/screens.ts';
+import { optionsOf } from '../../../kit/select.ts';
 import { optionBoxes, optionsToWrite } from '../options-to-write.ts';
 import type { Paper } from './editor.ts';
 import { filesOf } from './sections.ts';
@@ -42,7 +43,7 @@ const form = createForm([
     label: 'Section',
     kind: 'select',
     stays: true,
-    options: () => state.paper.sections.map(({ id, name }) => ({ value: id, label: name })),
+    options: () => optionsOf(state.paper.sections),
     changed: () => form.fill({ parent: '' }),
   },
   { name: 'marks', label: 'Marks', kind: 'select', options: marks },

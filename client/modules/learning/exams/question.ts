@@ -4,7 +4,8 @@ import { live } from 'lit-html/directives/live.js';
 import { letter, limits, marksText, readOptions } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { drawn } from '../../../kit/draw.ts';
-import { go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
+import { ticked, typed } from '../../../kit/typed.ts';
 import { cellList, choiceList, legend } from '../answering/parts.ts';
 import { answerable, change, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
 import { wordsOf } from './sections.ts';
@@ -20,7 +21,7 @@ let moved = false;
 const navigator: Screen = {
   title: 'Navigator',
   // Who went on from there reads the paper next, where the answers are.
-  again: () => moved && goBack(true),
+  again: () => moved && closeScreen(navigator),
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progress()}
     ${cellList(
@@ -58,7 +59,7 @@ function answerField(question: SatQuestion) {
   if (question.type !== 'O')
     return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
         .value=${live(answer)} @cut=${refuse} @copy=${refuse} @paste=${refuse} @drop=${refuse}
-        @input=${(event: Event) => change(question, { answer: (event.target as HTMLTextAreaElement).value }, true)}
+        @input=${(event: Event) => change(question, { answer: typed(event) }, true)}
       ></textarea></div>${paper.around.photos?.(question) ?? ''}`;
   return choiceList(
     readOptions(question.options).map((text, index) => ({
@@ -92,7 +93,7 @@ export const oneQuestion: Screen = {
         ${answerField(question)}
         <label class="field check"><span>Mark for review</span><input type="checkbox"
           .checked=${live(givenTo(question).review === 'Y')}
-          @change=${(event: Event) => change(question, { review: (event.target as HTMLInputElement).checked ? 'Y' : 'N' })}></label>
+          @change=${(event: Event) => change(question, { review: ticked(event) ? 'Y' : 'N' })}></label>
       </article>`;
   },
 };

@@ -13,7 +13,7 @@ import { ask } from '../../../kit/ask.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
-import { go, goBack, isOnTop, showConfirm, showOverlay } from '../../../kit/screens.ts';
+import { closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
 import { withOptions } from '../../../remote/client.ts';
 import { clock, type Entry, hearRefusals, save, sendAll, service, unsent } from '../answering/answers.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
@@ -185,9 +185,7 @@ hearRefusals(refusals => {
 /* The ways out */
 
 async function close() {
-  while (!isOnTop(sheet)) if (!(await goBack(true))) return;
-  await goBack(true);
-  finished();
+  if (await closeScreen(sheet)) finished();
 }
 function showEnd(text: string, button: string) {
   const closeOverlay = showOverlay(

@@ -7,11 +7,10 @@ import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, type Screen, syncShell } from '../../../kit/screens.ts';
+import { go, optionsButton, type Screen, syncShell } from '../../../kit/screens.ts';
 import { createServerClock } from '../../../kit/server-clock.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
-import { optionsButton } from '../naming.ts';
 import { openOptions } from './actions.ts';
 import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
@@ -72,7 +71,7 @@ const isShown = (exam: ExamRow) =>
 
 const row = (exam: ExamRow) => {
   const isDraft = state.tab === 'Draft';
-  const shown = (records.state.rows ?? []).filter(isShown);
+  const shown = records.rows.filter(isShown);
   const before = shown[shown.indexOf(exam) - 1];
   const isFirst = before?.startDay !== exam.startDay;
   return html`${isFirst && isShown(exam) ? html`<li class="day">${dateText(exam.startDay, 'dd-Mmm')}</li>` : ''}
@@ -93,7 +92,7 @@ const row = (exam: ExamRow) => {
 const named = (ids: string, names: readonly string[]) =>
   ids.split(',').flatMap((id, at) => (id && names[at] ? [[id, names[at]] as const] : []));
 function filters() {
-  const rows = records.state.rows ?? [];
+  const rows = records.rows;
   const classes = rows.flatMap(exam => named(exam.classIds, namesIn(exam.places).map(classOf)));
   const subjects = rows.flatMap(exam => named(exam.subjectIds, namesIn(exam.subjects)));
   const kinds = new Map([
@@ -116,7 +115,7 @@ const list: Screen = {
   view: () => html`
     ${tabBar(tabs, state.tab, choose)}
     ${periodBar(state.month, turnTo, allMonths())}
-    ${records.state.rows?.length ? filters() : ''}
+    ${records.rows.length ? filters() : ''}
     ${records.view(row, {
       label: 'Assessments',
       icon: 'worksheet',

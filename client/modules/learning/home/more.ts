@@ -1,10 +1,7 @@
 /** What is needed now and then. */
 import { html } from 'lit-html';
 import { icon } from '../../../kit/icons.ts';
-import { shown } from '../entries.ts';
 
+const showImport = async () => (await import('../courses/import.ts')).showImport();
 export const moreView = () =>
-  html`<ul class="list">${shown('more').map(
-    ({ label, open }) =>
-      html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
-  )}</ul>`;
+  html`<ul class="list"><li><button class="row" @click=${showImport}><span class="text"><b>Import</b></span>${icon('next')}</button></li></ul>`;

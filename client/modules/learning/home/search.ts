@@ -7,10 +7,11 @@ import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
+import { typed } from '../../../kit/typed.ts';
 import { withOptions } from '../../../remote/client.ts';
 import { type Hit, keepVisit, searchKept, type Visit } from '../cache.ts';
 import { colourOf } from '../colours.ts';
-import { lastSubject } from '../courses/subjects.ts';
+import { lastSubject } from '../courses/subject-list.ts';
 import { server } from '../server.ts';
 
 interface Found {
@@ -86,7 +87,7 @@ export const searchView = () => {
   const { text, found, recent } = state;
   return html`<div class="look-up">
       <input class="input" type="text" aria-label="Search chapter and topics" placeholder="Search chapter and topics"
-        .value=${live(text)} @input=${(event: Event) => search((event.target as HTMLInputElement).value)}>
+        .value=${live(text)} @input=${(event: Event) => search(typed(event))}>
       ${text ? html`<button class="tool" aria-label="Clear" @click=${() => search('')}>${icon('close')}</button>` : ''}
     </div>
     ${

@@ -5,10 +5,10 @@ import { isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { drawn, store } from '../../../kit/draw.ts';
-import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
-import { type OpenLesson, refreshLesson } from '../courses/lesson.ts';
+import { optionsOf, select } from '../../../kit/select.ts';
+import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
 
 const settings = {
@@ -31,7 +31,7 @@ export async function addQuestion(
 ) {
   const call = service.addQues({ lesson, text, subject: subject.name, files, topics });
   const reply = await ask(call, { cover: true });
-  if (reply) void refreshLesson().then(showLast);
+  if (reply) void content.renew().then(showLast);
   return !!reply;
 }
 /** The new question stands at the end of what can be a long list. */
@@ -55,12 +55,15 @@ async function save() {
 function topicChoice() {
   if (!topics().length) return '';
   return html`<div class="field"><label for="question-topic">Topic</label>
-    <span class="select"><select id="question-topic" @change=${(event: Event) => {
-      state.topic = (event.target as HTMLSelectElement).value;
-    }}>
-      <option value="" ?selected=${!state.topic}>Select Topic</option>
-      ${topics().map(({ xt, name }) => html`<option value=${xt} ?selected=${xt === state.topic}>${name}</option>`)}
-    </select>${icon('down')}</span></div>`;
+    ${select({
+      id: 'question-topic',
+      options: optionsOf(topics(), 'xt'),
+      chosen: state.topic,
+      choose(topic) {
+        state.topic = topic;
+      },
+      empty: 'Select Topic',
+    })}</div>`;
 }
 const screen: Screen = {
   title: 'Ask Question',

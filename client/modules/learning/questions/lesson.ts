@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { account, isStudent } from '../../../frame/session.ts';
 import { icon } from '../../../kit/icons.ts';
-import { content, type OpenLesson, refreshLesson } from '../courses/lesson.ts';
+import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { addQuestion, askQuestion } from './ask.ts';
 import { lineToSend } from './line.ts';
 import { showOptions } from './manage.ts';
@@ -22,7 +22,7 @@ const quickBox = (lesson: OpenLesson) =>
 
 export const questionsView = (lesson: OpenLesson) =>
   content.view(({ quesList: questions }) => {
-    const removed = () => void refreshLesson();
+    const removed = () => void content.renew();
     return html`
       <div class="asking"><button class="main soft" @click=${() => askQuestion(lesson)}>Ask Question</button></div>
       ${

@@ -5,6 +5,7 @@ import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { checkRule } from '../../../kit/rules.ts';
+import { typed } from '../../../kit/typed.ts';
 
 interface Line {
   /** The name under which the text outlives the page. */
@@ -23,14 +24,14 @@ export function lineToSend({ draft, label, button, rule, optional, send }: Line)
   const problem = wrong.draft === draft ? wrong.problem : '';
   async function submit(event: SubmitEvent) {
     event.preventDefault();
-    const typed = readDraft(draft);
-    const text = typed.trim();
+    const sent = readDraft(draft);
+    const text = sent.trim();
     if (optional && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
     Object.assign(wrong, { draft, problem: checkRule(text, rule) ?? '' });
-    if (!wrong.problem && (await send(text)) && readDraft(draft) === typed) writeDraft(draft, '');
+    if (!wrong.problem && (await send(text)) && readDraft(draft) === sent) writeDraft(draft, '');
   }
   const write = (event: Event) => {
-    writeDraft(draft, (event.target as HTMLInputElement).value);
+    writeDraft(draft, typed(event));
     wrong.problem = '';
   };
   return html`<form class="say" @submit=${submit}>

@@ -3,17 +3,15 @@ import { html } from 'lit-html';
 import type { QuestionRow } from '../../../../contract/services/questions.ts';
 import { name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { clockText } from '../../../kit/dates.ts';
+import { serverText } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
 import { closeScreen, go, type Screen, showMenu } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
-const indianTime = 330;
-
 async function setClosed(question: QuestionRow, closed: 'Y' | 'N') {
   const call = service.updateQuesFlg({ closed, question: question.key, asker: question.authorId });
   if (!(await ask(call, { cover: true }))) return;
-  Object.assign(question, { closed, closedBy: name, closedAt: clockText(Date.now(), indianTime) });
+  Object.assign(question, { closed, closedBy: name, closedAt: serverText(Date.now()) });
   redraw();
 }
 

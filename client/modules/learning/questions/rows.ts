@@ -6,14 +6,14 @@ import { type QuestionRow, questionService, readAccepted } from '../../../../con
 import { readTags } from '../../../../contract/tags.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isStudent } from '../../../frame/session.ts';
-import { icon } from '../../../kit/icons.ts';
 import { richText } from '../../../kit/richtext.ts';
+import { optionsButton } from '../../../kit/screens.ts';
 import { age, shortCount } from './words.ts';
 
 export const service = serviceOf(questionService);
 
 export const counted = ({ answers, views }: QuestionRow) =>
-  html`<span><b>${answers}</b> answers</span><span>${shortCount(Number(views))} views</span>`;
+  html`<span><b>${answers}</b> answers</span><span>${shortCount(views)} views</span>`;
 
 /** Who asked is for the staff. */
 export function askedLine({ time, author, place }: QuestionRow) {
@@ -44,11 +44,7 @@ export const questionList = (questions: readonly QuestionRow[], { open, options 
       <header><p>${askedLine(question)}</p>
         ${question.closed === 'Y' ? html`<span class="tag">Closed</span>` : ''}
         ${question.primaryId === '0' ? '' : html`<span class="tag warn">Duplicate</span>`}
-        ${
-          options
-            ? html`<button class="tool" aria-label="Options of ${question.text}" @click=${() => options(question)}>${icon('more')}</button>`
-            : ''
-        }</header>
+        ${options ? optionsButton(question.text, () => options(question)) : ''}</header>
       <button class="ques" @click=${() => open(question)}>${question.text}</button>
       ${answerLine(question)}
       <footer>${tagsOf(question)}<p class="counts"><span><b>${question.likes}</b> votes</span>${counted(question)}</p></footer>

@@ -17,7 +17,7 @@ import { redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { message, say } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { go, goBack, isOnTop, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { writeAnswer } from './answer.ts';
 import { keep, kept, type Thread } from './kept.ts';
 import { lineToSend } from './line.ts';
@@ -42,7 +42,7 @@ async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thre
     say(String(freason ?? message(1001)));
     if (state.question !== question) return;
     removed(question);
-    if (isOnTop(screen)) void goBack(true);
+    void closeScreen(screen);
   };
   const reply = await ask(service.getCmnt({ question: question.key, mode }), { codes: { 1001: gone } });
   const [found] = reply?.ques ?? [];

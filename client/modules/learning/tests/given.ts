@@ -9,14 +9,14 @@ import { daysAway, serverTime, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, goBack, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { clock } from '../answering/answers.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { here, spanText } from '../exams/parts.ts';
-import { showPaper } from './paper.ts';
+import { load } from './paper.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
-import { load } from './taking.ts';
+import { showSheet } from './sheet.ts';
 
 const isOver = ({ edt }: GivenTest) => serverTime(edt!).getTime() <= clock.now();
 const stateOf = (test: GivenTest) => {
@@ -31,7 +31,7 @@ const state = store({ test: {} as GivenTest });
 let reload: OpenSubject['reload'] = async () => {};
 async function show(test: GivenTest) {
   if (!(await load(test))) return;
-  showPaper(() => void reload());
+  showSheet(() => void reload());
   // The list knows now that it was started, also after this page has ended.
   void reload();
 }
@@ -53,7 +53,7 @@ const description: Screen = {
     ${whenOf(state.test)}</section>`,
 };
 async function start() {
-  await goBack(true);
+  await closeScreen(description);
   await show(state.test);
 }
 

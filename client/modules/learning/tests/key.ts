@@ -10,7 +10,7 @@ import { drawn, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
-import { isScheduled } from './questions.ts';
+import { isScheduled } from './facts.ts';
 import { answerRows } from './rows.ts';
 import { server } from './server.ts';
 

@@ -1,122 +1,191 @@
-/** A test on the screen, while it is taken and afterwards: a quiz question by question, an answer sheet as a whole. */
-import './paper.css';
-import { html } from 'lit-html';
-import { noOption, type TestQuestion } from '../../../../contract/services/tests.ts';
-import { drawn } from '../../../kit/draw.ts';
-import { go, type Screen, showOverlay } from '../../../kit/screens.ts';
-import { countdown, savedText } from '../answering/countdown.ts';
-import { type Cell, cellList, choiceList, legend, standing } from '../answering/parts.ts';
-import { answerRows } from './rows.ts';
-import {
-  answeredCount,
-  choiceOf,
-  choose,
-  currentQuestion,
-  optionResult,
-  resultOf,
-  saveNow,
-  submit,
-  taking,
-} from './taking.ts';
+/**
+ * Taking a test: every choice is kept as it is made, the server's clock ends it, and what was submitted is there to be
+ * reviewed.
+ */
+import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
+import { testCodes } from '../../../../contract/services/tests.ts';
+import { connection } from '../../../frame/server.ts';
+import { ask, quietly } from '../../../kit/ask.ts';
+import { serverTime } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { showConfirm } from '../../../kit/screens.ts';
+import { clock, type Entry, hearRefusals, inTest, save, sendAll, testKey, unsent } from '../answering/answers.ts';
+import { countdown, keptText } from '../answering/countdown.ts';
+import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
+import { own } from '../texts.ts';
+import { server } from './server.ts';
 
-const isQuiz = () => taking.test.type === 'A';
-const isWithheld = () => !taking.isOpen && taking.questions.every(({ answer }) => answer === null);
-const strip = () => {
-  const [count, all] = [answeredCount(), taking.questions.length];
-  return html`${standing({
-    attempted: `${count}/${all}`,
-    ...(taking.isOpen && { time: { label: 'Time left', text: countdown.text }, state: savedText }),
-    ...(isWithheld() && { state: () => 'The right answers come later' }),
-  })}<progress aria-label="Answered" value=${count} max=${all}></progress>`;
-};
-
-/* A quiz */
-
-async function show(at: number) {
-  taking.current = (at + taking.questions.length) % taking.questions.length;
-  await drawn();
-  document.querySelector('.test-paper > .body')?.scrollTo(0, 0);
+export const paper = store({
+  test: {} as GivenTest,
+  /** Names the student's part in calls; none for who took no part. */
+  sheet: '',
+  questions: [] as readonly TestQuestion[],
+  choices: {} as Choices,
+  /** The place of the question on view. */
+  current: 0,
+  isOpen: false,
+});
+export const choiceOf = ({ quesId }: TestQuestion) => paper.choices[quesId];
+export const currentQuestion = () => paper.questions[paper.current]!;
+export const answeredCount = () => paper.questions.filter(choiceOf).length;
+/** What came of a question; nothing while the right answers are withheld. */
+export function resultOf(question: TestQuestion) {
+  if (paper.isOpen || question.answer === null) return undefined;
+  return choiceOf(question) === question.answer ? 'right' : 'wrong';
 }
-const said = {
-  open: 'not answered',
-  answered: 'answered',
-  right: 'right',
-  wrong: 'wrong',
-} as const;
-const lookOf = (question: TestQuestion) => resultOf(question) ?? (choiceOf(question) ? 'answered' : 'open');
-function showNavigator() {
-  const open = (at: number) => () => {
-    close();
-    void show(at);
+/** The right option, and a wrong one that was chosen. */
+export function optionResult(question: TestQuestion, option: number) {
+  if (!resultOf(question)) return undefined;
+  if (question.answer === option) return 'right';
+  return choiceOf(question) === option ? 'wrong' : undefined;
+}
+
+type Reply = Awaited<ReturnType<typeof server.addAsgnAns>>;
+const endOf = ({ edt }: GivenTest) => serverTime(edt!).getTime();
+const nameOf = ({ asgnId }: GivenTest) => `test ${asgnId}`;
+
+/** "1 hr 5 min 9 sec" */
+function timeText(left: number) {
+  const seconds = Math.max(Math.ceil(left / 1000), 0);
+  return `${Math.floor(seconds / 3600)} hr ${Math.floor(seconds / 60) % 60} min ${seconds % 60} sec`;
+}
+
+/** Choices that the server doesn't have yet. */
+const left = async (sheet = paper.sheet) => [...(await unsent()).values()].filter(entry => entry.sheet === sheet);
+/** Whether the server has every choice of a test. Other things may wait on this phone for longer. */
+async function isSent(sheet = paper.sheet) {
+  const hasNone = async () => !(await left(sheet)).length;
+  return (await hasNone()) || (await sendAll(10_000)) || hasNone();
+}
+
+/** Starts a test, goes on with it, or shows it as it was at the end. Answers whether it is there. */
+export async function load(test: GivenTest) {
+  const isLoaded = paper.test.asgnId === test.asgnId || (await read(test));
+  if (!isLoaded) return false;
+  // The list knows what another phone did since.
+  paper.test = test;
+  if (!paper.isOpen || test.uedt) return review();
+  goOn();
+  return true;
+}
+function goOn() {
+  paper.isOpen = true;
+  countdown.start({ ends: endOf(paper.test), over, online: hear, hear, text: timeText });
+  // A first reply that was lost comes again as it was then, with the time of then.
+  void hear();
+}
+async function read(test: GivenTest) {
+  // After the end the server takes nothing more from who has seen the right answers.
+  if (!(await ask(test.xan ? isSent(test.xan) : sendAll(), { cover: true })) && endOf(test) <= clock.now()) {
+    say(keptText, 'note');
+    return false;
+  }
+  const began = performance.now();
+  const call = server.addAsgnAns({ test: test.xa, flag: test.ansId ? 'N' : 'Y', kind: 'B' });
+  const reply = await ask(call, { cover: true });
+  if (reply) clock.hear(reply.dt1, performance.now() - began);
+  if (reply?.chkFlg === '') {
+    say('Please wait.. Assessment not yet started');
+    return false;
+  }
+  if (reply) void keepPaper(nameOf(test), reply);
+  const found = reply ?? (await keptPaper<Reply>(nameOf(test), endOf(test)));
+  if (!found) return false;
+  const { qstnList: questions, xl: sheet, chkFlg } = found;
+  // A paper that was kept doesn't know that it was submitted since.
+  const isOpen = chkFlg === 'A' && !test.uedt;
+  const known = reply ? await unsent() : await keptAnswers(questions.map(({ xq }) => inTest(xq)));
+  const choices = { ...found.res };
+  for (const { quesId, xq } of questions) {
+    const entry = known.get(inTest(xq));
+    if (entry?.sheet === sheet) choices[quesId] = Number(entry.answer);
+  }
+  Object.assign(paper, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
+  return true;
+}
+type Rows = Awaited<ReturnType<typeof server.getOMRQues>>;
+/** Asks for the time, the choices of the student's other phones, whether it is over, and then for the right answers. */
+async function refresh(call: (test: string) => Promise<Rows | undefined>) {
+  const { test, choices } = paper;
+  const isSettled = !(await left()).length;
+  const began = performance.now();
+  const reply = await call(test.xa);
+  if (!reply || test !== paper.test) return undefined;
+  clock.hear(reply.dt1, performance.now() - began);
+  const key = new Map(reply.qstnList.map(({ quesId, answer }) => [quesId, answer]));
+  paper.questions = paper.questions.map(one => ({ ...one, answer: key.get(one.quesId) ?? null }));
+  // What was chosen meanwhile is newer.
+  if (isSettled && choices === paper.choices) paper.choices = reply.res;
+  return reply.chkFlg;
+}
+async function hear() {
+  // After the end the right answers would be on their way, and nothing more would count.
+  if (!(await isSent())) return;
+  const state = await refresh(test => quietly(() => server.getOMRQues({ test })));
+  if (state !== 'B' || !paper.isOpen) return;
+  say(endOf(paper.test) - clock.now() > 2000 ? own.submitted : overText, 'note');
+  countdown.stop();
+  paper.isOpen = false;
+}
+hearRefusals(() => paper.sheet && void hear());
+
+export function choose(question: TestQuestion, option: number) {
+  if (!paper.isOpen) return;
+  paper.choices = { ...paper.choices, [question.quesId]: option };
+  const given = Math.min(clock.now(), endOf(paper.test));
+  const entry: Entry = {
+    question: inTest(question.xq),
+    sheet: paper.sheet,
+    answer: String(option),
+    files: '',
+    review: 'N',
+    given,
   };
-  const cell = (question: TestQuestion, at: number): Cell => {
-    const look = lookOf(question);
-    return { label: String(at + 1), look, text: said[look], current: at === taking.current, open: open(at) };
-  };
-  const { open: none, answered, right, wrong } = said;
-  const close = showOverlay(
-    'Questions',
-    () => html`${cellList(taking.questions.map(cell))}
-      ${legend(taking.questions.some(resultOf) ? { right, wrong } : { answered, open: none })}`,
-    { kind: 'sheet' },
-  );
+  save(entry);
+}
+/** What was chosen is on its way already; this tells when it has arrived. */
+export async function saveNow() {
+  if (!answeredCount()) return;
+  if (await sendAll()) say(texts.updated);
+  else say(keptText, 'note');
 }
 
-function questionView() {
-  const question = currentQuestion();
-  const { ques, opt1, opt2, opt3, opt4, opt5 } = question;
-  const options = [opt1, opt2, opt3, opt4, opt5].filter(text => text !== noOption);
-  return html`<article class="card"><small>${taking.current + 1} of ${taking.questions.length}</small>
-    <h2 class="words">${ques}</h2>
-    ${choiceList(
-      options.map((text, at) => {
-        const look = optionResult(question, at + 1);
-        const isOwn = choiceOf(question) === at + 1;
-        return {
-          mark: String(at + 1),
-          text,
-          look,
-          note: look && (isOwn ? 'Your Answer' : 'Correct'),
-          chosen: isOwn,
-          choose: taking.isOpen ? () => choose(question, at + 1) : undefined,
-        };
-      }),
-    )}</article>`;
+/** The test as it is after its end: with the right answers, where they are shown. */
+async function review(hasAll = false) {
+  countdown.stop();
+  paper.isOpen = false;
+  if (!hasAll && !(await ask(isSent(), { cover: true }))) say(keptText, 'note');
+  else {
+    const state = await refresh(test => ask(server.getOMRQues({ test }), { cover: true }));
+    // The phone's clock was set forward meanwhile; the server's counts.
+    if (state === 'A' && endOf(paper.test) - clock.now() > 2000) goOn();
+  }
+  return true;
 }
-
-/* An answer sheet */
-
-const rowsView = () =>
-  answerRows(taking.questions, {
-    options: taking.test.optn,
-    chosen: choiceOf,
-    choose: taking.isOpen ? choose : undefined,
-    result: optionResult,
+const overText = 'The time is over. What you chose counts.';
+function over() {
+  say(overText, 'note');
+  return review();
+}
+export async function submit() {
+  if (!(await showConfirm())) return;
+  if (!connection.online) return say(keptText, 'note');
+  await ask(sendAll(), { cover: true });
+  // A submitted test takes nothing more: what still waits goes with the end, each with its time, because another phone
+  // may have chosen since.
+  const waits = await left();
+  const call = server.updOMRAns({
+    sheet: paper.sheet,
+    rows: waits.map(({ question }) => testKey(question)),
+    options: waits.map(({ answer }) => answer),
+    given: waits.map(({ given }) => given),
+    last: 'Y',
   });
-
-let after = () => {};
-const paper: Screen = {
-  title: () => taking.test.title,
-  look: 'test-paper',
-  full: true,
-  heading: () => html`<h1 tabindex="-1">${taking.test.title}</h1>
-    ${taking.isOpen ? html`<button class="word" @click=${submit}>Submit</button>` : ''}`,
-  actions() {
-    if (!isQuiz()) return taking.isOpen ? [{ label: 'Save', run: saveNow }] : [];
-    return [
-      { label: 'Questions', icon: 'menu', run: showNavigator },
-      { label: 'Previous', run: () => show(taking.current - 1) },
-      { label: 'Next', run: () => show(taking.current + 1) },
-    ];
-  },
-  left() {
-    countdown.stop();
-    after();
-  },
-  view: () => html`${strip()}${isQuiz() ? questionView() : rowsView()}`,
-};
-/** Shows the test that was loaded; `left` hears when it is left. */
-export function showPaper(left: () => void) {
-  after = left;
-  go(paper);
+  const again = () => void review();
+  const codes = { [testCodes.submitted]: again, [testCodes.over]: again };
+  const reply = await ask(call, { cover: true, done: texts.submitted, codes });
+  if (!reply) return;
+  paper.choices = reply.res;
+  await review(true);
 }

@@ -2,8 +2,6 @@
 import './staff.css';
 import type { Test } from '../../../../contract/services/tests.ts';
 
-export const kindOf = ({ type }: Test) => (type === 'A' ? 'Quiz' : 'OMR');
 /** Of a scheduled test only the right answers can be changed. */
 export const openQuestions = async (test: Test) =>
   test.type === 'A' ? (await import('./quiz.ts')).openQuiz(test) : (await import('./key.ts')).openKey(test);
-export const isScheduled = ({ sdt }: Test) => sdt !== null;

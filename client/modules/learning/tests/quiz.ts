@@ -13,7 +13,7 @@ import { checkRule } from '../../../kit/rules.ts';
 import { go, type Screen, showConfirm, showOverlay } from '../../../kit/screens.ts';
 import { cellList } from '../answering/parts.ts';
 import { optionBoxes, optionsToWrite } from '../options-to-write.ts';
-import { isScheduled } from './questions.ts';
+import { isScheduled } from './facts.ts';
 import { server } from './server.ts';
 
 const state = store({

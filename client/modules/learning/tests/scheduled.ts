@@ -9,11 +9,11 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import type { OpenBatch } from '../courses/batches.ts';
 import { spanText } from '../exams/parts.ts';
-import { optionsButton } from '../naming.ts';
-import { kindOf, openQuestions } from './questions.ts';
+import { kindOf } from './facts.ts';
+import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
 

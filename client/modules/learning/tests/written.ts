@@ -5,11 +5,11 @@ import type { Test } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { showMenu } from '../../../kit/screens.ts';
+import { optionsButton, showMenu } from '../../../kit/screens.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
-import { optionsButton } from '../naming.ts';
+import { kindOf } from './facts.ts';
 import { addTest, changeTest } from './form.ts';
-import { kindOf, openQuestions } from './questions.ts';
+import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
 
 const openOptions = (test: Test, open: OpenSubject) =>

@@ -1,11 +1,11 @@
 /** Starts a module page in its frame: the kit's settings, the names the shell calls, the first screen. */
-import { mountCover } from '../kit/ask.ts';
-import { handleAppBack, type Screen, startScreens, syncShell } from '../kit/screens.ts';
-import { type KitSettings, settings } from '../kit/settings.ts';
-import { callQueue, offer } from './bridge.ts';
+import { callQueue, offer } from '../frame/bridge.ts';
+import { connection } from '../frame/server.ts';
+import { tell } from '../frame/shell.ts';
+import { mountCover } from './ask.ts';
 import { tellFocus } from './focus.ts';
-import { connection } from './server.ts';
-import { tell } from './shell.ts';
+import { handleAppBack, type Screen, startScreens, syncShell } from './screens.ts';
+import { type KitSettings, settings } from './settings.ts';
 
 export interface PageStart extends Partial<KitSettings> {
   frame: string;

@@ -1,6 +1,6 @@
 /** Whether this page is the one on view: work in the background can wait for that. */
-import { settings } from '../kit/settings.ts';
-import { shell } from './shell.ts';
+import { shell } from '../frame/shell.ts';
+import { settings } from './settings.ts';
 
 const waiting: (() => void)[] = [];
 export const isOnView = () => shell.checkMenu?.(settings.item) ?? true;

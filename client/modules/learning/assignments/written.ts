@@ -5,10 +5,9 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
-import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, type Screen, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { change, handOut } from './form.ts';
@@ -48,7 +47,7 @@ const options = (row: AssignmentRow) =>
   ]);
 /** A line with the day over what was given on it. */
 function dayOver(one: AssignmentRow) {
-  const rows = records.state.rows ?? [];
+  const rows = records.rows;
   const before = rows[rows.indexOf(one) - 1];
   if (state.class || state.date || (before && givenOn(before) === givenOn(one))) return '';
   return html`<li class="day">${shortDay(one.created)}</li>`;
@@ -58,14 +57,10 @@ const row = (one: AssignmentRow) => html`${dayOver(one)}
     <button class="row" @click=${() => openReviews(one, refresh)}><span class="text">
       <small class="dates"><span>Created : ${shortDay(one.created)}</span><span>Submit by : ${shortDay(one.due)}</span></small>
       <b>${titleOf(one)}</b>${factsOf(one)}</span></button>
-    ${
-      one.mayChange === 'Y'
-        ? html`<button class="tool" aria-label="Options of ${one.title}" @click=${() => options(one)}>${icon('more')}</button>`
-        : ''
-    }</li>`;
+    ${one.mayChange === 'Y' ? optionsButton(one.title, () => options(one)) : ''}</li>`;
 
 function filters() {
-  const rows = records.state.rows ?? [];
+  const rows = records.rows;
   const dates = new Map(rows.map(one => [givenOn(one), dateText(one.created)]));
   // Each shows its rows among all: choosing one ends the other.
   return html`<div class="narrows">
@@ -92,7 +87,7 @@ const list: Screen = {
     })}`,
   left: () => void loadStats(),
 };
-export function showHandedOut() {
+export function showWritten() {
   go(list);
   return load({ tab: 'Active' });
 }

@@ -1,0 +1,33 @@
+/** The student whose profile is open, read anew after a receipt or a charge. */
+import type { Reply } from '../../../../contract/service.ts';
+import { profileService } from '../../../../contract/services/people.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { institute, refreshInstitute } from '../institute.ts';
+
+const server = serviceOf(profileService);
+
+/** As lists and searches know the student. */
+export interface Student {
+  name: string;
+  /** The opaque id. */
+  key: string;
+  place: string | null;
+  classId: string | null;
+}
+export type Known = Reply<(typeof profileService)['methods']['getUsrDtls']['reply']>;
+export const opened = store({ student: undefined as Student | undefined, known: undefined as Known | undefined });
+
+export async function loadStudent(student: Student) {
+  const { key, place } = student;
+  const call = server.getUsrDtls({ key, place, role: 'S', session: institute.session?.id });
+  const known = await ask(call, { cover: true });
+  if (known) Object.assign(opened, { student, known });
+  return !!known;
+}
+/** The screen of the receipt or charge may still be on top. */
+export async function refreshStudent() {
+  void refreshInstitute();
+  return opened.student && loadStudent(opened.student);
+}

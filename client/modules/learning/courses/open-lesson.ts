@@ -1,0 +1,107 @@
+/** The chapter or topic that is open: what the server sent of it, and how the device keeps that. */
+import type { ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
+import { fields, type QuestionRow } from '../../../../contract/services/questions.ts';
+import { inFields, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
+import { createKeptReading } from '../reading.ts';
+import { server } from '../server.ts';
+
+type Reply = Awaited<ReturnType<typeof server.getSum>>;
+export type Video = Reply['vdoList'][number];
+
+export interface OpenLesson {
+  /** The chapter's id, or that of a topic with a "t" before it. */
+  id: string;
+  /** Names it in calls. */
+  key: string;
+  name: string;
+  subject: { name: string; colour: string };
+  /** What the server sent; nothing before it came. */
+  reply: Reply | undefined;
+}
+
+/** How each list of the reply is kept on the device. */
+const lists = {
+  topicList: {
+    kind: 'TPC',
+    pack: ({ topicId, xt, name }: Topic) => ({ id: String(topicId), key: xt, parts: [name] }),
+    read: (id: string, key: string, [name = '']: string[]): Topic => ({ topicId: Number(id), xt: key, name }),
+  },
+  sumList: {
+    kind: 'SUM',
+    pack: ({ sumId, xs, heading, desc, tpc }: Summary) => ({
+      id: String(sumId),
+      key: xs,
+      parts: [heading, desc, tpc],
+    }),
+    read: (id: string, key: string, [heading = '', desc = '', tpc = '']: string[]): Summary => ({
+      sumId: Number(id),
+      xs: key,
+      heading,
+      desc,
+      tpc,
+    }),
+  },
+  noteList: {
+    kind: 'NOT',
+    pack: ({ noteId, xn, name, size, surl, dur, tag, tpc }: ChapterFile) => ({
+      id: String(noteId),
+      key: xn,
+      parts: [name, size, surl, dur, tag, tpc],
+    }),
+    read: (
+      id: string,
+      key: string,
+      [name = '', size = '', surl = '', dur = '', tag = '', tpc = '']: string[],
+    ): ChapterFile => ({ noteId: Number(id), xn: key, name, size, surl, dur, tag, tpc }),
+  },
+  vdoList: {
+    kind: 'VDO',
+    pack: ({ id, video, title, time, picture, topics }: Video) => ({
+      id,
+      key: '',
+      parts: [video, title, time, picture, topics],
+    }),
+    read: (id: string, _: string, [video = '', title = '', time = '', picture = '', topics = '']: string[]): Video => ({
+      id,
+      video,
+      title,
+      time,
+      picture,
+      topics,
+    }),
+  },
+  quesList: { kind: 'QUES', ...inFields<QuestionRow>(fields.question) },
+} satisfies Partial<Record<keyof Reply, List<never>>>;
+interface List<Row> {
+  kind: Kind;
+  pack(row: Row): KeptRow;
+  read(id: string, key: string, parts: string[]): unknown;
+}
+const all = Object.entries(lists) as [keyof typeof lists, List<unknown>][];
+const keep = (id: string, reply: Reply) =>
+  keepLists(id, Object.fromEntries(all.map(([name, { kind, pack }]) => [kind, reply[name].map(pack)])));
+async function kept(id: string): Promise<Reply | undefined> {
+  const found = await readLists(
+    id,
+    all.map(([, { kind }]) => kind),
+  );
+  if (!found) return undefined;
+  const read = all.map(([name, list]) => [
+    name,
+    (found[list.kind] ?? []).map(row => list.read(row.id, row.key, row.parts)),
+  ]);
+  return { asgnList: [], ...Object.fromEntries(read) };
+}
+
+export const content = createKeptReading<Reply>('lesson');
+let open = '';
+/** What calls name it by, for what is added to it. */
+export const openKey = () => open;
+export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
+  open = key;
+  return content.open({
+    fetch: () => server.getSum({ lesson: key, context: key, flag: 'A', chapter: key }),
+    keep: reply => keep(id, reply),
+    kept: () => kept(id),
+  });
+}

@@ -1,0 +1,46 @@
+/** Two figures each of what waits, on top of the home. They lead to what they count. */
+import { html } from 'lit-html';
+import { type Entry, isOffered, may } from '../rights.ts';
+import { type Stats, stats } from './stats.ts';
+
+interface Counter extends Entry {
+  figures(stats: Stats): readonly string[];
+  open(): unknown;
+}
+const all: Counter[] = [
+  {
+    label: 'Q&A',
+    right: 'staff',
+    figures: ({ grdList: [questions] }) => [`${questions?.pending ?? 0} Pending`, `${questions?.open ?? 0} Open`],
+    open: async () => (await import('../questions/open.ts')).showOpenQuestions(),
+  },
+  {
+    label: 'Assignment',
+    right: 'anyone',
+    figures: ({ subLst: [assignments] }) => [`${assignments?.active ?? 0} Active`, `${assignments?.total ?? 0} Total`],
+    open: async () =>
+      may('student')
+        ? (await import('../assignments/given.ts')).showGiven()
+        : (await import('../assignments/written.ts')).showWritten(),
+  },
+  {
+    label: 'Assessment',
+    right: 'staff',
+    figures({ schRes }) {
+      const count = (state: string) => schRes.find(one => one.state === state)?.count ?? 0;
+      return [`${count('D')} Draft`, `${count('P')} Published`];
+    },
+    open: async () => (await import('../exams/written.ts')).showWritten(),
+  },
+  {
+    label: 'Assessment',
+    right: 'student',
+    figures: ({ schRes }) => [`${schRes.at(-1)?.count ?? 0} Active`, `${schRes.at(-1)?.state ?? 0} Total`],
+    open: async () => (await import('../exams/given.ts')).showGivenExams(),
+  },
+];
+
+const row = ({ label, figures, open }: Counter) => html`<li><button @click=${open}>
+  <b>${label}</b>${(stats.reply ? figures(stats.reply) : ['Loading...']).map(text => html`<span>${text}</span>`)}
+</button></li>`;
+export const countersView = () => html`<ul class="figures" aria-label="Figures">${all.filter(isOffered).map(row)}</ul>`;

@@ -1,0 +1,122 @@
+/** A test on the screen, while it is taken and afterwards: a quiz question by question, an answer sheet as a whole. */
+import './sheet.css';
+import { html } from 'lit-html';
+import { noOption, type TestQuestion } from '../../../../contract/services/tests.ts';
+import { drawn } from '../../../kit/draw.ts';
+import { go, type Screen, showOverlay } from '../../../kit/screens.ts';
+import { countdown, savedText } from '../answering/countdown.ts';
+import { type Cell, cellList, choiceList, legend, standing } from '../answering/parts.ts';
+import {
+  answeredCount,
+  choiceOf,
+  choose,
+  currentQuestion,
+  optionResult,
+  paper,
+  resultOf,
+  saveNow,
+  submit,
+} from './paper.ts';
+import { answerRows } from './rows.ts';
+
+const isQuiz = () => paper.test.type === 'A';
+const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => answer === null);
+const strip = () => {
+  const [count, all] = [answeredCount(), paper.questions.length];
+  return html`${standing({
+    attempted: `${count}/${all}`,
+    ...(paper.isOpen && { time: { label: 'Time left', text: countdown.text }, state: savedText }),
+    ...(isWithheld() && { state: () => 'The right answers come later' }),
+  })}<progress aria-label="Answered" value=${count} max=${all}></progress>`;
+};
+
+/* A quiz */
+
+async function show(at: number) {
+  paper.current = (at + paper.questions.length) % paper.questions.length;
+  await drawn();
+  document.querySelector('.test-paper > .body')?.scrollTo(0, 0);
+}
+const said = {
+  open: 'not answered',
+  answered: 'answered',
+  right: 'right',
+  wrong: 'wrong',
+} as const;
+const lookOf = (question: TestQuestion) => resultOf(question) ?? (choiceOf(question) ? 'answered' : 'open');
+function showNavigator() {
+  const open = (at: number) => () => {
+    close();
+    void show(at);
+  };
+  const cell = (question: TestQuestion, at: number): Cell => {
+    const look = lookOf(question);
+    return { label: String(at + 1), look, text: said[look], current: at === paper.current, open: open(at) };
+  };
+  const { open: none, answered, right, wrong } = said;
+  const close = showOverlay(
+    'Questions',
+    () => html`${cellList(paper.questions.map(cell))}
+      ${legend(paper.questions.some(resultOf) ? { right, wrong } : { answered, open: none })}`,
+    { kind: 'sheet' },
+  );
+}
+
+function questionView() {
+  const question = currentQuestion();
+  const { ques, opt1, opt2, opt3, opt4, opt5 } = question;
+  const options = [opt1, opt2, opt3, opt4, opt5].filter(text => text !== noOption);
+  return html`<article class="card"><small>${paper.current + 1} of ${paper.questions.length}</small>
+    <h2 class="words">${ques}</h2>
+    ${choiceList(
+      options.map((text, at) => {
+        const look = optionResult(question, at + 1);
+        const isOwn = choiceOf(question) === at + 1;
+        return {
+          mark: String(at + 1),
+          text,
+          look,
+          note: look && (isOwn ? 'Your Answer' : 'Correct'),
+          chosen: isOwn,
+          choose: paper.isOpen ? () => choose(question, at + 1) : undefined,
+        };
+      }),
+    )}</article>`;
+}
+
+/* An answer sheet */
+
+const rowsView = () =>
+  answerRows(paper.questions, {
+    options: paper.test.optn,
+    chosen: choiceOf,
+    choose: paper.isOpen ? choose : undefined,
+    result: optionResult,
+  });
+
+let after = () => {};
+const sheet: Screen = {
+  title: () => paper.test.title,
+  look: 'test-paper',
+  full: true,
+  heading: () => html`<h1 tabindex="-1">${paper.test.title}</h1>
+    ${paper.isOpen ? html`<button class="word" @click=${submit}>Submit</button>` : ''}`,
+  actions() {
+    if (!isQuiz()) return paper.isOpen ? [{ label: 'Save', run: saveNow }] : [];
+    return [
+      { label: 'Questions', icon: 'menu', run: showNavigator },
+      { label: 'Previous', run: () => show(paper.current - 1) },
+      { label: 'Next', run: () => show(paper.current + 1) },
+    ];
+  },
+  left() {
+    countdown.stop();
+    after();
+  },
+  view: () => html`${strip()}${isQuiz() ? questionView() : rowsView()}`,
+};
+/** Shows the test that was loaded; `left` hears when it is left. */
+export function showSheet(left: () => void) {
+  after = left;
+  go(sheet);
+}
