@@ -6,6 +6,7 @@ import { modules } from '../client/shell/modules.ts';
 import { publicKey, writeArchives } from './archives.ts';
 import { buildModule } from './modules.ts';
 import { pages, shell, writePage, writeShellPage } from './pages.ts';
+import { buildWeb } from './web.ts';
 
 const define = { UPDATE_KEY: JSON.stringify(publicKey()), 'import.meta.url': 'self.location.href' };
 const browser: BuildOptions = {
@@ -14,7 +15,7 @@ const browser: BuildOptions = {
   minify: true,
   target: 'chrome110',
   charset: 'utf8',
-  define,
+  define: { ...define, WEB: 'false' },
   logLevel: 'warning',
 };
 /** Settings that a deployment edits stay readable. */
@@ -50,7 +51,9 @@ await Promise.all([
       entry('app/database', 'client/device/database.worker.ts'),
     ],
   }),
-  ...['wall', 'chat', 'lms', 'notification', 'tandrel'].map(folder => buildModule(browser, root, pagesIn(folder))),
+  ...modules
+    .filter(({ folder }) => folder !== dirname(shell.path))
+    .map(({ folder }) => buildModule(browser, root, pagesIn(folder))),
   // The chat reads what there is from these.
   build({
     ...browser,
@@ -80,6 +83,6 @@ cpSync('client/modules/worksheets/images', 'dist/app/tandrel/images', { recursiv
 
 cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', 'dist/app/app/sqlite3.wasm');
 
-const built = new Set(pages.map(page => dirname(page.path)));
-const archived = modules.filter(({ folder }) => built.has(folder)).map(({ name, folder }) => [name, folder]);
+const archived = modules.map(({ name, folder }) => [name, folder]);
+await buildWeb({ ...browser, define: { ...define, WEB: 'true' } }, root, 'dist/web');
 writeArchives('dist/app', 'dist/archives', Object.fromEntries(archived));

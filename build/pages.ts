@@ -1,6 +1,7 @@
 /** Every page of the installed app: where it lies in the data root and the script that it starts from. */
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, dirname, relative } from 'node:path';
+import { modules } from '../client/shell/modules.ts';
 
 export interface Page {
   /** Folder and name, without an ending. */
@@ -9,22 +10,21 @@ export interface Page {
   title: string;
 }
 
-const chat = 'client/modules/chat/main.ts';
-const community = 'client/modules/community/index.ts';
-const learning = 'client/modules/learning/index.ts';
-const activity = 'client/modules/activity/index.ts';
 const worksheets = 'client/modules/worksheets';
 export const shell: Page = { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' };
+/** Addresses of the learning page from when staff and students had one each. */
+const earlier: Record<string, string[]> = { lms: ['admin', 'stu'] };
 export const pages: Page[] = [
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
-  { path: 'wall/index', entry: community, title: 'Share' },
-  { path: 'chat/index', entry: chat, title: 'Chat' },
-  { path: 'chat/coaching', entry: chat, title: 'Chat' },
-  { path: 'lms/index', entry: learning, title: 'Learn' },
-  { path: 'lms/admin', entry: learning, title: 'Learn' },
-  { path: 'lms/stu', entry: learning, title: 'Learn' },
-  { path: 'notification/index', entry: activity, title: 'Erp' },
-  { path: 'notification/coaching', entry: activity, title: 'Erp' },
+  ...modules.flatMap(({ folder, pages, frame }) =>
+    frame
+      ? [...new Set([...Object.values(pages), ...(earlier[folder] ?? [])])].map(name => ({
+          path: `${folder}/${name}`,
+          entry: `client/modules/${frame.script}`,
+          title: frame.caption,
+        }))
+      : [],
+  ),
   { path: 'tandrel/level', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
   { path: 'tandrel/subject', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
   { path: 'tandrel/give', entry: `${worksheets}/give.ts`, title: 'WorkSheet' },
@@ -39,14 +39,14 @@ export interface PageFiles {
   styles: string;
 }
 
-/** The configuration scripts come first on every page; they stay files of their own, so that a deployment can edit them. */
+/** They come first on every page, and stay files of their own, so that a deployment can edit them. */
+export const configuration = ['config', 'properties', 'personal'];
+
 export function writePage(root: string, { path, title }: Page, { scripts, styles }: PageFiles) {
   const folder = dirname(path);
   const from = (file: string) => relative(folder, file);
   const type = folder === 'app' ? 'defer' : 'type="module"';
-  const settings = ['config', 'properties', 'personal'].map(
-    name => `<script src="${from(`app/${name}.js`)}"></script>`,
-  );
+  const settings = configuration.map(name => `<script src="${from(`app/${name}.js`)}"></script>`);
   const own = scripts.map(script => `<script ${type} src="${from(script)}" blocking="render"></script>`);
   writeDocument(`${root}/${path}.html`, {
     title,

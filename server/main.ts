@@ -23,6 +23,7 @@ import './services/index.ts';
 import { settings } from './settings.ts';
 import { isDiskFull, store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
+import { serveWeb } from './web.ts';
 
 const megabyte = 1024 * 1024;
 /** Bytes that are read of somebody who has not signed in. */
@@ -208,6 +209,7 @@ export async function startServer() {
   // An archive says its length, so that the device can show how much has come.
   await server.register(files, { root: settings.archives, prefix: '/server/', cacheControl: false, index: false });
   await server.register(files, { root: settings.pages, prefix: '/', decorateReply: false, maxAge: 0 });
+  await server.register(serveWeb);
   // Inside the device's folder the device answers. A forced reload passes it by: then the start page leads back.
   server.get('/device/*', (_, reply) => reply.sendFile('index.html', settings.pages));
 

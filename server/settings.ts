@@ -16,8 +16,9 @@ export const settings = {
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
   /** Proxies in front of the server, as addresses: who asks is known from what they say. One on this machine always is. */
   proxies: ['loopback', ...(env.ORVELLIUM_PROXIES || '').split(',').filter(Boolean)],
-  /** Where the build left the pages and the signed archives. */
+  /** Where the build left the start page, the web edition and the signed archives. */
   pages: join(project, 'dist', 'start'),
+  web: join(project, 'dist', 'web'),
   archives: resolve(env.ORVELLIUM_ARCHIVES || join(project, 'dist', 'archives')),
   /** Pages of these origins may call; the server's own address always may. */
   origins: (env.ORVELLIUM_ORIGINS || '').split(',').filter(Boolean),

@@ -55,6 +55,10 @@ declare global {
   }
   /** Set by the build. */
   const UPDATE_KEY: string;
+  /** The shell of the web edition, which runs from the server in a wide window; the phone's is built without it. */
+  const WEB: boolean;
+  /** Hashes of the shell's files in the web edition. */
+  const STAMPS: Record<string, string>;
 }
 
 export {};

@@ -7,10 +7,13 @@ import type { Job, Outcome, Statement } from './database.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
 
-const windows = new BroadcastChannel('orvellium.database');
+/** On a computer that others use too nothing is stored: each window has a database of its own. */
+const isOwn = self.location.search === '?memory';
+const name = isOwn ? crypto.randomUUID() : 'orvellium.database';
+const windows = new BroadcastChannel(name);
 let letGo = () => {};
 const turn = new Promise<void>(mine => {
-  void navigator.locks.request('orvellium.database', () => {
+  void navigator.locks.request(name, () => {
     mine();
     return new Promise<void>(done => {
       letGo = done;
@@ -23,6 +26,7 @@ let sqlite: Sqlite3Static;
 let database: Database | undefined;
 const opening = (async () => {
   sqlite = await init();
+  if (isOwn) return moveToMemory();
   await turn;
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'orvellium' });
   // A window that was closed while the pool was made left it too small for the database and its journal.
@@ -95,7 +99,7 @@ windows.onmessage = () =>
     windows.close();
     database?.close();
     await opening.then(
-      pool => pool.pauseVfs(),
+      pool => pool?.pauseVfs(),
       () => {},
     );
     letGo();

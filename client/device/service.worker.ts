@@ -2,6 +2,7 @@
  * Serves the installed app from the device's data root. It may be stopped at any moment, so it holds nothing that it
  * could miss.
  */
+import { pagePolicy } from '../../contract/page-policy.ts';
 import { folder, names } from './files.ts';
 import { dataRoot, installed, shellPage, switched, versionPath } from './installed.ts';
 
@@ -45,20 +46,6 @@ const types: Record<string, string> = {
   svg: 'image/svg+xml',
   png: 'image/png',
 };
-/** Scripts within a page run only when it names their hashes. */
-const policy = (hashes = '') =>
-  [
-    "default-src 'self'",
-    `script-src 'self' 'wasm-unsafe-eval'${hashes}`,
-    "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: http: https:",
-    "media-src 'self' blob: http: https:",
-    "connect-src 'self' http: https:",
-    "frame-ancestors 'self'",
-    "object-src 'none'",
-    "base-uri 'self'",
-  ].join('; ');
-
 /** The record is read once, and again after the installer has switched it. */
 let live: ReturnType<typeof installed> | undefined;
 async function liveRecord() {
@@ -166,7 +153,7 @@ async function fromDevice(event: FetchEvent, path: string) {
   return new Response(body, {
     headers: {
       'Content-Type': types[type] ?? 'application/octet-stream',
-      'Content-Security-Policy': policy(hashes),
+      'Content-Security-Policy': pagePolicy(hashes),
       'X-Content-Type-Options': 'nosniff',
     },
   });

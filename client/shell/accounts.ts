@@ -16,6 +16,7 @@ import { openAccount, opened } from './open.ts';
 import { acceptPerson, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, endSession, quietly, sessionEnd } from './server.ts';
+import { leaveSites } from './sites.ts';
 import { saveRows } from './tables.ts';
 import { forgetTopics } from './topics.ts';
 import { download } from './updates.ts';
@@ -74,6 +75,7 @@ export async function refresh(silent = false) {
 export async function logOut(forgets = false) {
   if (view.leaving) return;
   view.leaving = true;
+  if (WEB) leaveSites();
   // Pages that still run would write again what is cleared.
   blankFrames();
   forgetTopics();

@@ -11,7 +11,7 @@ import { view } from './screens.ts';
 
 /** True while another window has the database: this one waits under a cover. */
 export const ownership = store({ elsewhere: false });
-const database = createDatabase('database.js', () => {
+const database = createDatabase(WEB ? 'database.js?memory' : 'database.js', () => {
   ownership.elsewhere = true;
 });
 export function openDatabase() {
@@ -31,7 +31,8 @@ function handleFailure(error: DatabaseError, wrote: boolean, module: string) {
   console.error(`SQL ERROR: ${error.message}`);
   // A page wrote on while Log Out took its tables away.
   if (view.leaving) return;
-  if (wrote) void openErrorPage(error, module);
+  // What lies in memory needs no mending.
+  if (wrote && !WEB) void openErrorPage(error, module);
   else showError('Saved data could not be read.');
 }
 
@@ -50,7 +51,8 @@ async function runWhole(statements: readonly Statement[]) {
     return database.run(statements);
   }
 }
-let told = false;
+/** Where it always lasts as long as the window, that is no news. */
+let told = WEB;
 async function run(statements: readonly Statement[]) {
   const outcomes = await runWhole(statements);
   if (outcomes.unstored && !told) showError('This device could not store anything. It may have no space left.');

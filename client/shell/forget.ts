@@ -36,7 +36,14 @@ export const finishForgetting = async () => {
   if (kept.get(begun)) await forgetAccounts();
 };
 
+/** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */
+async function forgetAll() {
+  for (const key of kept.keys()) if (!stays.has(key) || key === 'plgdusr') kept.remove(key);
+  await remove(mediaRoot).catch(() => {});
+}
+
 export async function forgetAccounts() {
+  if (WEB) return forgetAll();
   kept.set(begun, '1');
   const left = unsentPhotos();
   // The register of local copies goes: its numbers will stand for other files.

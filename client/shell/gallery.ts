@@ -1,4 +1,6 @@
 /** The full-screen gallery. Its code is loaded with the first picture. */
+import { getVersion } from './version.ts';
+
 export interface Picture {
   src: string;
   w?: number;
@@ -17,8 +19,15 @@ declare global {
 let loading: Promise<void> | undefined;
 function load() {
   loading ??= new Promise<void>((done, fail) => {
-    const sheet = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: 'gallery.css' });
-    const script = Object.assign(document.createElement('script'), { src: 'gallery.js', onload: done, onerror: fail });
+    const sheet = Object.assign(document.createElement('link'), {
+      rel: 'stylesheet',
+      href: `gallery.css${getVersion('css-gallery')}`,
+    });
+    const script = Object.assign(document.createElement('script'), {
+      src: `gallery.js${getVersion('js-gallery')}`,
+      onload: done,
+      onerror: fail,
+    });
     document.head.append(sheet, script);
   });
   loading.catch(() => {

@@ -5,21 +5,18 @@ import { device } from '../device/device.ts';
 import { installed, shellAddress } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { isFull } from '../device/media.ts';
-import { push } from '../device/push.ts';
 import { mount } from '../kit/draw.ts';
 import { accountList, contactScreen, logOut, refresh } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
-import { type CallRecord, openDatabase, ownership } from './database.ts';
+import { openDatabase, ownership } from './database.ts';
 import { keepDrawn, replaceDrawn } from './drawn.ts';
 import { finishForgetting } from './forget.ts';
 import { prepareMediaFolders } from './media.ts';
-import { pageOf } from './menu.ts';
-import { modules } from './modules.ts';
+import { followServer } from './news.ts';
 import { signInAgain } from './open.ts';
 import { people } from './people.ts';
 import { type ScreenName, view } from './screens.ts';
-import { connection, endSession, isLeaving } from './server.ts';
 import { offerServices } from './services.ts';
 import { open, signedInMark, signInScreens } from './signin.ts';
 import { updateModules } from './updates.ts';
@@ -85,16 +82,7 @@ function wakeDevice() {
   openDatabase();
   if (!people.number) void finishForgetting().catch(console.error);
   view.updateApp = !storeVersions.includes(kept.get('android') ?? '');
-  push.onMessage(word => {
-    const module = modules.find(({ push }) => push?.word === word);
-    const queue = module && (pageOf(module.name)?.callQueue as unknown as CallRecord[] | undefined);
-    queue?.push({ success: module!.push!.refresh, param: [] });
-  });
-  connection.onChange(online => {
-    if (online && isLeaving()) endSession();
-    else if (online) void signInAgain();
-  });
-  if (isLeaving()) endSession();
+  followServer();
   void prepareMediaFolders();
   void updateModules();
   // A private window loses its files when nobody looks at them for ten minutes.

@@ -21,7 +21,8 @@ export const state = store({
 /** The person switched the menu off: only the person switches it on again. */
 let switchedOff = false;
 
-const height = 55;
+/** In a wide window the menu stands beside the frames. */
+const height = WEB ? 0 : 55;
 const frames = [
   ...modules.flatMap(({ name, frame }) => (frame ? [{ name, id: frame.id }] : [])),
   { name: 'Setting', id: 'setting' },
@@ -56,7 +57,7 @@ export const blankFrames = () => filled.forEach(blankPage);
 export function showMenu() {
   if (!switchedOff) Object.assign(state, { menu: true, below: undefined });
 }
-export const hideMenu = () => void Object.assign(state, { menu: false, below: undefined });
+export const hideMenu = () => void (WEB || Object.assign(state, { menu: false, below: undefined }));
 export const showMenuIcn = () => {
   state.icon = true;
 };
@@ -81,7 +82,14 @@ export function closeOvrly() {
   beforeOverlay = { menu: false, icon: false };
 }
 
-export const checkMenu = (name: string) => state.active === name;
+const owes = () => kept.get('astu') === 'N';
+/**
+ * A wide window has room for two: the institute's news stand beside whatever else is open, and beside them what there is
+ * to do. Who is held back for dues has the one page alone.
+ */
+const beside = () =>
+  WEB && items[state.active] && !owes() ? (state.active === 'Community' ? 'Activity' : 'Community') : undefined;
+export const checkMenu = (name: string) => state.active === name || beside() === name;
 /** The column's size: the app is as wide as a phone, whatever the window is. */
 export const getWidth = () => document.getElementById('frames')!.clientWidth || window.innerWidth;
 export const getHeight = () => frameOf(state.active)?.clientHeight || window.innerHeight;
@@ -109,23 +117,21 @@ export function showModules() {
 }
 
 export function openModule(name: string) {
-  if (name === 'Setting') return routeSwitch();
-  const owes = kept.get('astu') === 'N';
-  if (owes) showError('Kindly pay your dues.');
+  if (name === 'Setting') return WEB ? window.cmnLogOut() : routeSwitch();
+  if (owes()) showError('Kindly pay your dues.');
   if (name === state.active) return void pageOf(name)?.scrollPageTop?.();
-  state.active = owes ? 'Activity' : name;
+  state.active = owes() ? 'Activity' : name;
   leaveScreen();
   if (name !== 'Activity') showMenuIcn();
   focusPage();
 }
 /** The page on view puts menu and icon as its own screen needs them. */
-export const focusPage = () => void pageOf(state.active)?.setFrameFocus?.();
+export function focusPage() {
+  for (const { name } of frames) if (checkMenu(name)) pageOf(name)?.setFrameFocus?.();
+}
 
-const captions: Record<string, { caption: string; icon: IconName }> = {
-  Community: { caption: 'Share', icon: 'share' },
-  Chat: { caption: 'Chat', icon: 'chat' },
-  LMS: { caption: 'Learn', icon: 'learn' },
-  Activity: { caption: 'Erp', icon: 'activity' },
+const items: Record<string, { caption: string; icon: IconName }> = {
+  ...Object.fromEntries(modules.flatMap(({ name, frame }) => (frame ? [[name, frame]] : []))),
   Setting: { caption: 'Switch', icon: 'switch' },
 };
 
@@ -151,16 +157,19 @@ const frameArea = () => html`
   <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
     ${icon('menu')}</button>
   <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${order.map(name => {
-    const { caption, icon: drawing } = captions[name]!;
+    const { caption, icon: drawing } = items[name]!;
     return html`<button aria-current=${state.active === name ? 'page' : 'false'} @click=${() => openModule(name)}>
       ${icon(drawing)}<span>${caption}</span></button>`;
   })}</nav>
   ${frames.map(
-    ({ name, id }) => html`<div class="frame ${state.active === name ? 'open' : ''}" ?inert=${state.active !== name}
+    ({
+      name,
+      id,
+    }) => html`<div class="frame ${state.active === name ? 'open' : ''} ${beside() === name ? 'beside' : ''}" ?inert=${!checkMenu(name)}
       style="height:calc(100dvh - ${state.below ?? (state.menu ? height : 0)}px)">
       ${
         begun[name]
-          ? html`<iframe id=${id} title=${captions[name]?.caption ?? name} src=${begun[name]}
+          ? html`<iframe id=${id} title=${items[name]?.caption ?? name} src=${begun[name]}
               allow="camera; microphone; geolocation; clipboard-write"></iframe>`
           : ''
       }</div>`,

@@ -1,5 +1,6 @@
 /** What pages, frames, folders and push words are called outside. Everywhere else a module bears the name people use. */
 import type { OrgType } from '../../contract/records.ts';
+import type { IconName } from '../kit/icons.ts';
 
 export interface Module {
   /** Its name in the update service and in the shell's frame area. */
@@ -8,8 +9,8 @@ export interface Module {
   folder: string;
   /** Its start page for each kind of institute. */
   pages: Record<OrgType, string>;
-  /** Its frame, with the caption in the bottom menu. */
-  frame?: { id: string; caption: string };
+  /** Its frame, what the menu shows for it, and the script that its pages start from. */
+  frame?: { id: string; caption: string; icon: IconName; script: string };
   /** The push word that refreshes it, and the function that does. */
   push?: { word: string; refresh: string };
 }
@@ -20,24 +21,29 @@ export const modules: Module[] = [
     name: 'Activity',
     folder: 'notification',
     pages: { S: 'index', C: 'coaching' },
-    frame: { id: 'notification', caption: 'Erp' },
+    frame: { id: 'notification', caption: 'Erp', icon: 'activity', script: 'activity/index.ts' },
     push: { word: 'summary', refresh: 'rfshSumClick' },
   },
   {
     name: 'Community',
     folder: 'wall',
     pages: { S: 'index', C: 'index' },
-    frame: { id: 'wall', caption: 'Share' },
+    frame: { id: 'wall', caption: 'Share', icon: 'share', script: 'community/index.ts' },
     push: { word: 'share', refresh: 'rfshPollNot' },
   },
   {
     name: 'Chat',
     folder: 'chat',
     pages: { S: 'index', C: 'coaching' },
-    frame: { id: 'Chat', caption: 'Chat' },
+    frame: { id: 'Chat', caption: 'Chat', icon: 'chat', script: 'chat/main.ts' },
     push: { word: 'chat', refresh: 'rfshChtClick' },
   },
-  { name: 'LMS', folder: 'lms', pages: { S: 'index', C: 'index' }, frame: { id: 'elearn', caption: 'Learn' } },
+  {
+    name: 'LMS',
+    folder: 'lms',
+    pages: { S: 'index', C: 'index' },
+    frame: { id: 'elearn', caption: 'Learn', icon: 'learn', script: 'learning/index.ts' },
+  },
   // Its pages have frames of their own; see `worksheets.ts`.
   { name: 'Worksheet', folder: 'tandrel', pages: { S: 'level', C: 'level' } },
 ];

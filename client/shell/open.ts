@@ -8,6 +8,7 @@ import { blankFrames, focusPage, state as menu, openModule, prepareFrames, showM
 import { type Module, modules } from './modules.ts';
 import { personOf } from './people.ts';
 import { connection } from './server.ts';
+import { goToSite } from './sites.ts';
 import { saveRows } from './tables.ts';
 
 export const opened = store({
@@ -66,7 +67,7 @@ export async function openAccount(account: Account) {
   endOperation();
   if (login === 'refused') return showError('This account could not be opened. Please refresh and try again.');
   // Without a network an account that was open here before shows what the device kept of it.
-  if (login === 'offline' && !wasOpened(account)) return showError('No internet connection.');
+  if (login === 'offline' && (WEB || !wasOpened(account))) return showError('No internet connection.');
   await enter(account, login === 'signed in');
 }
 
@@ -82,6 +83,9 @@ function record(account: Account) {
   kept.write('aobj', account);
 }
 
+/** Where the modules' folders lie. */
+export const appRoot = () => (!WEB && kept.get('extroot')) || '../';
+
 let firstIsReady = () => {};
 /** A module page has drawn its first screen. */
 export function pageReady(frame: string) {
@@ -92,6 +96,7 @@ const first = modules.find(({ name }) => name === 'Community')!;
 async function enter(account: Account, signedIn: boolean) {
   const own = latest;
   record(account);
+  if (WEB && goToSite(account)) return;
   kept.write('opened', [...new Set([...before(), account.accountid])]);
   // The dues of the account before are not this one's.
   kept.remove('astu');
@@ -102,13 +107,12 @@ async function enter(account: Account, signedIn: boolean) {
 
   switchCover('ov');
   holdCover(true);
-  const root = kept.get('extroot') ?? '../';
   // The page's address says whose it is, so that the server can tell a late call from a new one.
   const ready = new Promise<void>(done => {
     firstIsReady = done;
   });
   const load = ({ name, folder, pages }: Module) =>
-    showPage(name, `${root}${folder}/${pages[account.otype]}?account=${account.accountid}`);
+    showPage(name, `${appRoot()}${folder}/${pages[account.otype]}?account=${account.accountid}`);
   load(first);
   await Promise.race([ready, wait(2000)]);
   holdCover(false);

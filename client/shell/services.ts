@@ -9,6 +9,7 @@ import * as menu from './menu.ts';
 import { opened, pageReady, signInAgain } from './open.ts';
 import { openBrowser } from './outside.ts';
 import { connection } from './server.ts';
+import { getVersion } from './version.ts';
 import { worksheetServices } from './worksheets.ts';
 
 /** Lists are copied, also those in lists; everything else is shared. */
@@ -60,7 +61,8 @@ const services = {
   checkMenu: menu.checkMenu,
   getWidth: menu.getWidth,
   getHeight: menu.getHeight,
-  routeSwitch: menu.routeSwitch,
+  // A site is left by its own menu: Escape closes what is open there, and no more.
+  routeSwitch: WEB ? nothing : menu.routeSwitch,
   reopen,
   switchMode: menu.switchMode,
   // The menu marks no home screens; pages of their own still say when they show theirs.
@@ -74,8 +76,8 @@ const services = {
   openBrowser,
   openFile,
   getDeviceID: () => device.info.uuid,
-  getVersion: () => '',
-  checkIfWeb: () => false,
+  getVersion,
+  checkIfWeb: () => WEB,
   ...worksheetServices,
   /** Whether the server can be reached, as the open account; `check` asks anew. */
   connection: {

@@ -10,7 +10,7 @@ import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
-import { lendLogin, opening } from './open.ts';
+import { appRoot, lendLogin, opening } from './open.ts';
 import { people } from './people.ts';
 import { focusScreen, view } from './screens.ts';
 import { accountsService, ask } from './server.ts';
@@ -27,7 +27,7 @@ const host = {
   /** Just begun anew: the end of the round before comes too late. */
   fresh: 0,
 };
-const root = () => `${kept.get('extroot') ?? '../'}tandrel/`;
+const root = () => `${appRoot()}tandrel/`;
 const anew = () => `?v=${Math.random()}`;
 
 /** A page that never says that it is ready is one that is not there. */
@@ -71,7 +71,7 @@ const blank = (...names: Frame[]) => {
 
 /** Staff have worksheets; of students the institute decides. */
 export async function openWorksheets(accounts: readonly Account[]) {
-  if (kept.get('canrunwsheet') !== '1') return showError('Please wait. Updating..', 'note');
+  if (!WEB && kept.get('canrunwsheet') !== '1') return showError('Please wait. Updating..', 'note');
   const before = opening();
   const students = accounts.filter(({ role }) => role === 'S');
   if (kept.get('iswrksht') !== 'Y' && students.length === accounts.length) {

@@ -5,8 +5,10 @@
 import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
 import type { Right } from '../../../contract/rights.ts';
-import { account } from '../../frame/session.ts';
+import { account, isSchool } from '../../frame/session.ts';
 import type { IconName } from '../../kit/icons.ts';
+import { type MenuItem, showMenu } from '../../kit/screens.ts';
+import type { MenuEntry } from '../../kit/side-menu.ts';
 import { driveView } from './drive/drive.ts';
 import { feedView, homeworkView } from './feed/feed.ts';
 import { type Figure, may } from './institute.ts';
@@ -29,6 +31,8 @@ export interface CounterEntry extends Common {
 export interface ActionEntry extends Common {
   place: 'add' | 'more';
   open(): unknown;
+  /** What `open` lets choose from. */
+  entries?: readonly MenuEntry[];
 }
 /** A drawing beside the title. */
 export interface HeadingEntry extends Common {
@@ -45,6 +49,21 @@ export interface TabEntry extends Common {
 type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
 
 const ledger = (type: 'Earning' | 'Expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
+
+/** Several screens behind one name: a phone asks which, a menu with more room shows them. */
+const several = (label: string, items: readonly MenuItem[]) => ({
+  label,
+  open: () => showMenu(items, label),
+  entries: items.map(({ label, run }) => ({ label, open: run })),
+});
+const classes = () => import('./classes/classes.ts');
+const meetings = () => import('./meetings/meetings.ts');
+const setUp = several('Set up', [
+  { label: 'Class', run: async () => (await classes()).showClasses() },
+  { label: 'Subject', run: async () => (await classes()).showSubjects() },
+  { label: 'Section', run: async () => (await classes()).showSections() },
+]);
+export const chooseSetUp = setUp.open;
 
 const entries: Entry[] = [
   {
@@ -183,10 +202,12 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
-    label: 'PTM',
     right: 'mnMnu_33_1',
     only: 'S',
-    open: async () => (await import('./meetings/meetings.ts')).chooseMeetings(),
+    ...several('PTM', [
+      { label: 'Area', run: async () => (await meetings()).showAreas() },
+      { label: 'Cycle', run: async () => (await meetings()).showCycles() },
+    ]),
   },
   {
     place: 'more',
@@ -195,13 +216,7 @@ const entries: Entry[] = [
     only: 'S',
     open: async () => (await import('./sessions/sessions.ts')).showSessions(),
   },
-  {
-    place: 'more',
-    label: 'Set up',
-    right: 'mnMnu_20_1',
-    only: 'S',
-    open: async () => (await import('./classes/classes.ts')).chooseSetUp(),
-  },
+  { place: 'more', right: 'mnMnu_20_1', only: 'S', ...setUp },
   {
     place: 'more',
     label: 'Profile',
@@ -264,9 +279,14 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
-    label: 'Finance',
     right: 'mnMnu_23',
-    open: async () => (await import('./ledger/ledger.ts')).chooseFinance(),
+    ...several('Finance', [
+      { label: 'Monthly', run: async () => (await import('./ledger/ledger.ts')).showMonth() },
+      ...(isSchool
+        ? []
+        : [{ label: 'Batch Wise', run: async () => (await import('./fees/collections.ts')).chooseCollections() }]),
+      { label: 'Delete', danger: true, run: async () => (await import('./ledger/deletion.ts')).deleteRecords() },
+    ]),
   },
   {
     place: 'more',

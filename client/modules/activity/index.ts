@@ -1,10 +1,11 @@
 /** The Activity page: the home of a school and of a coaching institute. */
 import './activity.css';
 import { isSchool, isStudent } from '../../frame/session.ts';
+import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
-import { home } from './home/home.ts';
+import { home, menu } from './home/home.ts';
 import { refreshInstitute, startInstitute } from './institute.ts';
 import { messages } from './texts.ts';
 
@@ -29,5 +30,6 @@ startPage({
     }),
   },
 });
+startMenu(home, menu);
 refresh();
 void startInstitute();

@@ -28,6 +28,7 @@ import {
   turn,
 } from './records.ts';
 import { openSearch } from './search.ts';
+import { isListed } from './standing.ts';
 
 const view = store({
   /** The server has answered: what the device kept is no longer needed. */
@@ -113,3 +114,15 @@ export const homeScreen: Screen = {
   ],
   view: () => html`<div class="scroll" @scroll=${onScroll(home)}>${feed()}${home.loading ? skeleton(1) : ''}</div>`,
 };
+
+export const menu = () => [
+  { label: 'Home', open() {}, isShown: () => true },
+  { label: 'Notifications', open: openNews },
+  {
+    label: 'Pages',
+    open: openPages,
+    entries: state.pages
+      .filter(page => page.state === 'A' && isListed(page))
+      .map(page => ({ label: page.name, open: () => openPage(page) })),
+  },
+];

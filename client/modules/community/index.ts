@@ -1,10 +1,11 @@
 /** The Share page: the first screen after an account is opened. */
 import './community.css';
 import { redraw } from '../../kit/draw.ts';
+import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
 import { createTables, savedLoves } from './cache.ts';
 import { confirmDetails } from './details.ts';
-import { homeScreen, refreshFeed, showCached } from './home.ts';
+import { homeScreen, menu, refreshFeed, showCached } from './home.ts';
 import { refreshNews } from './news.ts';
 import { state } from './records.ts';
 import { loadStanding } from './standing.ts';
@@ -22,6 +23,7 @@ startPage({
   home: homeScreen,
   callbacks: { rfshPollNot: refresh },
 });
+startMenu(homeScreen, menu);
 // Ages grow.
 setInterval(redraw, 60_000);
 

@@ -1,9 +1,10 @@
 /** The learning page: one for staff and students of schools and coaching institutes. */
 import './learning.css';
 import { isStudent } from '../../frame/session.ts';
+import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
 import { nameAddress } from './address.ts';
-import { home, startHome } from './home/home.ts';
+import { home, menu, startHome } from './home/home.ts';
 import { messages } from './texts.ts';
 
 nameAddress();
@@ -11,6 +12,7 @@ startPage({
   ...{ frame: 'elearn', item: 'LMS', home, messages },
   ...{ trims: true, tellsAt: 'field', linksFiles: false, month: 'Mmm-yyyy' },
 });
+startMenu(home, menu);
 void startHome();
 // Answers of an exam that an earlier run of the page could not send
 if (isStudent) void import('./answering/answers.ts').then(({ sendLeft }) => sendLeft());

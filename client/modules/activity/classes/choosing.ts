@@ -50,7 +50,7 @@ function next() {
     return may('mnMnu_20') && { label: 'Add courses', run: async () => (await import('./classes.ts')).showClasses() };
   if (!institute.sessions.length && may('mnMnu_29'))
     return { label: 'Add a session', run: async () => (await import('../sessions/sessions.ts')).showSessions() };
-  return may('mnMnu_20_1') && { label: 'Set up', run: async () => (await import('./classes.ts')).chooseSetUp() };
+  return may('mnMnu_20_1') && { label: 'Set up', run: async () => (await import('../entries.ts')).chooseSetUp() };
 }
 export function noClasses(): Nothing {
   const action = next();

@@ -7,7 +7,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
-import { go, showMenu } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
 import { chooseClass, readClasses, words } from './choosing.ts';
 
 const school = serviceOf(classService);
@@ -97,13 +97,4 @@ function openSubjects(of: Named) {
 /** First the class, then what it has. */
 const choose = (next: (of: Named) => unknown) => chooseClass({ title: words.one }, next);
 export const showSections = () => choose(openSections);
-
-export const chooseSetUp = () =>
-  showMenu(
-    [
-      { label: 'Class', run: showClasses },
-      { label: 'Subject', run: () => choose(openSubjects) },
-      { label: 'Section', run: showSections },
-    ],
-    'Set up',
-  );
+export const showSubjects = () => choose(openSubjects);

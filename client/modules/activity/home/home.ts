@@ -50,6 +50,16 @@ const tabButton = ({ label, open }: TabEntry) =>
         state.tab = label;
       }}>${label}</button>`;
 
+/** The tabs, and what stands under "More". */
+export const menu = () => [
+  ...shown('tab').map(({ label, open }) => ({
+    label: label === 'Activity' ? 'Home' : label,
+    open: open ?? (() => (state.tab = label)),
+    ...(!open && { isShown: () => state.tab === label }),
+  })),
+  ...shown('more'),
+];
+
 const refresh = {
   label: 'Refresh',
   icon: 'refresh' as const,

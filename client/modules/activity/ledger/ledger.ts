@@ -12,7 +12,7 @@ import { dateBlock } from '../../../kit/dateblock.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { dayOf, monthOf, type Period, periodBar } from '../../../kit/period.ts';
-import { go, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { refreshInstitute } from '../institute.ts';
 
@@ -123,15 +123,4 @@ async function open(query: Partial<Query>) {
   if (await show(query)) go(ledger);
 }
 export const showToday = (type: Type) => open({ type, ...dayOf(schoolDay()) });
-export const chooseFinance = () =>
-  showMenu(
-    [
-      { label: 'Monthly', run: () => open({ type: 'Earning', ...monthOf(schoolDay()) }) },
-      !isSchool && {
-        label: 'Batch Wise',
-        run: async () => (await import('../fees/collections.ts')).chooseCollections(),
-      },
-      { label: 'Delete', danger: true, run: async () => (await import('./deletion.ts')).deleteRecords() },
-    ],
-    'Finance',
-  );
+export const showMonth = () => open({ type: 'Earning', ...monthOf(schoolDay()) });

@@ -9,7 +9,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
-import { go, showMenu } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 
 const server = serviceOf(meetingService);
@@ -33,7 +33,7 @@ const areas = formScreen({
     return ask(server.setBHead({ ids }), { cover: true, done: texts.updated });
   },
 });
-async function showAreas() {
+export async function showAreas() {
   const reply = await ask(server.getHeadsMaster(), { cover: true });
   if (!reply) return;
   state.areas = reply.schRes;
@@ -73,13 +73,7 @@ const cycles = createNames<Cycle>({
   ],
   none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },
 });
-async function showCycles() {
+export async function showCycles() {
   const read = async () => (await ask(server.retrieveCycleList(), { cover: true }))?.schRes;
   if (await cycles.load(read)) go({ title: 'Cycle', full: true, view: cycles.view });
 }
-
-export const chooseMeetings = () =>
-  showMenu([
-    { label: 'Area', run: showAreas },
-    { label: 'Cycle', run: showCycles },
-  ]);

@@ -12,7 +12,7 @@ import { colourOf, countsOf } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { managesCourses } from '../rights.ts';
 import { server } from '../server.ts';
-import { classOrder, loadSubjects, narrowed, type Subject, showAll, subjects } from './subjects.ts';
+import { classOrder, loadSubjects, narrowed, type Subject, showAll, subjects, titleOf } from './subjects.ts';
 
 /** New subjects take the colours in turn; the device remembers the next one for a year. */
 function nextColour() {
@@ -39,6 +39,9 @@ async function open(subject: Subject) {
   last = subject.name;
   await (await import('./chapters.ts')).openSubject(subject);
 }
+/** Those of a student, each with the way to it. */
+export const ownSubjects = () =>
+  isStudent ? (subjects.value ?? []).map(subject => ({ label: titleOf(subject), open: () => open(subject) })) : [];
 const namesOf = (list: string) => list.split(',').filter(Boolean).map(readName);
 
 const tile = (

@@ -43,4 +43,6 @@ const all: Counter[] = [
 const row = ({ label, figures, open }: Counter) => html`<li><button @click=${open}>
   <b>${label}</b>${(stats.reply ? figures(stats.reply) : ['Loading...']).map(text => html`<span>${text}</span>`)}
 </button></li>`;
-export const countersView = () => html`<ul class="figures" aria-label="Figures">${all.filter(isOffered).map(row)}</ul>`;
+/** Those of this account. */
+export const counters = () => all.filter(isOffered);
+export const countersView = () => html`<ul class="figures" aria-label="Figures">${counters().map(row)}</ul>`;

@@ -3,10 +3,12 @@ import { html, type TemplateResult } from 'lit-html';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
-import { showSubjects } from '../courses/subject-list.ts';
+import { ownSubjects, showSubjects } from '../courses/subject-list.ts';
 import { loadMissing } from '../courses/subjects.ts';
+import { may } from '../rights.ts';
 import { createTabs } from '../tabs.ts';
-import { countersView } from './counters.ts';
+import { counters, countersView } from './counters.ts';
+import { moreView, showImport } from './more.ts';
 import { loadStats } from './stats.ts';
 
 const tabs = createTabs([
@@ -17,7 +19,7 @@ const tabs = createTabs([
     only: 'C',
     load: async () => (await import('../courses/batches.ts')).loadBatches(),
   },
-  { label: 'More', right: 'admin', load: async () => (await import('./more.ts')).moreView },
+  { label: 'More', right: 'admin', load: async () => moreView },
 ]);
 const extra = store({ search: undefined as (() => TemplateResult) | undefined });
 function search() {
@@ -31,6 +33,13 @@ export const home: Screen = {
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
   view: () => html`${countersView()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view()}`,
 };
+/** For students also what they learn. */
+export const menu = () => [
+  { label: 'Home', open() {}, isShown: () => true },
+  ...ownSubjects(),
+  ...counters(),
+  ...(may('admin') ? [{ label: 'Import', open: showImport }] : []),
+];
 export async function startHome() {
   await Promise.all([tabs.load(), loadStats()]);
   // The figures are asked for until they come: a list that failed beside them can come now too.

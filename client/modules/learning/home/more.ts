@@ -2,6 +2,6 @@
 import { html } from 'lit-html';
 import { icon } from '../../../kit/icons.ts';
 
-const showImport = async () => (await import('../courses/import.ts')).showImport();
+export const showImport = async () => (await import('../courses/import.ts')).showImport();
 export const moreView = () =>
   html`<ul class="list"><li><button class="row" @click=${showImport}><span class="text"><b>Import</b></span>${icon('next')}</button></li></ul>`;

@@ -1,0 +1,63 @@
+/**
+ * The web edition: the app's own pages as a server can hand them out, with a shell and styles for wide windows. A page
+ * names its files with their hashes, as its later parts are named already, so that a browser asks again for those alone
+ * that changed.
+ */
+import { createHash } from 'node:crypto';
+import { cpSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, dirname, extname, join, relative } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { type BuildOptions, build } from 'esbuild';
+import { filesIn } from './archives.ts';
+import { configuration, shell } from './pages.ts';
+
+const shellPage = `${shell.path}.html`;
+const wide = 'app/wide.css';
+
+const stampOf = (data: Uint8Array) => createHash('sha256').update(data).digest('hex').slice(0, 12);
+/** By kind and name, as pages ask for them. */
+const stampsOf = (folder: string) =>
+  Object.fromEntries(
+    Object.entries(filesIn(folder)).map(([path, data]) => [
+      `${extname(path).slice(1)}-${basename(path, extname(path))}`,
+      stampOf(data),
+    ]),
+  );
+
+export async function buildWeb(options: BuildOptions, app: string, target: string) {
+  rmSync(target, { recursive: true, force: true });
+  cpSync(app, target, { recursive: true });
+  await build({
+    ...options,
+    define: { ...options.define, STAMPS: JSON.stringify(stampsOf(join(app, dirname(shell.path)))) },
+    outdir: target,
+    external: ['/icon.svg'],
+    entryPoints: [
+      { out: shell.path, in: 'client/shell/web.ts' },
+      { out: wide.replace('.css', ''), in: 'client/kit/wide.css' },
+    ],
+  });
+  const files = filesIn(target);
+  for (const [path, data] of Object.entries(files)) {
+    const place = join(target, path);
+    if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${place}.gz`, gzipSync(data, { level: 9 }));
+    if (!path.endsWith('.html')) continue;
+    const folder = dirname(path);
+    const page = path === shellPage ? startAtOnce(String(data)) : widen(String(data), folder);
+    const addresses = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
+    writeFileSync(
+      place,
+      page.replace(addresses, address => `${address}?ver=${stampOf(files[join(folder, address)]!)}`),
+    );
+  }
+}
+
+/** No list was drawn before that could be shown first. Its addresses differ, its files lie in one place. */
+const startAtOnce = (page: string) =>
+  page
+    .replace('<head>', `<head>\n  <base href="/web/${shell.path}">`)
+    .replace(/<script.*<\/script>/, () =>
+      [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
+    );
+const widen = (page: string, folder: string) =>
+  page.replace('</head>', `  <link rel="stylesheet" href="${relative(folder, wide)}">\n</head>`);

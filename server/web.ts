@@ -1,0 +1,30 @@
+/** The web edition: one page for sign-in and for each kind of institute's site, and the files of all its pages. */
+import files from '@fastify/static';
+import type { FastifyInstance } from 'fastify';
+import { pagePolicy } from '../contract/page-policy.ts';
+import { settings } from './settings.ts';
+
+const addresses = ['/login', '/switch', '/logout', '/school', '/coaching'];
+
+export async function serveWeb(server: FastifyInstance) {
+  await server.register(files, {
+    root: settings.web,
+    prefix: '/web/',
+    decorateReply: false,
+    extensions: ['html'],
+    preCompressed: true,
+    cacheControl: false,
+    setHeaders(reply, path) {
+      // What an address names with its hash never changes.
+      const isFixed = 'ver' in (reply.request.query as object) || /\/part-\w+\.\w+$/.test(path);
+      reply.header('Cache-Control', isFixed ? 'public, max-age=31536000, immutable' : 'no-cache');
+      reply.header('Content-Security-Policy', pagePolicy());
+    },
+  });
+  for (const address of addresses)
+    server.get(address, (_, reply) =>
+      reply
+        .headers({ 'Content-Security-Policy': pagePolicy(), 'Cache-Control': 'no-cache' })
+        .sendFile('app/login.html', settings.web, { cacheControl: false }),
+    );
+}

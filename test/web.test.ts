@@ -1,0 +1,75 @@
+/** The web edition: an office at its PC, and a family at the computer that it shares. */
+import type { Page } from '@playwright/test';
+import { test as base, expect, freshServer, type Server } from './fixture.ts';
+
+const test = base.extend<object, { server: Server }>({ server: [freshServer(), { scope: 'worker' }] });
+test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
+
+async function signIn(page: Page, server: Server, number: string) {
+  await page.goto(`${server.url}/login`);
+  await page.getByLabel('Mobile Number').fill(number);
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter OTP').waitFor();
+  await page.keyboard.type(await server.otp(number));
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Skip' }).click();
+  await page.getByRole('heading', { name: 'Users' }).waitFor();
+}
+
+test('the office signs in on a page and works beside the news, with a menu for everything', async ({
+  page,
+  server,
+}) => {
+  await signIn(page, server, '9000000001');
+  await page.getByRole('button', { name: /Asha Rao/ }).click();
+  await expect(page).toHaveURL(`${server.url}/school`);
+  const modules = page.getByRole('navigation', { name: 'Modules' });
+  await modules.getByRole('button', { name: 'Erp' }).click();
+  const [erp, share] = ['Erp', 'Share'].map(title => page.frameLocator(`iframe[title="${title}"]`));
+  await expect(share!.getByText('Our water rocket')).toBeVisible();
+  const menu = erp!.getByRole('navigation', { name: 'Erp' });
+  await menu.getByRole('button', { name: 'Notice' }).click();
+  await expect(erp!.getByRole('heading', { name: 'Notice', level: 1 })).toBeVisible();
+  await expect(menu.getByRole('button', { name: 'Notice' })).toHaveAttribute('aria-current', 'page');
+  await menu.getByRole('button', { name: 'Drive' }).click();
+  await expect(erp!.getByRole('tabpanel', { name: 'Drive' })).toBeVisible();
+  await menu.getByRole('button', { name: 'Calendar' }).click();
+  await erp!.getByRole('heading', { name: 'Calendar' }).waitFor();
+  await page.goBack();
+  await expect(erp!.getByRole('heading', { name: '2026-27' })).toBeVisible();
+
+  // Who comes back is led on; to another host, never.
+  await page.goto(`${server.url}/login`);
+  await expect(page).toHaveURL(`${server.url}/school`);
+  await modules.getByRole('button', { name: 'Switch' }).click();
+  await expect(page).toHaveURL(`${server.url}/switch`);
+  await page.context().addCookies([{ name: 'autourl', value: '"http://localhost:1/school"', url: server.url }]);
+  await page.goto(`${server.url}/login`);
+  await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
+
+  // Without the server nobody is led into an empty page.
+  await server.stop();
+  await page.getByRole('button', { name: /Asha Rao/ }).click();
+  await expect(page.getByText('No internet connection.').first()).toBeVisible();
+  await expect(page).toHaveURL(`${server.url}/login`);
+  await server.start();
+  await page.goto(`${server.url}/logout`);
+  await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
+});
+
+test('logging out ends every window and leaves nothing on a shared computer', async ({ page, server }) => {
+  await signIn(page, server, '9000000008');
+  await page.getByRole('button', { name: /Nina Paul/ }).click();
+  const menu = page.frameLocator('iframe[title="Learn"]').getByRole('navigation', { name: 'Learn' });
+  const modules = page.getByRole('navigation', { name: 'Modules' });
+  await modules.getByRole('button', { name: 'Learn' }).click();
+  await menu.getByRole('button', { name: /Science/ }).click();
+  await expect(menu.getByRole('button', { name: /Science/ })).toHaveAttribute('aria-current', 'page');
+
+  const other = await page.context().newPage();
+  await other.goto(`${server.url}/switch`);
+  await other.getByRole('button', { name: 'Log Out' }).click();
+  for (const window of [other, page]) await expect(window.getByText('Enter Your Mobile Number')).toBeVisible();
+  const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie);
+  expect(kept).not.toMatch(/nina|9000000008/i);
+});
