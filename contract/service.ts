@@ -77,17 +77,19 @@ export interface Method<P extends string = string, R = unknown> {
   readonly reply: R;
   /** It may come for an account that the person had open before: what was written there is still on its way. */
   readonly late?: boolean;
+  /** It saves something, though its name says that it only reads. */
+  readonly saves?: boolean;
 }
 export const method = <const P extends string, const R = {}>(
   right: Method['right'],
   params: P,
   reply?: R,
-  { late = false }: { late?: boolean } = {},
+  more: Pick<Method, 'late' | 'saves'> = {},
 ): Method<P, R> => ({
   right,
   params,
   reply: reply ?? ({} as R),
-  late,
+  ...more,
 });
 
 /** The part of the platform that answers a service; the first part of its address. */

@@ -5,7 +5,7 @@
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { rupees } from '../contract/money.ts';
 import { readHandOff } from '../contract/services/payments.ts';
-import { isWanted, type Payment, paymentByKey, subjectOf, takePayment } from './domain/payments.ts';
+import { inTurnOf, isWanted, type Payment, paymentByKey, subjectOf, takePayment } from './domain/payments.ts';
 import { opaque } from './domain/secrets.ts';
 
 const safe = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
@@ -60,12 +60,16 @@ export async function servePayments(server: FastifyInstance) {
 
   server.post<{ Params: { key: string; outcome: string } }>('/Orvell/payment/:key/:outcome', (request, reply) => {
     const { key, outcome } = request.params;
-    const payment = paymentByKey(key);
-    if (!payment) return answer(reply.code(404), unknown);
-    if (payment.receipt) return answer(reply, paid);
-    if (outcome !== 'success') return answer(reply, failed);
-    if (!isWanted(payment)) return answer(reply, unwanted);
-    takePayment(payment);
-    return answer(reply, paid);
+    const known = paymentByKey(key);
+    if (!known) return answer(reply.code(404), unknown);
+    const outcomePage = inTurnOf(known, () => {
+      const payment = paymentByKey(key)!;
+      if (payment.receipt) return paid;
+      if (outcome !== 'success') return failed;
+      if (!isWanted(payment)) return unwanted;
+      takePayment(payment);
+      return paid;
+    });
+    return answer(reply, outcomePage);
   });
 }

@@ -30,8 +30,8 @@ export async function takeDrawing(caller: Caller, { dturl, oldId = '', pid = '',
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
   const id = await keep(arrived, caller, about);
   const isPlaced = replacePhoto(sitting.sheet, Number(qid), oldId, { id, size: picture.length });
-  if (isPlaced) await dropDrawn(oldId);
-  else await removeFile(id);
+  if (isPlaced) dropDrawn(oldId);
+  else removeFile(id);
   return isPlaced ? id : undefined;
 }
 

@@ -55,7 +55,10 @@ const records: Record<keyof Kinds, () => string> = {
   batchChapter: () =>
     opaque(
       'batch chapter',
-      idOf('insert or replace into batch_chapter(section, chapter) select min(id), 1 from section returning id'),
+      idOf(
+        `insert into batch_chapter(section, chapter) select min(id), 1 from section where true
+         on conflict(section, chapter) do update set chapter = 1 returning id`,
+      ),
     ),
   booking: () => idOf('select id from ledger where branch = 1'),
   branch: () => '1',
@@ -77,7 +80,7 @@ const records: Record<keyof Kinds, () => string> = {
   document: () => {
     const [file, account] = [records.upload(), records.member()];
     store.run(
-      "insert or ignore into document(file, account, name, type, time) values (?, ?, 'a.pdf', '1', 0)",
+      "insert into document(file, account, name, type, time) values (?, ?, 'a.pdf', '1', 0) on conflict do nothing",
       file,
       account,
     );
@@ -151,8 +154,9 @@ const records: Record<keyof Kinds, () => string> = {
   worksheetSubmission: () =>
     String(
       store.insert(
-        `insert or replace into worksheet_submission(worksheet, account, time)
-         select w.id, a.id, 0 from worksheet w join account a on a.branch = w.branch where w.branch = 1 limit 1`,
+        `insert into worksheet_submission(worksheet, account, time)
+         select w.id, a.id, 0 from worksheet w join account a on a.branch = w.branch where w.branch = 1 limit 1
+         on conflict(worksheet, account) do update set time = 0`,
       ),
     ),
   writtenTest: () =>

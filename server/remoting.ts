@@ -21,7 +21,7 @@ import { answerOnce } from './domain/replies.ts';
 import { randomKey } from './domain/secrets.ts';
 import { type Asker, type Session, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
-import { isDiskFull } from './store/store.ts';
+import { isDiskFull, store } from './store/store.ts';
 
 /** Who calls, as the cookies say; the accounts service may sign a visitor in. */
 export interface Visitor {
@@ -179,8 +179,7 @@ async function answer(
   const acting = !isLate || found.method.late ? own : undefined;
   if (!acting) return { errorCode: lateCall };
   if (!holds(acting, found.method.right)) return notAllowed;
-  const once = key && !isReading(call.method) ? `${key} ${name}` : undefined;
-  return answerOnce(acting.account, once, () => {
+  const run = () => {
     if (!staysAtHome(found, call.args, acting)) return notAllowed;
     const args = readArguments(found, call.args);
     const refusal = findRecords(found, call.args, args, acting);
@@ -191,7 +190,9 @@ async function answer(
     };
     const reply = found.run(acting as never, args as never);
     return reply instanceof Promise ? reply.then(toWire) : toWire(reply);
-  });
+  };
+  if (isReading(call.method) && !found.method.saves) return store.transaction(run);
+  return answerOnce(acting, key && `${key} ${name}`, run);
 }
 
 /** Answers one request; whatever is wrong with it is told in the wire's own format. */

@@ -14,6 +14,8 @@ export const settings = {
   host: env.HOST || 'localhost',
   /** Everything the server keeps: its database and the files of the people. */
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
+  /** A PostgreSQL server, as "postgres://...", for several processes; they share the data folder too, for its files. */
+  database: env.ORVELLIUM_DATABASE as string | undefined,
   /** Proxies in front of the server, as addresses: who asks is known from what they say. One on this machine always is. */
   proxies: ['loopback', ...(env.ORVELLIUM_PROXIES || '').split(',').filter(Boolean)],
   /** Where the build left the start page, the web edition and the signed archives. */

@@ -96,7 +96,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     // A form that was left may not know that its file has arrived in a chapter or with somebody.
     const isUsed = file && (isAttached(file.id) || isKept(file.id) || isInExam(file));
     if (!file || !mayRemove(acting, file) || isUsed) return reply.code(404).send();
-    await removeFile(file.id);
+    removeFile(file.id);
     return reply.code(204).send();
   });
 

@@ -88,6 +88,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await expect(changed.getByText('Payment not found')).toBeVisible();
 
   await home.getByRole('button', { name: 'Pay Now' }).click();
+  await expect(home.getByRole('dialog', { name: 'Payment' })).toBeVisible();
   await third.getByRole('button', { name: 'Success' }).click();
   await expect(third.getByText('Payment successful')).toBeVisible();
   await third.reload();

@@ -9,6 +9,7 @@ import { connect } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import type { Service } from '../contract/service.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
+import { newDatabase } from '../server/store/testing.ts';
 
 export { expect } from '@playwright/test';
 
@@ -27,6 +28,7 @@ export async function startServer(
   environment: Record<string, string> = {},
 ): Promise<Server & { end(): Promise<void> }> {
   const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  const database = newDatabase();
   let port = '0';
   let process_: ChildProcess;
   const server = {
@@ -37,7 +39,7 @@ export async function startServer(
     start: () =>
       new Promise<void>((done, fail) => {
         process_ = spawn(process.execPath, ['dist/server/main.js'], {
-          env: { ...process.env, ORVELLIUM_DATA: data, PORT: port, ...environment },
+          env: { ...process.env, ORVELLIUM_DATA: data, ORVELLIUM_DATABASE: database, PORT: port, ...environment },
           stdio: ['ignore', 'pipe', 'inherit'],
         });
         process_.stdout!.on('data', chunk => {

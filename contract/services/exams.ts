@@ -107,13 +107,18 @@ export const sittingService = service('dwrElearningService', {
   /** `kind`: "A" those that are not over, "I" those of a month ("-1" all) that are. */
   getAsstS: method('student', '$cid $bid $eovid kind month $otype', { schRes: givenExams }),
   /** `mode`: "S" sits it, "V" reads the result; for staff a preview. */
-  getAsstQuesS: method(['student', 'staff'], 'exam:exam $eovid classes? $bid $role $otype mode device? model?', {
-    schRes: 'id name remark',
-    subLst: satQuestions,
-    xl: as<string>(),
-    /** Who asks. */
-    snm: as<string>(),
-  }),
+  getAsstQuesS: method(
+    ['student', 'staff'],
+    'exam:exam $eovid classes? $bid $role $otype mode device? model?',
+    {
+      schRes: 'id name remark',
+      subLst: satQuestions,
+      xl: as<string>(),
+      /** Who asks. */
+      snm: as<string>(),
+    },
+    { saves: true },
+  ),
   /**
    * `given`: the server's time in milliseconds when the answer was given, as the device counted it. An answer that was
    * given in time may arrive after the end.

@@ -30,7 +30,9 @@ export interface PaymentDetails {
 
 export const paymentService = service('dwrPaymentService', {
   /** `sum`: what is to be paid, as the home and the dashboard name it, and "@@Y". */
-  getPaymentDtlsA: method('student', 'sum $bid $eovid $name $otype $oid $hbid', as<PaymentDetails>()),
+  getPaymentDtlsA: method('student', 'sum $bid $eovid $name $otype $oid $hbid', as<PaymentDetails>(), {
+    saves: true,
+  }),
   deleteTxnA: method('student', 'id:payment $otype'),
   /** "2": the payment page has taken over, so the payment can't be cancelled any more. */
   updateTxnStatusA: method('student', 'status id:payment $otype'),

@@ -26,7 +26,7 @@ export const worksheetService = service('dwrChatService', {
   /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
   addWrkshtHw: method('staff', 'section:classGroup day code subject topic stars'),
   /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
-  getWrkshtStat: method('staff', 'id asked', { schRes: 'name _ rounds submitted submission?' }),
+  getWrkshtStat: method('staff', 'id asked', { schRes: 'name _ rounds submitted submission?' }, { saves: true }),
   getWrkshtCnvs: method('staff', 'submission:worksheetSubmission', { schRes: 'picture code' }),
   /** `work`: how often it was done, for the kind "D"; the colouring for "C". */
   wrkshtSubmit: method('student', 'id:worksheet work stars $eovid kind'),

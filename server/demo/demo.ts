@@ -2,7 +2,7 @@
 import { now, today } from '../domain/clock.ts';
 import { book } from '../domain/ledger.ts';
 import { hashCode } from '../domain/secrets.ts';
-import { store } from '../store/store.ts';
+import { everybody, store } from '../store/store.ts';
 import { fillAssignments } from './assignments.ts';
 import { fillChat } from './chat.ts';
 import { fillInstitutes } from './classes.ts';
@@ -24,10 +24,13 @@ import { fillTests } from './tests.ts';
 import { fillTimetable } from './timetable.ts';
 import { fillWorksheets } from './worksheets.ts';
 
+const isFilled = () => Boolean(store.one('select 1 from organisation'));
 export async function fillDemo() {
-  if (store.one('select 1 from organisation')) return;
+  if (isFilled()) return;
   const pin = await hashCode('1234');
   store.transaction(() => {
+    // Another server may have begun at the same time.
+    if (isFilled()) return;
     const institutes = fillInstitutes();
     fillPeople(institutes, pin);
     fillSchool(institutes.main);
@@ -46,7 +49,7 @@ export async function fillDemo() {
     fillWorksheets(institutes.main);
     fillExams(institutes);
     fillTests(institutes);
-  });
+  }, everybody);
 }
 
 const spend = (branch: number, day: string, rupees: number, note: string, mode = 'B') =>

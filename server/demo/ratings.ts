@@ -16,7 +16,7 @@ export function fillRatings(main: number) {
     `insert into rating(cycle, subject, account, area, value)
      select ?, s.id, e.account, r.id, 3 + (s.id + e.account * 2 + r.id) % 3
      from enrolment e join subject s on s.class = e.class join rating_area r on r.id <= 4
-     where e.academic_session = ? and not s.graded`,
+     where e.academic_session = ? and s.graded = 0`,
     before,
     session,
   );

@@ -41,7 +41,7 @@ const accountQuery = `
     coalesce(e.academic_session, y.id) session
   from account a join person p on p.id = a.person join branch b on b.id = a.branch
     join organisation o on o.id = b.organisation left join branch h on h.organisation = o.id and h.head = 1
-    left join running_session y on y.branch = b.id
+    left join academic_session y on y.id = (select id from running_session where branch = b.id)
     left join enrolment e on e.id = coalesce((
       select id from enrolment where account = a.id and ended = 0 and (academic_session = y.id or academic_session is null)
       order by id desc limit 1), (
@@ -163,7 +163,10 @@ export function openAccount(session: Session, address: { type: string; role: str
         'insert into login(hash, session, account, opened) values (?, ?, ?, ?)',
         ...[hash, session.hash, row.id, now()],
       );
-      store.run('insert or replace into visit(account, day) values (?, ?)', row.id, today());
+      store.run(
+        'insert into visit(account, day) values (?, ?) on conflict(account) do update set day = excluded.day',
+        ...[row.id, today()],
+      );
     });
   } catch (error) {
     if (!isDiskFull(error)) throw error;

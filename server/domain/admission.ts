@@ -11,8 +11,8 @@ import type { Place } from './places.ts';
 export function nextAdmissionId({ branch }: Caller, year: string) {
   const { last } = store.one<{ last: number | null }>(
     `select max(cast(substr(d.admission_id, 5) as integer)) last from details d join account a on a.id = d.account
-     where a.branch = ? and d.admission_id glob ? and d.admission_id not glob '*[^0-9]*' and length(d.admission_id) < 13`,
-    ...[branch, `${year}?*`],
+     where a.branch = ? and d.admission_id like ? and ltrim(d.admission_id, '0123456789') = '' and length(d.admission_id) < 13`,
+    ...[branch, `${year}_%`],
   )!;
   return `${year}${String((last ?? 0) + 1).padStart(4, '0')}`;
 }

@@ -3,7 +3,7 @@ import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/serv
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
-import { now, wireTime } from './clock.ts';
+import { indianTime, now, wireTime } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { type Place, placesOf } from './places.ts';
@@ -84,10 +84,16 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
 });
 
 /** An assignment belongs to every month from the day on which it was given to its last day. */
-const inMonth = "date(t.created / 1000, 'unixepoch', '+330 minutes') < date(:month, '+1 month')";
+const inMonth = 't.created < :ends';
+/** The moments at which a month begins and ends in India. */
+function momentsOf(month: string) {
+  const next = new Date(month);
+  next.setUTCMonth(next.getUTCMonth() + 1);
+  return { begins: Date.parse(month) - indianTime, ends: next.getTime() - indianTime };
+}
 export const runningAssignments = (caller: Caller) => all(caller, 't.due >= today()');
 export const pastAssignments = (caller: Caller, month: string) =>
-  all(caller, `t.due < today() and t.due >= :month and ${inMonth}`, { month });
+  all(caller, `t.due < today() and t.due >= :month and ${inMonth}`, { month, ...momentsOf(month) });
 
 /** How many run, for a student how many wait for an answer, and how many there are. */
 export const countAssignments = (caller: Caller) =>
@@ -126,9 +132,8 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
     .all<Submission & { name: string; admission: string | null }>(
       `select u.*, ${nameOf('p')} name, d.admission_id admission from submission u join account a on a.id = u.account
          join person p on p.id = a.person left join details d on d.account = a.id
-       where u.assignment = ? and ? in (u.account, 0) order by name, u.id`,
-      id,
-      caller.student ? caller.account : 0,
+       where u.assignment = ? and (? or u.account = ?) order by name, u.id`,
+      ...[id, Number(!caller.student), caller.account],
     )
     .map((row): SubmissionRow => {
       const isNew = caller.student ? row.reviewed === null : row.state === 'N';
@@ -154,12 +159,12 @@ export const givenTo = (caller: Caller, kind: string, month: string) =>
          kind === 'P'
            ? "u.state = 'N' order by t.due, t.id"
            : `(:kind = 'A' or u.state <> 'N') and ${inMonth}
-              and max(t.due, coalesce(date(u.submitted / 1000, 'unixepoch', '+330 minutes'), '')) >= :month
+              and (t.due >= :month or u.submitted >= :begins)
               order by t.created desc, t.id desc`
        }`,
       kind === 'P'
         ? { account: caller.account, branch: caller.branch }
-        : { account: caller.account, branch: caller.branch, kind, month },
+        : { account: caller.account, branch: caller.branch, kind, month, ...momentsOf(month) },
     )
     .map(
       (row): GivenRow => ({

@@ -29,7 +29,11 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
     store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', account, id)
       ?.days,
   write: (account, days) =>
-    store.run('insert or replace into attendance(account, academic_session, days) values (?, ?, ?)', account, id, days),
+    store.run(
+      `insert into attendance(account, academic_session, days) values (?, ?, ?)
+       on conflict(account, academic_session) do update set days = excluded.days`,
+      ...[account, id, days],
+    ),
 });
 /** Each year has days of its own: last year's letter must not read as today's. */
 export function lessonRegister({ id, name }: Named): Register {
@@ -44,7 +48,8 @@ export function lessonRegister({ id, name }: Named): Register {
       )?.days,
     write: (account, days) =>
       store.run(
-        'insert or replace into lesson_attendance(account, subject, year, days) values (?, ?, ?, ?)',
+        `insert into lesson_attendance(account, subject, year, days) values (?, ?, ?, ?)
+         on conflict(account, subject, year) do update set days = excluded.days`,
         ...[account, id, year, days],
       ),
   };
@@ -113,8 +118,10 @@ export const checkInPlace = ({ branch }: Caller) =>
   );
 export const setCheckInPlace = ({ branch }: Caller, place: CheckInPlace) =>
   store.run(
-    `insert or replace into check_in_place(branch, latitude, longitude, range, starts, latest, ends)
-     values (@branch, @latitude, @longitude, @range, @starts, @latest, @ends)`,
+    `insert into check_in_place(branch, latitude, longitude, range, starts, latest, ends)
+     values (@branch, @latitude, @longitude, @range, @starts, @latest, @ends)
+     on conflict(branch) do update set latitude = excluded.latitude, longitude = excluded.longitude,
+       range = excluded.range, starts = excluded.starts, latest = excluded.latest, ends = excluded.ends`,
     { branch, ...place },
   );
 
@@ -138,8 +145,8 @@ export function checkIn(caller: Caller, session: AcademicSession, direction: 'ca
   const own = [caller.account, today()];
   const comes = direction === 'came';
   const changed = comes
-    ? store.run('insert or ignore into check_in(account, day, came) values (?, ?, ?)', ...own, time)
-    : store.run('update check_in set left = coalesce(left, ?) where account = ? and day = ?', time, ...own);
+    ? store.run('insert into check_in(account, day, came) values (?, ?, ?) on conflict do nothing', ...own, time)
+    : store.run('update check_in set "left" = coalesce("left", ?) where account = ? and day = ?', time, ...own);
   if (!comes && !changed) return undefined;
   const register = sessionRegister(session);
   const days = register.read(caller.account) ?? '';

@@ -46,7 +46,7 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
     `select s.id, s.name, b.starts, b.ends, (
        select count(*) from enrolment e join account a on a.id = e.account
        where e.section = s.id and e.ended = 0 and a.active = 1) students
-     from section s join batch b on b.section = s.id where s.class = ? and s.branch = ? order by b.starts, s.name collate nocase`,
+     from section s join batch b on b.section = s.id where s.class = ? and s.branch = ? order by b.starts, lower(s.name)`,
     id,
     branch,
   );
@@ -61,7 +61,9 @@ export const saveBatch = ({ branch }: Caller, to: { class: number; id?: number }
     const section =
       to.id ?? store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, to.class, name);
     store.run(
-      `insert or replace into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, ?, ?)`,
+      `insert into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, ?, ?)
+       on conflict(section) do update set starts = excluded.starts, ends = excluded.ends, until = excluded.until,
+         admission_fee = excluded.admission_fee, monthly_fee = excluded.monthly_fee`,
       ...[section, starts, ends, until, admissionFee, monthlyFee],
     );
     return undefined;
@@ -74,10 +76,10 @@ export const teacherOf = ({ branch }: Caller, id: string) =>
 /** Those who have left stay with the lessons that still name them. */
 export const teachersOf = ({ branch }: Caller, { id }: Class) =>
   store.all<Row<'id name'>>(
-    `select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
+    `select * from (select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
      from account a join person p on p.id = a.person
-     where (${teaches}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)
-     order by name collate nocase, a.id`,
+     where (${teaches}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)) t
+     order by lower(name), id`,
     branch,
     id,
   );

@@ -19,7 +19,7 @@ export interface Entry {
 }
 export type KeptEntry = Entry & { id: number };
 
-const columns = `id, name, type, starts, ends, iif(branch is null, 'O', 'B') reach, audience, website`;
+const columns = `id, name, type, starts, ends, case when branch is null then 'O' else 'B' end reach, audience, website`;
 const own = 'organisation = ? and (branch is null or branch = ?)';
 export const entryOf = ({ organisation, branch }: Caller, id: string) =>
   store.one<KeptEntry>(`select ${columns} from calendar_entry where ${own} and id = ?`, organisation, branch, id);

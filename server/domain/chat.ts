@@ -171,7 +171,7 @@ export const membersOf = ({ id, kind, branch, class: own, section }: Group, acco
        y.id session, y.starts, y.ends, e.class, e.section
      from account a join person p on p.id = a.person
        left join enrolment e on e.account = a.id and e.class = :class and e.section is :section and e.ended = 0
-       left join running_session y on y.branch = a.branch
+       left join academic_session y on y.id = (select id from running_session where branch = a.branch)
      where a.branch = :branch and a.active = 1 and a.member = 1 and a.role <> 'I' and (
        a.role = 'A' or exists (select 1 from chat_member where chat_group = :id and account = a.id)
        or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.id is not null))

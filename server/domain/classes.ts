@@ -20,8 +20,8 @@ export const sessionOf = ({ head }: Caller, id: string | number | null) =>
 /** Newest first, staff only those that are shown to them; "1" marks the one that runs today. */
 export const sessionsOf = ({ head, session, admin }: Caller) =>
   store.all<Row<'id name starts ends current?'>>(
-    `select cast(id as text) id, name, starts, ends, iif(id = ?, '1', null) current
-     from academic_session where branch = ? and (? or shown_to_staff or id = ?) order by starts desc`,
+    `select cast(id as text) id, name, starts, ends, case when id = ? then '1' end current
+     from academic_session where branch = ? and (? or shown_to_staff = 1 or id = ?) order by starts desc`,
     ...[session, head, Number(admin), session],
   );
 export const classesOf = ({ head }: Caller, session: number | null) =>

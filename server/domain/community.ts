@@ -138,7 +138,8 @@ export const newestPosts = (caller: Caller, known: string, least: number) =>
   store
     .all<StoredPost>(
       `${postQuery} and g.active = 1 order by p.id desc
-       limit max(@least, (select count(*) from post p where ${seenPosts} and p.id > @known))`,
+       limit (select case when count(*) > @least then count(*) else @least end from post p
+         where ${seenPosts} and p.id > @known)`,
       { ...scope(caller), known: postId(known) || last, least },
     )
     .map(postRow);
@@ -149,7 +150,7 @@ export function olderPosts(caller: Caller, anchor: string, pages: readonly strin
   return store
     .all<StoredPost>(
       `${postQuery} and p.id < @anchor and (g.active = 1 or (@manager and @chosen))
-       and (not @chosen or p.page in (select value from json_each(@pages))) order by p.id desc limit @most`,
+       and (not @chosen or p.page in (select cast(value as integer) from json_each(@pages))) order by p.id desc limit @most`,
       { ...scope(caller), anchor: postId(anchor), pages: JSON.stringify(ids), chosen: Number(ids.length > 0), most },
     )
     .map(postRow);
@@ -210,7 +211,7 @@ export function newsOf(caller: Caller, after: string, before: string, most: numb
         join community_page g on g.id = p.page join account a on a.id = e.actor join person n on n.id = a.person
       where ${mine} and e.actor <> @account and e.id > @after and e.id < @before and ${seenPosts}
         and (g.active = 1 or @manager)
-      order by e.id desc limit @most)`;
+      order by e.id desc limit @most) e`;
   const rows = store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
     `${part('e.recipient = @account')} union all ${part('e.organisation = @organisation')} order by id desc limit @most`,
     { ...scope(caller), after: id(after), before: id(before) || last, most },

@@ -131,16 +131,16 @@ const keyOf = (kind: string, id: number | null) => (id === null ? null : opaque(
 const fullName = "trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, ''))";
 
 /** Names as one text; a comma within a name divides nothing. */
-const listed = (names: string) => (JSON.parse(names) as string[]).map(escapeName).join(',');
+const listed = (names: string | null) => (JSON.parse(names ?? '[]') as string[]).map(escapeName).join(',');
 export const writtenSubjects = (caller: Caller) =>
   all<Omit<WrittenSubject, 'xs'>>(
     caller,
     `select s.id subId, s.name, '@@' || s.colour color, (select count(*) ${ofSubject}) ccnt,
        ${inSubject('F')} ncnt, ${inSubject('V')} vcnt,
        (select json_group_array(name) from (select k.name from subject_class l join class k on k.id = l.class
-         where l.learning_subject = s.id and ${current} order by k.position, k.id)) cls,
+         where l.learning_subject = s.id and ${current} order by k.position, k.id) n) cls,
        (select json_group_array(name) from (select ${fullName} name from subject_author l join account a on a.id = l.account
-         join person p on p.id = a.person where l.learning_subject = s.id and ${staff} order by l.id)) author
+         join person p on p.id = a.person where l.learning_subject = s.id and ${staff} order by l.id) n) author
      from learning_subject s where ${subjectFor(caller)} order by s.id`,
   ).map(
     (row): WrittenSubject => ({
@@ -183,7 +183,7 @@ export function studiedSubjects(caller: Caller) {
 export const chaptersOf = (caller: Caller, subject: number) =>
   all<Omit<Chapter, 'xc'>>(
     caller,
-    `select c.id chapId, c.name, iif(c.published, 'Y', 'N') pub, ${inChapter('F')} ncnt, ${inChapter('V')} vcnt
+    `select c.id chapId, c.name, case c.published when 1 then 'Y' else 'N' end pub, ${inChapter('F')} ncnt, ${inChapter('V')} vcnt
      from ${chapters} where s.id = :subject and ${chapterFor(caller)} order by c.id`,
     { subject },
   ).map((row): Chapter => ({ ...row, xc: opaque('chapter', row.chapId) }));

@@ -17,7 +17,8 @@ export async function sendDeletionCode({ account, phone }: Caller) {
   const hash = await hashCode(code);
   const isNew = store.run(
     `insert into deletion_code(account, hash, sent) values (?, ?, ?)
-     on conflict do update set hash = excluded.hash, sent = excluded.sent, tries = 0 where sent < ?`,
+     on conflict(account) do update set hash = excluded.hash, sent = excluded.sent, tries = 0
+       where deletion_code.sent < ?`,
     ...[account, hash, now(), now() - pause],
   );
   if (isNew)

@@ -36,14 +36,14 @@ export const setDocumentType = ({ file }: { file: string }, type: string) =>
   store.run('update document set type = ? where file = ?', type, file);
 
 /** Answers whether the file is a picture, as a photo must be. */
-export async function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile) {
+export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile) {
   if (!type.startsWith('image/')) return false;
   const before = store.one<{ photo: string | null }>('select photo from account where id = ?', id)!.photo;
   store.run('update account set photo = ? where id = ?', photo, id);
-  if (before && !store.one('select 1 from account where photo = ?', before)) await removeFile(before);
+  if (before && !store.one('select 1 from account where photo = ?', before)) removeFile(before);
   return true;
 }
-export async function removeDocument({ file }: { file: string }) {
+export function removeDocument({ file }: { file: string }) {
   store.run('delete from document where file = ?', file);
-  await removeFile(file);
+  removeFile(file);
 }

@@ -115,7 +115,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes: readonly See
       old || store.insert('insert into drive_folder(branch, name, owner) values (?, ?, ?)', branch, name, account);
     // "Self" is whoever says so.
     store.run(
-      "update drive_folder set name = ?, access = ?, owner = iif(? = 'F', ?, owner) where id = ?",
+      "update drive_folder set name = ?, access = ?, owner = case when ? = 'F' then ? else owner end where id = ?",
       ...[name, access, access, account, id],
     );
     store.run('delete from drive_class where folder = ?', id);

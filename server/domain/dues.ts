@@ -23,7 +23,7 @@ export interface Owing {
 const owing = `
   select a.id, ${nameOrNumber} name, ${owed('e')} balance,
     p.phone || coalesce(',' || d.other, '') phones, c.name || coalesce(' - ' || s.name, '') place,
-    e.ended or not a.active ended
+    e.ended = 1 or a.active = 0 ended
   from enrolment e join account a on a.id = e.account join person p on p.id = a.person join class c on c.id = e.class
     left join section s on s.id = e.section left join details d on d.account = a.id
   where a.branch = ?`;
@@ -31,8 +31,8 @@ const owing = `
 /** Who has left the batch or the school stays to be found there until everything is paid. */
 export const balancesIn = ({ branch }: Caller, { class: of, section }: Place) =>
   store.all<Owing>(
-    `select * from (${owing} and e.class = ? and e.section is ?) where not ended or balance
-     order by ended, name collate nocase`,
+    `select * from (${owing} and e.class = ? and e.section is ?) e where not ended or balance <> 0
+     order by ended, lower(name)`,
     ...[branch, of, section],
   );
 
@@ -43,8 +43,8 @@ export const balancesIn = ({ branch }: Caller, { class: of, section }: Place) =>
 export const duesOf = ({ branch, type }: Caller, session: AcademicSession | undefined) =>
   store.all<Owing>(
     `select * from (${owing} and e.id = (
-       select id from enrolment where account = a.id and academic_session is ? order by ended, id desc limit 1))
-     where balance > 0 order by name collate nocase`,
+       select id from enrolment where account = a.id and academic_session is ? order by ended, id desc limit 1)) e
+     where balance > 0 order by lower(name)`,
     ...[branch, type === 'S' ? session?.id : null],
   );
 

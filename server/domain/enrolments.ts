@@ -26,7 +26,7 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
     const joined = store.one<{ id: number }>(
       `insert into enrolment(account, class, section, since) values (?, ?, ?, ?)
        on conflict(account, section) where academic_session is null
-       do update set ended = 0, since = excluded.since where ended = 1 returning id`,
+       do update set ended = 0, since = excluded.since where enrolment.ended = 1 returning id`,
       ...[student, batch.class, batch.id, today()],
     );
     if (!joined) return duplicate;
@@ -95,8 +95,8 @@ export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
        select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
          select count(*) from enrolment e join account a on a.id = e.account
          where e.section = s.id and e.ended = 0 and a.active = 1) students,
-         exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '9999') < ? over, c.position
-       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = ?)
-     where ? or used or not over order by over, position, classId, name collate nocase`,
+         exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '9999') < ? ended, c.position
+       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = ?) b
+     where ? or used or not ended order by ended, position, classId, lower(name)`,
     ...[today(), branch, Number(all)],
   );

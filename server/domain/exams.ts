@@ -93,10 +93,11 @@ interface ExamPlace {
 /** The sections whose students sit an exam; a class without sections stands for itself. */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
-    `select distinct x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, coalesce(b.name, c.name) name
+    `select x.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, coalesce(b.name, c.name) name
      from (select p.class, ${sectionOfStudent} section from exam_part p join exam_sitter t on t.part = p.id
-       where p.exam = ? and (? is null or p.id = ?)) x
-       join class c on c.id = x.class left join section b on b.id = x.section order by c.position, c.id, b.name`,
+       where p.exam = ? and (cast(? as integer) is null or p.id = ?)) x
+       join class c on c.id = x.class left join section b on b.id = x.section
+     group by x.class, c.id, b.id order by c.position, c.id, b.name`,
     ...[exam.id, part, part],
   );
 
@@ -104,9 +105,9 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
 const countsOf = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
     `select count(distinct t.account) students, count(distinct s.account) appeared,
-       count(distinct iif(s.id is not null and not exists (select 1 from exam_question q
+       count(distinct s.account) filter (where not exists (select 1 from exam_question q
          left join exam_answer a on a.sheet = s.id and a.question = q.id
-         where q.exam = s.exam and q.marks > 0 and not coalesce(a.checked, q.type = 'O')), s.account, null)) checked
+         where q.exam = s.exam and q.marks > 0 and (a.checked = 0 or a.checked is null and q.type <> 'O'))) checked
      from exam_part p join exam_sitter t on t.part = p.id
        left join exam_sheet s on s.exam = p.exam and s.account = t.account and s.reset = 0 where p.exam = ?`,
     id,
@@ -188,12 +189,13 @@ export interface Candidate {
 /** The branch's students of a class, and who of them sits a part of an exam. */
 export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, part: number) =>
   store.all<Candidate>(
-    `select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id admission,
+    `select * from (select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id admission,
        coalesce(cast(e.section as text), 'c' || e.class) section,
        exists (select 1 from exam_student where part = ? and account = a.id) chosen
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join details d on d.account = a.id
-     where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ? order by name collate nocase, a.id`,
+     where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) s
+     order by lower(name), id`,
     ...[part, of, branch],
   );
 /** How many sit a part: a student can be in several batches of a course. */

@@ -16,7 +16,8 @@ export const owed = (table: string) => `
   - coalesce((select sum(amount) from receipt where account = ${table}.account and charge is null and cancelled = 0), 0)`;
 
 export const balanceOf = (account: number) =>
-  store.one<{ balance: number }>(`select ${owed('own')} balance from (select ? account) own`, account)!.balance;
+  store.one<{ balance: number }>(`select ${owed('own')} balance from (select cast(? as integer) account) own`, account)!
+    .balance;
 
 export interface Charge {
   id: number;

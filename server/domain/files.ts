@@ -3,7 +3,7 @@
  * a file is for the institute in which it was uploaded. Services that drop a record drop its files by `removeFile`.
  */
 import { randomBytes } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
+import { createWriteStream, rmSync } from 'node:fs';
 import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -35,10 +35,15 @@ const folder = () => join(settings.data, 'files');
 const arriving = () => join(folder(), 'arriving');
 export const pathOf = (id: string, preview = false) => join(folder(), id.slice(1, 3), preview ? `${id}.preview` : id);
 
-/** Cut transfers of an earlier run leave nothing behind. */
+const hour = 3_600_000;
+/** Cut transfers leave nothing behind. Other servers may be receiving just now. */
 export async function openFiles() {
   await mkdir(arriving(), { recursive: true });
-  for (const name of await readdir(arriving())) await rm(join(arriving(), name), { recursive: true });
+  for (const name of await readdir(arriving())) {
+    const path = join(arriving(), name);
+    const found = await stat(path).catch(() => undefined);
+    if (found && found.mtimeMs < Date.now() - hour) await rm(path, { recursive: true, force: true });
+  }
 }
 
 /** Never digits only, which other ids are, and without the signs that join lists. */
@@ -106,12 +111,14 @@ export const mayRemove = (caller: Caller, { account, organisation }: StoredFile)
   (caller.admin && caller.organisation === organisation) ||
   !!store.one('select 1 from account where id = ? and person = ?', account, caller.person);
 
-/** Removes a file with its record. The caller of this function has checked that it may go. */
-export async function removeFile(id: string) {
+/** Removes a file with its record, once that is saved. The caller of this function has checked that it may go. */
+export function removeFile(id: string) {
   const file = fileOf(id);
   if (!file) return;
   store.run('delete from file where id = ?', file.id);
-  for (const preview of [false, true]) await rm(pathOf(file.id, preview), { force: true });
+  store.afterwards(() => {
+    for (const preview of [false, true]) rmSync(pathOf(file.id, preview), { force: true });
+  });
 }
 
 /** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
@@ -121,7 +128,7 @@ export function ownFiles(caller: Caller, list: string, most: number) {
   return areOwn && files.length <= most ? toList(files) : undefined;
 }
 /** Removes the files of a record that is gone, or those that its new list no longer has. */
-export async function dropFiles(before: string, after = '') {
+export function dropFiles(before: string, after = '') {
   const kept = new Set(readList(after).map(({ id }) => id));
-  for (const { id } of readList(before)) if (!kept.has(id)) await removeFile(id);
+  for (const { id } of readList(before)) if (!kept.has(id)) removeFile(id);
 }

@@ -49,7 +49,7 @@ const figures = {
             today,
           ),
   ],
-  students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from (${learning})`, branch, session)],
+  students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from (${learning}) e`, branch, session)],
   staff: [
     'mnMnu_3',
     ({ branch }) =>
@@ -59,7 +59,11 @@ const figures = {
     'mnMnu_4',
     ({ branch, session }) =>
       rupees(
-        number(`select sum(max(balance, 0)) n from (select ${owed('e')} balance from (${known}) e)`, branch, session),
+        number(
+          `select sum(balance) n from (select ${owed('e')} balance from (${known}) e) d where balance > 0`,
+          branch,
+          session,
+        ),
       ),
   ],
   enquiries: [
@@ -73,7 +77,7 @@ const figures = {
     'admin',
     ({ branch, session }) =>
       number(
-        `select count(*) n from (${learning}) join visit using (account) where day > ?`,
+        `select count(*) n from (${learning}) e join visit using (account) where day > ?`,
         ...[branch, session, wireTime(now() - recent).slice(0, 10)],
       ),
   ],

@@ -68,8 +68,8 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
     ['subject_taught', 'subject'],
   ])
     store.run(
-      `insert or ignore into ${table}(learning_subject, ${column})
-       select ?, ${column} from ${table} where learning_subject = ?`,
+      `insert into ${table}(learning_subject, ${column})
+       select ?, ${column} from ${table} where learning_subject = ? on conflict do nothing`,
       ...[id, source],
     );
   takeAuthors(id, source, branch);
@@ -78,10 +78,10 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
 /** Authors of the head branch write here too when they are on this branch's staff. */
 const takeAuthors = (id: number, source: number, branch: number) =>
   store.run(
-    `insert or ignore into subject_author(learning_subject, account)
+    `insert into subject_author(learning_subject, account)
      select ?, own.id from subject_author w join account a on a.id = w.account
        join account own on own.person = a.person and own.branch = ? and own.active = 1 and own.role not in ('S', 'I')
-     where w.learning_subject = ?`,
+     where w.learning_subject = ? on conflict do nothing`,
     ...[id, branch, source],
   );
 export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[]) =>
@@ -184,7 +184,15 @@ export const tieSubjects = (subjects: readonly Named[], targets: readonly Named[
   store.transaction(() => {
     for (const [at, subject] of subjects.entries()) {
       const target = targets[at]!.id;
-      store.run('insert or ignore into subject_taught(subject, learning_subject) values (?, ?)', subject.id, target);
-      store.run('insert or ignore into subject_class(learning_subject, class) values (?, ?)', target, studied);
+      store.run(
+        'insert into subject_taught(subject, learning_subject) values (?, ?) on conflict do nothing',
+        subject.id,
+        target,
+      );
+      store.run(
+        'insert into subject_class(learning_subject, class) values (?, ?) on conflict do nothing',
+        target,
+        studied,
+      );
     }
   });

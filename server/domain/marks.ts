@@ -47,7 +47,7 @@ export interface Mark {
 export const marksIn = (exam: TermExam, subject: Named, students: readonly Named[]) =>
   store.all<Mark>(
     `select account, marks, absent from mark
-     where exam = ? and subject = ? and account in (select value from json_each(?))`,
+     where exam = ? and subject = ? and account in (select cast(value as integer) from json_each(?))`,
     ...[exam.id, subject.id, JSON.stringify(students.map(({ id }) => id))],
   );
 
@@ -82,7 +82,8 @@ export const saveMarks = (exam: TermExam, subject: Part, entered: readonly Enter
   store.transaction(() => {
     for (const { student, marks, absent } of entered)
       store.run(
-        'insert or replace into mark(exam, subject, account, marks, absent) values (?, ?, ?, ?, ?)',
+        `insert into mark(exam, subject, account, marks, absent) values (?, ?, ?, ?, ?)
+         on conflict(exam, subject, account) do update set marks = excluded.marks, absent = excluded.absent`,
         ...[exam.id, subject.id, student, absent || marks === -1 ? null : marks, Number(absent)],
       );
   });
@@ -101,16 +102,17 @@ export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
      from mark m join subject s on s.id = m.subject
        left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = @id
        left join term_maximum x on x.exam = m.exam and x.subject = m.subject
-     where m.exam = @exam and (m.marks is not null or m.absent) and m.account in (${fellows})
-     group by s.id order by s.graded, s.name`,
+     where m.exam = @exam and (m.marks is not null or m.absent = 1) and m.account in (${fellows})
+     group by s.id, own.marks, own.absent, x.maximum order by s.graded, s.name`,
     { ...pupil, exam: exam.id },
   );
 /** The best sums that a student of the class has. */
 export const bestSums = (exam: TermExam, pupil: Pupil) =>
   store.one<{ marks: number | null; points: number | null }>(
     `select max(marks) marks, max(points) points from (
-       select sum(iif(s.graded, 0, m.marks)) marks, sum(iif(s.graded, m.marks, 0)) points
-       from mark m join subject s on s.id = m.subject where m.exam = @exam and m.account in (${fellows}) group by m.account)`,
+       select coalesce(sum(m.marks) filter (where s.graded = 0), 0) marks,
+         coalesce(sum(m.marks) filter (where s.graded = 1), 0) points
+       from mark m join subject s on s.id = m.subject where m.exam = @exam and m.account in (${fellows}) group by m.account) s`,
     { ...pupil, exam: exam.id },
   )!;
 export const resultLook = ({ head }: Caller) =>

@@ -35,8 +35,8 @@ export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Call
 export function materialIn({ chapter, topic }: Lesson) {
   const rows = store.all<Material>(
     `select m.* from material m where m.chapter = ? and m.removed = 0
-       and (? is null or exists (select 1 from material_topic where material = m.id and topic = ?))
-     order by iif(m.kind = 'F', m.time, 0), m.id`,
+       and (cast(? as integer) is null or exists (select 1 from material_topic where material = m.id and topic = ?))
+     order by case m.kind when 'F' then m.time else 0 end, m.id`,
     ...[chapter, topic, topic],
   );
   const about = new Map<number, { id: string; name: string }[]>();
@@ -116,7 +116,7 @@ export function changeMaterial(material: Material, values: Partial<Fields>, topi
 function setTopics(material: number, topics: readonly { id: number }[]) {
   store.run('delete from material_topic where material = ?', material);
   for (const { id } of topics)
-    store.run('insert or ignore into material_topic(material, topic) values (?, ?)', material, id);
+    store.run('insert into material_topic(material, topic) values (?, ?) on conflict do nothing', material, id);
 }
 /** Whether a file of the file server still belongs to a chapter, or was handed out. */
 export const isAttached = (file: string) =>

@@ -59,7 +59,7 @@ export interface Reached {
 export const reachAccounts = (accounts: readonly number[]) =>
   store.all<Reached>(
     `select p.phone, coalesce(d.mail, n.recovery_email) mail from account a join person p on p.id = a.person
-       join phone n on n.number = p.phone left join details d on d.account = a.id where a.id in (select value from json_each(?))`,
+       join phone n on n.number = p.phone left join details d on d.account = a.id where a.id in (select cast(value as integer) from json_each(?))`,
     JSON.stringify(accounts),
   );
 

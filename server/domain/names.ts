@@ -29,13 +29,7 @@ const links = ['subject_class', 'subject_taught'];
 
 /** Whether anything refers to a record, in whatever table it stands. */
 export function isUsed(table: string, id: number): boolean {
-  const references = store
-    .all<{ name: string; column: string }>(
-      `select t.name, f."from" "column" from sqlite_master t, pragma_foreign_key_list(t.name) f
-       where t.type = 'table' and f."table" = ?`,
-      table,
-    )
-    .filter(({ name }) => !links.includes(name));
+  const references = store.references(table).filter(({ name }) => !links.includes(name));
   return references.some(({ name, column }) =>
     belongings.includes(name)
       ? store.all<{ id: number }>(`select id from ${name} where ${column} = ?`, id).some(one => isUsed(name, one.id))

@@ -87,18 +87,18 @@ export const hasBelow = ({ id }: ExamQuestion) =>
 export const isAnswered = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_answer where question = ?', id));
 
-export async function removeQuestion({ id, files }: ExamQuestion) {
+export function removeQuestion({ id, files }: ExamQuestion) {
   store.run('delete from exam_question where id = ?', id);
-  await dropUnused(files);
+  dropUnused(files);
 }
 /** Copies of an exam share the files of its questions. */
-async function dropUnused(files: string) {
-  if (files && !store.one('select 1 from exam_question where files = ?', files)) await dropFiles(files);
+function dropUnused(files: string) {
+  if (files && !store.one('select 1 from exam_question where files = ?', files)) dropFiles(files);
 }
-export async function removeExam(exam: Exam) {
+export function removeExam(exam: Exam) {
   const questions = questionsOf(exam);
   store.run('delete from exam where id = ?', exam.id);
-  for (const { files } of questions) await dropUnused(files);
+  for (const { files } of questions) dropUnused(files);
 }
 
 /** Gives an exam the paper of another one. */

@@ -52,6 +52,15 @@ export const handOver = ({ id }: Payment) =>
 export const isWanted = ({ state, account, charge, amount }: Payment) =>
   ['open', 'handed'].includes(state) && owedFor(account, charge) === amount;
 
+/** Two payments for the same thing may come at once: the second finds what the first has done. */
+export const inTurnOf = <T>({ account }: Payment, work: () => T) =>
+  store.transaction(
+    work,
+    store.one<{ organisation: number }>(
+      'select b.organisation from account a join branch b on b.id = a.branch where a.id = ?',
+      account,
+    )!.organisation,
+  );
 /** The bank has taken the money. Answers whether it was news. */
 export const takePayment = ({ id }: Payment) =>
   store.transaction(() => {

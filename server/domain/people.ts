@@ -88,7 +88,8 @@ export const isRight = ({ first, last, phone, other, mail, ...texts }: Entered) 
 export function keep(account: number, details: Partial<Details>) {
   for (const [column, value] of Object.entries(details))
     store.run(
-      `insert into details(account, ${column}) values (?, ?) on conflict do update set ${column} = excluded.${column}`,
+      `insert into details(account, ${column}) values (?, ?)
+       on conflict(account) do update set ${column} = excluded.${column}`,
       ...[account, value || null],
     );
 }
@@ -101,7 +102,7 @@ const personOf = ({ phone, first, last }: Names) =>
     ...[phone, first, last],
   )?.id;
 function addPerson({ phone, first, last }: Names) {
-  store.run('insert or ignore into phone(number) values (?)', phone);
+  store.run('insert into phone(number) values (?) on conflict do nothing', phone);
   return store.insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, first, last || null);
 }
 export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, phone, ...details }: Entered) {
@@ -138,7 +139,7 @@ function rename({ id, person }: Member, names: Names) {
   const known = personOf(names);
   const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
   if (known === person || !(known || hasOthers)) {
-    store.run('insert or ignore into phone(number) values (?)', names.phone);
+    store.run('insert into phone(number) values (?) on conflict do nothing', names.phone);
     store.run(
       'update person set phone = ?, first_name = ?, last_name = ? where id = ?',
       ...[names.phone, names.first, names.last || null, person],
@@ -259,14 +260,14 @@ const listed = (active = 'a.active') => `
 /** Everybody who works for the branch, and who did. */
 export const staffOf = ({ branch }: Caller) =>
   store.all<Listed>(
-    `${listed()} where a.branch = ? and a.role not in ('S', 'I') order by name collate nocase, a.id`,
+    `select * from (${listed()} where a.branch = ? and a.role not in ('S', 'I')) l order by lower(name), id`,
     branch,
   );
 
 export const studentsIn = ({ branch }: Caller, { class: of, section }: Place) =>
   store.all<Listed>(
     // Who has left the batch stays to be seen there, as who has left altogether.
-    `${listed('a.active and not e.ended')} join enrolment e on e.account = a.id
-     where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' order by name collate nocase, a.id`,
+    `select * from (${listed('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
+     where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S') l order by lower(name), id`,
     ...[of, section, branch],
   );

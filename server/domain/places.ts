@@ -55,7 +55,7 @@ export interface Place {
 
 /** Every class of the head branch with the sections of the caller's; those without any, or whose students have none. */
 const places = `
-  select iif(s.id is null, 'c' || c.id, cast(s.id as text)) id, s.id section, c.id class, c.academic_session session,
+  select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,
     s.name, c.name className, c.position
   from (select id, null section from class union all select class, id from section where branch = @branch) p
     join class c on c.id = p.id left join section s on s.id = p.section
@@ -65,7 +65,7 @@ const places = `
     where e.class = c.id and e.section is null and a.branch = @branch))`;
 
 export const placeOf = ({ branch, head }: Pick<Caller, 'branch' | 'head'>, id: string) =>
-  store.one<Place>(`select * from (${places}) where id = @id`, { branch, head, id });
+  store.one<Place>(`select * from (${places}) p where id = @id`, { branch, head, id });
 
 /** The places of an academic session in their order, with the number of their students. */
 export const placesOf = ({ branch, head, type }: Caller, session: AcademicSession | undefined) =>

@@ -36,7 +36,8 @@ export function answer({ account }: Caller, poll: Poll, questions: readonly stri
   if (!chosen.length || chosen.some(({ option }) => option < 0)) return false;
   for (const { question, option } of chosen)
     store.run(
-      'insert or replace into poll_answer(question, account, option) values (?, ?, ?)',
+      `insert into poll_answer(question, account, option) values (?, ?, ?)
+       on conflict(question, account) do update set option = excluded.option`,
       question,
       account,
       option,

@@ -30,17 +30,17 @@ const known = `
 /** Whose name holds the text; first those whose name begins with it, then those with a later word that does. */
 export const find = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
   store.all<Known>(
-    `select * from (${known}) where name like @any escape '\\'
-     order by name like @first escape '\\' desc, name like @word escape '\\' desc, name collate nocase, id
+    `select * from (${known}) k where lower(name) like @any escape '\\'
+     order by lower(name) like @first escape '\\' desc, lower(name) like @word escape '\\' desc, lower(name), id
      limit ${searchLimit}`,
-    { branch, session: session?.id ?? null, ...patterns(text.replace(/[\\%_]/g, '\\$&')) },
+    { branch, session: session?.id ?? null, ...patterns(text.toLowerCase().replace(/[\\%_]/g, '\\$&')) },
   );
 const patterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`, word: `% ${text}%` });
 
 /** Other students of the same number. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
   store.all<Known>(
-    `select * from (${known}) where role = 'S' and id <> @id and phone = (select phone from person where id = @person)
+    `select * from (${known}) k where role = 'S' and id <> @id and phone = (select phone from person where id = @person)
      order by name`,
     { branch, id, person, session: session?.id ?? null },
   );

@@ -29,7 +29,7 @@ export interface Step {
 /** Whether all students of a place have gone somewhere else in the session. */
 export function haveGoneElsewhere({ branch }: Caller, { from, to }: Step, session: AcademicSession) {
   const { all, elsewhere } = store.one<{ all: number; elsewhere: number }>(
-    `select count(*) "all", total(exists (
+    `select count(*) "all", count(*) filter (where exists (
        select 1 from enrolment n where n.account = e.account and n.academic_session = ?
          and not (n.class = ? and n.section is ?))) elsewhere ${studentsIn}`,
     ...[session.id, to.class, to.section, from.class, from.section, branch],
@@ -46,7 +46,7 @@ export const promote = (caller: Caller, steps: readonly Step[], session: Academi
         ...[from.class, from.section, caller.branch],
       )) {
         const isNew = store.run(
-          'insert or ignore into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?)',
+          'insert into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?) on conflict do nothing',
           ...[account, session.id, to.class, to.section, today()],
         );
         if (isNew && charges) chargeForClass(account, to.class, 'new year');

@@ -1,13 +1,17 @@
 /** Push messages to the devices that hold a topic. A message is one word: which module should look for news. */
 import type { FastifyReply } from 'fastify';
 import { type PushWord, topicsOfAll } from '../../contract/topics.ts';
+import { store } from '../store/store.ts';
 import { accountsOf } from './accounts.ts';
 import { taughtIn } from './places.ts';
 import type { Session } from './signin.ts';
 
 const prefixes = ['', 'ts'];
 const alive = 25_000;
-const streams = new Map<FastifyReply, Set<string>>();
+/** News between servers is short. */
+const mostTopics = 300;
+/** The open streams of each topic. */
+const streams = new Map<string, Set<FastifyReply>>();
 
 /** Opens a device's stream for the topics that it asks for and that belong to its own accounts. */
 export function openStream(session: Session, asked: readonly string[], reply: FastifyReply) {
@@ -22,17 +26,28 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
     'Cache-Control': 'no-store',
   });
   reply.raw.write('retry: 1000\n\n');
-  streams.set(reply, new Set(topics));
+  store.hear(passOn);
+  for (const topic of topics) streams.set(topic, (streams.get(topic) ?? new Set()).add(reply));
   const timer = setInterval(() => reply.raw.write(':\n\n'), alive);
   reply.raw.on('close', () => {
     clearInterval(timer);
-    streams.delete(reply);
+    for (const topic of topics) {
+      streams.get(topic)?.delete(reply);
+      if (!streams.get(topic)?.size) streams.delete(topic);
+    }
   });
 }
 
-/** Tells every device that holds one of the topics, once. */
+/** Tells every device that holds one of the topics, whichever server it has reached. */
 export function notify(topics: Iterable<string>, word: PushWord) {
   const asked = [...topics];
-  const wanted = [...asked, ...asked.flatMap(taughtIn)];
-  for (const [reply, held] of streams) if (wanted.some(topic => held.has(topic))) reply.raw.write(`data: ${word}\n\n`);
+  const wanted = [...new Set([...asked, ...asked.flatMap(taughtIn)])];
+  for (let at = 0; at < wanted.length; at += mostTopics)
+    store.tell([word, ...wanted.slice(at, at + mostTopics)].join(' '));
+}
+/** Passes on what one of the servers has told all of them. */
+function passOn(news: string) {
+  const [word, ...topics] = news.split(' ');
+  for (const reply of new Set(topics.flatMap(topic => [...(streams.get(topic) ?? [])])))
+    reply.raw.write(`data: ${word}\n\n`);
 }

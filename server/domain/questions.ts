@@ -99,7 +99,7 @@ const rowsWhere = (caller: Caller, condition: string, more = {}) =>
 
 /** The questions of a chapter, or those of one of its topics. A new one comes last, above the box that it is asked in. */
 export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
-  rowsWhere(caller, 'q.chapter = :chapter and (:topic is null or q.topic = :topic)', { chapter, topic });
+  rowsWhere(caller, 'q.chapter = :chapter and (q.topic = :topic or :topic is null)', { chapter, topic });
 export const rowOf = (caller: Caller, { id }: Question) => rowsWhere(caller, 'q.id = :id', { id });
 
 /** What waits on the chapters of the caller, newest first: teachers look after the subjects that they write. */
@@ -144,7 +144,7 @@ export function contributionByKey(caller: Caller, key: string): Contribution | u
 }
 /** One like of each person, however often it is sent. */
 export const like = ({ account }: Caller, { kind, id }: Contribution) =>
-  store.run(`insert or ignore into ${kind}_like(${kind}, account) values (?, ?)`, id, account);
+  store.run(`insert into ${kind}_like(${kind}, account) values (?, ?) on conflict do nothing`, id, account);
 
 /** A student's class beside the name, "7-B"; nothing for staff. */
 export const placeOf = ({ class: of, section }: Caller) =>
@@ -218,7 +218,7 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
         id,
         account: caller.account,
         after: after === undefined ? 0 : Number(reveal('question comment', after) ?? 0),
-        most: after === undefined ? firstComments : -1,
+        most: after === undefined ? firstComments : Number.MAX_SAFE_INTEGER,
       },
     )
     .map(
@@ -238,7 +238,7 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
 export function leadsTo(from: Question, to: Question): boolean {
   return !!store.one(
     `with recursive way(id) as (
-       select ? union select q.duplicate_of from question q join way w on w.id = q.id where q.duplicate_of is not null)
+       select cast(? as integer) union select q.duplicate_of from question q join way w on w.id = q.id where q.duplicate_of is not null)
      select 1 from way where id = ?`,
     from.id,
     to.id,

@@ -29,7 +29,7 @@ interface Row {
 export function ratingsIn(cycle: Cycle, subject: Named, pupil: number | null = null) {
   const areas = chosenAreas(cycle.academic_session);
   const rows = store.all<Row>(
-    'select account, area, value from rating where cycle = ? and subject = ? and (? is null or account = ?)',
+    'select account, area, value from rating where cycle = ? and subject = ? and (cast(? as integer) is null or account = ?)',
     ...[cycle.id, subject.id, pupil, pupil],
   );
   const found = new Map<number, number[]>();
@@ -64,7 +64,8 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
       for (const [at, area] of areas.entries())
         if (values[at])
           store.run(
-            'insert or replace into rating(cycle, subject, account, area, value) values (?, ?, ?, ?, ?)',
+            `insert into rating(cycle, subject, account, area, value) values (?, ?, ?, ?, ?)
+             on conflict(cycle, subject, account, area) do update set value = excluded.value`,
             ...[cycle.id, subject.id, pupil, area.id, values[at]],
           );
         else

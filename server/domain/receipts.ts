@@ -133,7 +133,7 @@ export const transactionsOf = (account: number) =>
        where account = :account and optional = 0
        union all
        select day, -amount, note, mode, id from receipt
-       where account = :account and charge is null and cancelled = 0 and amount)
+       where account = :account and charge is null and cancelled = 0 and amount <> 0) t
      order by day desc, mode is null, id desc`,
     { account },
   );
@@ -142,7 +142,7 @@ export const transactionsOf = (account: number) =>
 const forBatch = 'from receipt where section = ? and cancelled = 0';
 export const collectedFor = ({ id }: { id: number }, from: string, to: string) =>
   store.all<{ day: string; amount: number }>(
-    `select day, sum(amount) amount ${forBatch} and amount and day between ? and ? group by day order by day desc`,
+    `select day, sum(amount) amount ${forBatch} and amount <> 0 and day between ? and ? group by day order by day desc`,
     ...[id, from, to],
   );
 export const totalFor = ({ id }: { id: number }) =>

@@ -7,13 +7,18 @@ import { after, before, test } from 'node:test';
 import { type Audience, noticeService } from '../../contract/services/notices.ts';
 import { limits } from '../../contract/wire.ts';
 import { fillDemo } from '../demo/demo.ts';
+import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
+import { newDatabase } from '../store/testing.ts';
 import { type Acting, actAs } from '../testing.ts';
 import { setClock } from './clock.ts';
 
+/** What a full disk does to the database is for this server to mend only where it keeps it itself. */
+const skip = !!settings.database;
 const folder = mkdtempSync(join(tmpdir(), 'orvellium-calls-'));
 before(async () => {
   console.log = () => {};
+  settings.database = newDatabase();
   store.open(folder);
   await fillDemo();
 });
@@ -50,9 +55,9 @@ test('a call whose reply was lost is saved once, also when the server was starte
 
 test('a call that failed half-way saved nothing, and works the next time', async () => {
   const asha = actAs('9000000001');
-  store.run("create trigger fails before insert on feed_item begin select raise(abort, 'no'); end");
+  store.run('alter table feed_item rename column title to missing');
   await assert.rejects(notice(asha, 'Half', 'key'), /Something went wrong/);
-  store.run('drop trigger fails');
+  store.run('alter table feed_item rename column missing to title');
   assert.equal(stored('Half'), 0);
   await notice(asha, 'Half', 'key');
   assert.equal(stored('Half'), 1);
@@ -72,7 +77,7 @@ test('an audience is one of the list, not of what every list has', async () => {
     await assert.rejects(notice(actAs('9000000001'), 'Hello', undefined, audience), { code: 1002 });
 });
 
-test('a server that is up to date starts without writing, as it must with a full disk', () => {
+test('a server that is up to date starts without writing, as it must with a full disk', { skip }, () => {
   store.close();
   store.open(folder);
   assert.equal(statSync(join(folder, 'orvellium.sqlite-wal')).size, 0);
@@ -86,7 +91,7 @@ test('a log on a full disk does not stop the server', { skip: !existsSync('/dev/
   assert.equal(status, 7);
 });
 
-test('with a full disk people go on reading, and are told why nothing is saved', async () => {
+test('with a full disk people go on reading, and are told why nothing is saved', { skip }, async () => {
   const asha = actAs('9000000001');
   const { page_count: pages } = store.one<{ page_count: number }>('pragma page_count')!;
   store.one(`pragma max_page_count = ${pages}`);

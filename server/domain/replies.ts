@@ -3,6 +3,7 @@
  * the same key and is answered with the reply of the first time, also by a server that was started anew meanwhile.
  */
 import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 
 const minute = 60_000;
@@ -10,15 +11,13 @@ const memory = 30 * minute;
 const underWay = new Map<string, Promise<unknown>>();
 let cleaned = 0;
 
-export function answerOnce(account: number, key: string | undefined, run: () => unknown): unknown {
-  if (!key) return run();
-  const before = store.one<{ reply: string }>('select reply from reply where account = ? and key = ?', account, key);
-  if (before) return JSON.parse(before.reply);
+export function answerOnce({ account, organisation }: Caller, key: string | undefined, run: () => unknown): unknown {
   const name = `${account} ${key}`;
-  const running = underWay.get(name);
+  const running = key && underWay.get(name);
   if (running) return running;
 
   const keep = (reply: unknown) => {
+    if (!key) return reply;
     store.run(
       'insert into reply(account, key, reply, time) values (?, ?, ?, ?)',
       account,
@@ -33,12 +32,14 @@ export function answerOnce(account: number, key: string | undefined, run: () => 
     store.run('delete from reply where time < ?', cleaned - memory);
   }
   // What is saved and the reply that tells of it are stored together, or neither is.
-  let reply: unknown;
-  store.transaction(() => {
-    reply = run();
-    if (!(reply instanceof Promise)) keep(reply);
-  });
-  if (!(reply instanceof Promise)) return reply;
+  const reply = store.transaction(() => {
+    const before =
+      key && store.one<{ reply: string }>('select reply from reply where account = ? and key = ?', account, key);
+    if (before) return JSON.parse(before.reply);
+    const reply = run();
+    return reply instanceof Promise ? reply : keep(reply);
+  }, organisation);
+  if (!(reply instanceof Promise) || !key) return reply;
   const kept = reply.then(keep).finally(() => underWay.delete(name));
   underWay.set(name, kept);
   return kept;

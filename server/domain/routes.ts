@@ -19,7 +19,7 @@ export const routeOf = ({ branch }: Caller, id: string) =>
 export const routesOf = ({ branch }: Caller) =>
   store.all<Route & { travellers: number }>(
     `select ${columns}, (select count(*) from traveller t join account a on a.id = t.account where t.route = route.id and a.active = 1) travellers
-     from route where branch = ? order by name collate nocase, id`,
+     from route where branch = ? order by lower(name), id`,
     branch,
   );
 
@@ -57,7 +57,7 @@ const travellers = `
      order by e.academic_session = (select id from running_session where branch = r.branch) desc, e.id desc limit 1) place
   from traveller t join route r on r.id = t.route join account a on a.id = t.account join person p on p.id = a.person`;
 export const travellersOn = ({ id }: Route) =>
-  store.all<Traveller>(`${travellers} where r.id = ? and a.active = 1 order by name collate nocase, t.id`, id);
+  store.all<Traveller>(`select * from (${travellers} where r.id = ? and a.active = 1) t order by lower(name), id`, id);
 export const travellerOf = ({ branch }: Caller, id: string) =>
   store.one<Traveller>(`${travellers} where t.id = ? and r.branch = ?`, id, branch);
 
@@ -68,7 +68,7 @@ export const setTravellers = (caller: Caller, route: Route, place: Place, studen
     for (const { id } of studentsIn(caller, place))
       store.run(
         wanted.has(id)
-          ? 'insert or ignore into traveller(route, account) values (?, ?)'
+          ? 'insert into traveller(route, account) values (?, ?) on conflict do nothing'
           : 'delete from traveller where route = ? and account = ?',
         ...[route.id, id],
       );

@@ -36,7 +36,7 @@ export const addSession = ({ head }: Caller, { name, starts, ends }: Span, sourc
   store.transaction(() => {
     const id = store.insert(
       `insert into academic_session(branch, name, starts, ends, status, shown_to_staff, shown_to_students)
-       select ?, ?, ?, ?, iif(exists (select 1 from academic_session where branch = ?), 'W', 'P'), 0, 0`,
+       select ?, ?, ?, ?, case when exists (select 1 from academic_session where branch = ?) then 'W' else 'P' end, 0, 0`,
       ...[head, name, starts, ends, head],
     );
     if (source) copyClasses(source.id, id);

@@ -84,29 +84,37 @@ const count = (what: Attempt, within: number, where: string, ...values: string[]
   )!.n;
 const own = 'phone = ? and source = ?';
 const strangers = "phone = ? and source not like 'device %'";
-function record(what: Attempt, number: string, source: string) {
-  store.run('delete from attempt where time < ?', now() - day);
+const record = (what: Attempt, number: string, source: string) =>
   store.run('insert into attempt(what, phone, source, time) values (?, ?, ?, ?)', what, number, source, now());
+/** What is tried for a number side by side is counted one after the other. */
+function counted<T>(number: string, attempt: () => T) {
+  store.run('delete from attempt where time < ?', now() - day);
+  return store.transaction(attempt, Number(number.replace(/\D/g, '').slice(0, 15)));
 }
 
+function maySend(number: string, asker: Asker) {
+  const source = sourceOf(number, asker);
+  if (count('sent', hour, own, number, source) >= most.sent) return false;
+  if (source === asker.address) {
+    const all = count('sent', day, strangers, number);
+    const isInNeed = count('sent', day, own, number, source) < most.sentInNeed;
+    if (all >= (isInNeed ? most.sentToNumberAtAll : most.sentToNumber)) return false;
+    if (count('sent', hour, 'source = ?', source) >= most.sentFromAddress) return false;
+  }
+  record('sent', number, source);
+  return true;
+}
 /** Sends a new code; it replaces the one before. Only the device that asked for it can use it. */
 export async function sendOtp(number: string, target: string, asker: Asker): Promise<'sent' | 'unknown' | 'blocked'> {
   const [place, owner] = reveal('target', target)?.split(' ') ?? [];
   const phone = phoneOf(number);
   const to = place === 'own' ? number : place === 'phone' ? phone?.recovery_phone : phone?.recovery_email;
   if (!phone || !to || owner !== number) return 'unknown';
-  const source = sourceOf(number, asker);
-  if (count('sent', hour, own, number, source) >= most.sent) return 'blocked';
-  if (source === asker.address) {
-    const all = count('sent', day, strangers, number);
-    const isInNeed = count('sent', day, own, number, source) < most.sentInNeed;
-    if (all >= (isInNeed ? most.sentToNumberAtAll : most.sentToNumber)) return 'blocked';
-    if (count('sent', hour, 'source = ?', source) >= most.sentFromAddress) return 'blocked';
-  }
-  record('sent', number, source);
+  if (!counted(number, () => maySend(number, asker))) return 'blocked';
   const code = String(randomInt(10_000)).padStart(4, '0');
   store.run(
-    'insert or replace into one_time_password(phone, device, hash, sent, tries) values (?, ?, ?, ?, 0)',
+    `insert into one_time_password(phone, device, hash, sent, tries) values (?, ?, ?, ?, 0)
+     on conflict(phone, device) do update set hash = excluded.hash, sent = excluded.sent, tries = 0`,
     ...[number, fingerprint(asker.device), await hashCode(code), now()],
   );
   sendOut(
@@ -119,14 +127,13 @@ export async function sendOtp(number: string, target: string, asker: Asker): Pro
 
 export type Outcome = 'right' | 'wrong' | 'blocked';
 
-export async function checkOtp(number: string, code: string, asker: Asker): Promise<Outcome> {
-  const source = sourceOf(number, asker);
+/** A try counts before the slow comparison, so that tries sent side by side count too. */
+function tryOtp(number: string, asker: Asker, source: string) {
   const isStranger = source === asker.address;
   if (count('wrong', day, own, number, source) >= most.wrong) return 'blocked';
   if (isStranger && count('wrong', day, 'source = ?', source) >= most.wrongFromAddress) return 'blocked';
   const isHunted = isStranger && count('wrong', day, strangers, number) >= most.wrongForNumber;
   const device = fingerprint(asker.device);
-  // A try counts before the slow comparison, so that tries sent side by side count too.
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
     ...[number, device, now() - otpLife],
@@ -135,10 +142,21 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   if (!sent) return 'wrong';
   if (sent.tries > (isHunted ? 1 : otpTries)) return 'blocked';
   record('wrong', number, source);
+  return sent;
+}
+export async function checkOtp(number: string, code: string, asker: Asker): Promise<Outcome> {
+  const source = sourceOf(number, asker);
+  const sent = counted(number, () => tryOtp(number, asker, source));
+  if (typeof sent === 'string') return sent;
   if (!(await matchesCode(code, sent.hash))) return 'wrong';
   store.run('update phone set pin_failures = 0 where number = ?', number);
   store.run('delete from attempt where phone = ? and source = ?', number, source);
-  if (asker.device) store.run('insert or ignore into proved_device(device, phone) values (?, ?)', device, number);
+  if (asker.device)
+    store.run(
+      'insert into proved_device(device, phone) values (?, ?) on conflict do nothing',
+      fingerprint(asker.device),
+      number,
+    );
   return 'right';
 }
 /** The device goes on, so it has heard that its code was right. Until then the reply may be lost, and the code comes again. */

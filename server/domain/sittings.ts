@@ -145,15 +145,15 @@ export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, a
   store.transaction(() => {
     store.run(
       `insert into exam_answer(sheet, question, answer, files, review, time) values (?, ?, ?, ?, ?, ?)
-       on conflict do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
+       on conflict(sheet, question) do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
          time = excluded.time`,
       ...[sheet.id, question.id, answer, files, review, time],
     );
     if (isNew) keepVersion(sheet, question, given, time);
     const back = isLate && sheet.back <= exam.ends ? now() : sheet.back;
     store.run(
-      'update exam_sheet set saved = max(coalesce(saved, 0), ?), back = ? where id = ?',
-      ...[time, back, sheet.id],
+      'update exam_sheet set saved = ?, back = ? where id = ?',
+      ...[Math.max(sheet.saved ?? 0, time), back, sheet.id],
     );
   });
   return undefined;
@@ -162,8 +162,9 @@ export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, a
 /* What came of it. */
 
 /** A right option earns the question's marks until a teacher gives others. */
-const score = "coalesce(a.marks, iif(q.type = 'O', iif(a.answer = cast(q.correct as text), q.marks, 0), null))";
-const checked = "coalesce(a.checked, q.type = 'O')";
+const score =
+  "coalesce(a.marks, case when q.type = 'O' then case when a.answer = cast(q.correct as text) then q.marks else 0 end end)";
+const checked = "(a.checked = 1 or a.checked is null and q.type = 'O')";
 const answered = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";
 
 export interface Answered extends ExamQuestion {
@@ -204,8 +205,8 @@ export interface Result {
   score: number;
   total: number;
 }
-const results = `count(*) questions, total(${answered}) answered, total(${checked}) checked,
-  total(${score}) score, total(q.marks) total
+const results = `count(*) questions, count(*) filter (where ${answered}) answered, count(*) filter (where ${checked}) checked,
+  coalesce(sum(${score}), 0) score, coalesce(sum(q.marks), 0) total
   from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ? and q.marks > 0`;
 export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
   store.one<Result>(`select ${results}`, sheet?.id, exam.id)!;
@@ -247,7 +248,9 @@ export const sitters = ({ id }: Exam) =>
        join person p on p.id = a.person join class c on c.id = x.class left join details d on d.account = a.id
        left join section s on s.id = (select section from enrolment where account = a.id and class = c.id and ended = 0
          order by id desc limit 1)
-     where x.exam = ? group by a.id order by c.position, c.id, s.name, name collate nocase, a.id`,
+     where x.exam = ? and x.id = (
+       select min(y.id) from exam_part y join exam_sitter o on o.part = y.id where y.exam = x.exam and o.account = a.id)
+     order by c.position, c.id, s.name, lower(trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, ''))), a.id`,
     id,
   );
 
@@ -268,7 +271,10 @@ export function replacePhoto(
   const files = readList(stored?.files);
   if (!files.some(({ id }) => id === before)) return false;
   store.transaction(() => {
-    store.run('insert or ignore into exam_photo(file, original) values (?, ?)', ...[after.id, originalOf(before)]);
+    store.run(
+      'insert into exam_photo(file, original) values (?, ?) on conflict do nothing',
+      ...[after.id, originalOf(before)],
+    );
     store.run(
       'update exam_answer set files = ? where sheet = ? and question = ?',
       ...[toList(files.map(file => (file.id === before ? { ...file, ...after } : file))), sheet, question],
@@ -279,16 +285,16 @@ export function replacePhoto(
 /** Whether a question or any version of an answer holds the file: then it stays, whoever uploaded it. */
 export const isInExam = ({ id, account }: Pick<StoredFile, 'id' | 'account'>) =>
   !!store.one(
-    `select 1 from exam_sheet s join exam_version v on v.sheet = s.id where s.account = @account and instr(v.files, @id)
-     union all select 1 from exam_question where instr(files, @id)`,
-    { id, account },
+    `select 1 from exam_sheet s join exam_version v on v.sheet = s.id where s.account = @account and v.files like @file
+     union all select 1 from exam_question where files like @file`,
+    { file: `%${id}%`, account },
   );
 /** The photo as the student sent it. */
 export const originalOf = (file: string) =>
   store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;
 /** Removes a drawing whose place another photo took; what the student sent stays. */
-export async function dropDrawn(file: string) {
+export function dropDrawn(file: string) {
   if (originalOf(file) === file) return;
   store.run('delete from exam_photo where file = ?', file);
-  await removeFile(file);
+  removeFile(file);
 }

@@ -55,7 +55,7 @@ const testsWhere = <Row extends StoredTest>(caller: Caller, condition: string, m
   store.all<Row>(
     `select t.* from test t join learning_subject s on s.id = t.learning_subject
      where ${condition} and ${subjectFor(caller)}
-       ${caller.student ? `and t.section in (select section from ${attended})` : ''} order by t.starts, t.id`,
+       ${caller.student ? `and t.section in (select section from ${attended} e)` : ''} order by t.starts, t.id`,
     { ...valuesOf(caller), ...more },
   );
 const testById = (caller: Caller, id: number | string | undefined) =>
@@ -221,7 +221,7 @@ export function begin(test: Scheduled, { account, device }: Caller) {
   if (now() >= test.starts && now() < test.ends)
     store.run(
       `insert into test_sheet(test, account, started, device) values (?, ?, ?, ?)
-       on conflict do update set device = excluded.device`,
+       on conflict(test, account) do update set device = excluded.device`,
       ...[test.id, account, now(), device],
     );
   return sheetOf(test, account);
@@ -254,7 +254,8 @@ export function choose(sheet: Sheet, choices: readonly Choice[], isLast: boolean
     for (const choice of choices)
       store.run(
         `insert into test_choice(sheet, question, option, given) values (?, ?, ?, ?)
-         on conflict do update set option = excluded.option, given = excluded.given where excluded.given >= given`,
+         on conflict(sheet, question) do update set option = excluded.option, given = excluded.given
+           where excluded.given >= test_choice.given`,
         ...[sheet.id, choice.question, choice.option, given(choice)],
       );
     if (isLast) store.run('update test_sheet set submitted = ? where id = ?', now(), sheet.id);

@@ -36,18 +36,19 @@ const inGroup = (caller: Caller, { branch, class: of, section }: Group) => ({
   account: caller.account,
 });
 const ofGroup = 'from worksheet w where w.branch = @branch and w.class = @class and w.section is @section';
+const weekBefore = (day: string) => new Date(Date.parse(day) - 7 * 86_400_000).toISOString().slice(0, 10);
 /** The days of a month; students also find what they left undone in the week before, or it could never be handed in. */
 export const daysWith = (caller: Caller, group: Group, month: string) =>
   store.all<{ day: string }>(
     `select distinct w.day ${ofGroup} and ${visible(caller)}
-       and w.day between date(@month || '-01', @before) and @month || '-31' order by w.day`,
-    { ...inGroup(caller, group), month, before: caller.student ? '-7 days' : '-0 days' },
+       and w.day between @from and @month || '-31' order by w.day`,
+    { ...inGroup(caller, group), month, from: caller.student ? weekBefore(`${month}-01`) : `${month}-01` },
   );
 /** `done` counts those who are in the class now. */
 export const worksheetsOn = (caller: Caller, group: Group, students: readonly Named[], day: string) =>
   store.all<Worksheet & { done: number; name: string }>(
     `select w.*, (select count(*) from worksheet_submission where worksheet = w.id
-         and account in (select value from json_each(@students))) done,
+         and account in (select cast(value as integer) from json_each(@students))) done,
        (select trim(p.first_name || ' ' || coalesce(p.last_name, '')) from account a join person p on p.id = a.person
         where a.id = w.creator) name
      ${ofGroup} and w.day = @day and ${visible(caller)} order by w.subject, w.topic, w.id`,

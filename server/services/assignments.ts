@@ -100,13 +100,13 @@ serve(assignmentService, {
     );
     return {};
   },
-  async delAsmt(_, { assignment: { id, material } }) {
+  delAsmt(_, { assignment: { id, material } }) {
     const answers = store.all<{ files: string }>('select files from submission where assignment = ?', id);
     store.run('delete from assignment where id = ?', id);
-    for (const { files } of answers) await dropFiles(files);
+    for (const { files } of answers) dropFiles(files);
     // The worksheet may have left its chapter meanwhile.
     const { link } = store.one<{ link: string }>('select link from material where id = ?', material)!;
-    if (!isAttached(link)) await removeFile(link);
+    if (!isAttached(link)) removeFile(link);
     return {};
   },
 
@@ -114,7 +114,7 @@ serve(assignmentService, {
     if (!/^[PSA]$/.test(kind) || (kind !== 'P' && !isMonth(month))) return invalid;
     return { schRes: givenTo(caller, kind, month) };
   },
-  async asmtSbt(caller, { text: typed, files: list, submission }) {
+  asmtSbt(caller, { text: typed, files: list, submission }) {
     const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
     if (files === undefined || !(text || files) || text.length > limits.text) return invalid;
     if (submission.state !== 'N') return { errorCode: 2000, freason: 'You have submitted this assignment already.' };
@@ -122,7 +122,7 @@ serve(assignmentService, {
       "update submission set state = 'S', text = ?, files = ?, submitted = ? where id = ?",
       ...[text, files, now(), submission.id],
     );
-    await dropFiles(submission.files, files);
+    dropFiles(submission.files, files);
     return {};
   },
 });

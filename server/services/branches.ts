@@ -11,7 +11,7 @@ const isTaken = (organisation: number, name: string, but = 0) =>
 serve(branchService, {
   getBranchLst: ({ organisation }) => ({
     schRes: store.all<{ id: string; name: string; active: string }>(
-      `select id, name, iif(active, 'Y', 'N') active from branch where organisation = ? order by id`,
+      `select id, name, case active when 1 then 'Y' else 'N' end active from branch where organisation = ? order by id`,
       organisation,
     ),
   }),

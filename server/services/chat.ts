@@ -242,7 +242,7 @@ serve(dwrChatService, {
       group.branch,
     );
     if (!found) return notAllowed;
-    store.run('insert or ignore into chat_member(chat_group, account) values (?, ?)', group.id, found.id);
+    store.run('insert into chat_member(chat_group, account) values (?, ?) on conflict do nothing', group.id, found.id);
     const map = store.one<{ id: number }>(
       'select id from chat_member where chat_group = ? and account = ?',
       group.id,

@@ -14,9 +14,9 @@ import { store } from '../store/store.ts';
 const classes: Handlers<typeof classService, Caller, Kinds> = {
   getCourseLstS: ({ branch, head }, { list, session }) => ({
     schRes: store.all<Row<'id name session? enquiries?'>>(
-      `select id, name, academic_session session, iif(?, (
+      `select id, name, academic_session session, case when ? then (
          select count(*) from enquiry e join class k on k.id = e.class
-           where k.name = c.name and k.branch = c.branch and e.branch = ? and e.open = 1), null) enquiries
+           where k.name = c.name and k.branch = c.branch and e.branch = ? and e.open = 1) end enquiries
        from class c where branch = ? and academic_session is ? order by position, id`,
       ...[Number(list === '3'), branch, head, session?.id ?? null],
     ),

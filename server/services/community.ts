@@ -45,8 +45,8 @@ function isOwnFile(caller: Caller, id: string) {
   const file = fileOf(id);
   return file?.module === 'POST' && file.account === caller.account;
 }
-async function dropFiles(posts: readonly { files: string | null }[]) {
-  for (const { id } of posts.flatMap(post => readList(post.files))) await removeFile(id);
+function dropFiles(posts: readonly { files: string | null }[]) {
+  for (const { id } of posts.flatMap(post => readList(post.files))) removeFile(id);
 }
 
 const countOf = (table: 'post_love' | 'post_comment', post: number) =>
@@ -134,10 +134,10 @@ serve(dwrCommunityGroupService, {
     };
   },
 
-  async deletePost(caller, { post }) {
+  deletePost(caller, { post }) {
     if (post.author !== caller.account && !runsPost(caller, post)) return notAllowed;
     store.run('delete from post where id = ?', post.id);
-    await dropFiles([post]);
+    dropFiles([post]);
     tellBranch(caller, post.branch);
     return {};
   },
@@ -150,7 +150,11 @@ serve(dwrCommunityGroupService, {
 
   updLvCnt(caller, { post }) {
     // One love of each person, however often it is sent.
-    const isNew = store.run('insert or ignore into post_love(post, account) values (?, ?)', post.id, caller.account);
+    const isNew = store.run(
+      'insert into post_love(post, account) values (?, ?) on conflict do nothing',
+      post.id,
+      caller.account,
+    );
     if (isNew) {
       recordNews(caller, { kind: 'L', post: post.id, recipient: post.author });
       tellAccounts(caller, [post.author]);
@@ -264,7 +268,7 @@ serve(dwrCommunityGroupService, {
     return {};
   },
 
-  async stopGroup(caller, { page, action }) {
+  stopGroup(caller, { page, action }) {
     if (!mayChangePage(caller, page)) return notAllowed;
     if (action === 'D') {
       const posts = store.all<{ files: string }>(
@@ -272,7 +276,7 @@ serve(dwrCommunityGroupService, {
         page.id,
       );
       store.run('delete from community_page where id = ?', page.id);
-      await dropFiles(posts);
+      dropFiles(posts);
     } else if (action === 'S' || action === 'R')
       store.run('update community_page set active = ? where id = ?', Number(action === 'R'), page.id);
     else return invalid;

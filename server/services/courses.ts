@@ -156,10 +156,10 @@ serve(courseService, {
     changeMaterial(file, { title, tag }, topics);
     return {};
   },
-  async deleteNote(_, { file }) {
+  deleteNote(_, { file }) {
     remove('material', file.id);
     // Other branches may have taken the chapter over, with this very file.
-    if (!isAttached(file.link)) await removeFile(file.link);
+    if (!isAttached(file.link)) removeFile(file.link);
     return {};
   },
 
@@ -223,6 +223,6 @@ const isTag = (tag: string) => offeredTags.some(one => one === tag);
 function link(table: 'subject_class' | 'subject_author' | 'batch_chapter', ends: Record<string, number>) {
   const columns = Object.keys(ends);
   const values = Object.values(ends);
-  store.run(`insert or ignore into ${table}(${columns}) values (?, ?)`, ...values);
+  store.run(`insert into ${table}(${columns}) values (?, ?) on conflict do nothing`, ...values);
   return store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!.id;
 }

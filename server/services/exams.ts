@@ -106,9 +106,9 @@ serve(examService, {
     store.transaction(() => copyPaper(exam, addExam(caller, exam)));
     return {};
   },
-  async delAsst(_, { exam }) {
+  delAsst(_, { exam }) {
     if (exam.locked) return notAllowed;
-    await removeExam(exam);
+    removeExam(exam);
     return {};
   },
   updAsstStat(caller, { state, exam }) {
@@ -246,9 +246,9 @@ serve(examService, {
     });
     return {};
   },
-  async deAsstQues(_, { question }) {
+  deAsstQues(_, { question }) {
     if (hasBelow(question) || isAnswered(question)) return inUse;
-    await removeQuestion(question);
+    removeQuestion(question);
     return {};
   },
 });

@@ -3,6 +3,7 @@ import { rupees } from '../../contract/money.ts';
 import { type CalendarEntry, type DashboardState, dwrFCMService } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { type AcademicSession, sessionOf } from '../domain/classes.ts';
+import { today } from '../domain/clock.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
 import { feedAfter } from '../domain/feed.ts';
 import { balanceOf, openCharges } from '../domain/fees.ts';
@@ -16,10 +17,10 @@ import { store } from '../store/store.ts';
 const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(
     `select id holId, name, starts startDt, ends endDt, type from calendar_entry
-     where organisation = ? and ends >= min(?, today()) and (branch is null or branch = ?)
+     where organisation = ? and ends >= ? and (branch is null or branch = ?)
        and (audience = 'A' or ? or audience = ?) order by starts, id`,
     caller.organisation,
-    session?.starts ?? '9999',
+    session && session.starts < today() ? session.starts : today(),
     caller.branch,
     Number(caller.admin),
     caller.student ? 'S' : 'T',

@@ -108,7 +108,7 @@ servePublic(appLoginService, {
   addOVErr(_, { error, user, phone, statement, frame, model, platform, version }) {
     const short = (text: string) => text.slice(0, 4000);
     store.run(
-      'insert into database_error(time, phone, user, error, statement, frame, device) values (?, ?, ?, ?, ?, ?, ?)',
+      'insert into database_error(time, phone, "user", error, statement, frame, device) values (?, ?, ?, ?, ?, ?, ?)',
       now(),
       short(phone),
       short(user),

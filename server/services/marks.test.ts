@@ -85,7 +85,7 @@ test('nobody changes what is published, or the marks of another branch', async (
   )!;
   await assert.rejects(save(String(published.id)), refused(2000));
   const rating = { first: [1], second: [1], third: [1], fourth: [1], type: 'S' };
-  const [cycle] = store.all<{ id: number }>('select id from cycle where not open');
+  const [cycle] = store.all<{ id: number }>('select id from cycle where open = 0');
   await assert.rejects(
     asha.service(ratingService).updateRating({ ...own, ...rating, cycle: String(cycle!.id) }),
     refused(2000),

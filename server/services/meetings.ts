@@ -30,7 +30,8 @@ serve(meetingService, {
 
   retrieveCycleList: ({ branch }, { session }) => ({
     schRes: store.all<Row<'record? id name open status'>>(
-      `select iif(open is null, null, id) record, id, name, iif(open, 'Y', 'N') open, iif(published, 'P', 'W') status
+      `select case when open is not null then id end record, id, name, case open when 1 then 'Y' else 'N' end open,
+         case published when 1 then 'P' else 'W' end status
        from cycle where branch = ? and academic_session = ? order by id`,
       branch,
       session?.id,

@@ -128,11 +128,11 @@ serve(peopleService, {
     setDocumentType(document, type);
     return {};
   },
-  async delDocument(_, { file: document }) {
-    await removeDocument(document);
+  delDocument(_, { file: document }) {
+    removeDocument(document);
     return {};
   },
-  updPhoto: async (_, { file, id: member }) => ((await setPhoto(member, file)) ? {} : invalid),
+  updPhoto: (_, { file, id: member }) => (setPhoto(member, file) ? {} : invalid),
 
   getProfile(caller) {
     const { admissionId, ...profile } = profileOf({ id: caller.account });

@@ -69,7 +69,7 @@ serve(questionService, {
     return { lastInsertId: String(id), xl: opaque('question comment', id) };
   },
 
-  async addAns(caller, { text: typed, files: list, question, answer }) {
+  addAns(caller, { text: typed, files: list, question, answer }) {
     const [text, files, own] = [typed.trim(), ownFiles(caller, list, limits.files), ownAnswer(caller, question)];
     if (!text || files === undefined) return invalid;
     const refusal = ended(caller, question, answer !== '-1');
@@ -77,7 +77,7 @@ serve(questionService, {
     if (answer !== '-1') {
       if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;
       store.run('update answer set text = ?, files = ? where id = ?', text, files, own.id);
-      await dropFiles(own.files, files);
+      dropFiles(own.files, files);
       return {};
     }
     if (own) return because('You have answered this question already.');
@@ -109,10 +109,10 @@ serve(questionService, {
     return {};
   },
 
-  async deleteQues(_, { question }) {
+  deleteQues(_, { question }) {
     const answers = store.all<{ files: string }>('select files from answer where question = ?', question.id);
     store.run('delete from question where id = ?', question.id);
-    for (const { files } of [question, ...answers]) await dropFiles(files);
+    for (const { files } of [question, ...answers]) dropFiles(files);
     return {};
   },
 });

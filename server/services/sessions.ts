@@ -18,7 +18,8 @@ const promoted = (place: string) => ({
 serve(sessionService, {
   getSesLst: ({ head }) => ({
     schRes: store.all<Row<'id name starts ends status shown'>>(
-      `select id, name, starts, ends, status, iif(shown_to_staff, 'Y', 'N') || iif(shown_to_students, 'Y', 'N') shown
+      `select id, name, starts, ends, status,
+         case shown_to_staff when 1 then 'Y' else 'N' end || case shown_to_students when 1 then 'Y' else 'N' end shown
        from academic_session where branch = ? order by starts desc`,
       head,
     ),
@@ -48,8 +49,8 @@ serve(sessionService, {
       store.run('update academic_session set status = ? where id = ?', value, session.id);
     else if (what === '2' && /^[YN]{2}$/.test(value))
       store.run(
-        `update academic_session set shown_to_staff = iif(@changed = 'students', shown_to_staff, @staff),
-           shown_to_students = iif(@changed = 'staff', shown_to_students, @students) where id = @id`,
+        `update academic_session set shown_to_staff = case @changed when 'students' then shown_to_staff else @staff end,
+           shown_to_students = case @changed when 'staff' then shown_to_students else @students end where id = @id`,
         { changed, staff: Number(value[0] === 'Y'), students: Number(value[1] === 'Y'), id: session.id },
       );
     else return invalid;

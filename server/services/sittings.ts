@@ -159,7 +159,7 @@ serve(sittingService, {
     if (!sheet) return notAllowed;
     store.run(
       `insert into exam_answer(sheet, question, marks, remark, checked) values (?, ?, ?, ?, 1)
-       on conflict do update set marks = excluded.marks, remark = excluded.remark, checked = 1, recheck = 0`,
+       on conflict(sheet, question) do update set marks = excluded.marks, remark = excluded.remark, checked = 1, recheck = 0`,
       ...[sheet.id, question.id, Number(marks), remark.trim()],
     );
     return {};
@@ -192,12 +192,12 @@ serve(sittingService, {
     store.run(`update exam_sheet set ${how === 'P' ? 'held = 0' : 'reset = 1'} where id = ?`, sheet?.id);
     return {};
   },
-  async resetAnsAttch(_, { file, sheet: { sheet }, question }) {
+  resetAnsAttch(_, { file, sheet: { sheet }, question }) {
     const original = fileOf(originalOf(file));
     if (!sheet || !original) return invalid;
     const { id, size } = original;
     if (!replacePhoto(sheet, Number(question), file, { id, size })) return invalid;
-    await dropDrawn(file);
+    dropDrawn(file);
     return { xl: id };
   },
 });

@@ -7,7 +7,7 @@ create table lesson_attendance(
 
 -- When colleagues came and left, "HH:MM", and where and when the staff of a branch check in.
 create table check_in(
-  account integer not null references account, day text not null, came text not null, left text,
+  account integer not null references account, day text not null, came text not null, "left" text,
   primary key (account, day)) without rowid;
 create table check_in_place(
   branch integer primary key references branch, latitude real not null, longitude real not null, range integer not null,

@@ -35,7 +35,7 @@ create table enrolled(
   academic_session integer references academic_session, class integer not null references class,
   section integer references section, since text, ended integer not null default 0);
 insert into enrolled(account, academic_session, class, section)
-  select e.account, iif(c.academic_session is null, null, coalesce(m.head, m.id)), e.class, e.section
+  select e.account, case when c.academic_session is not null then coalesce(m.head, m.id) end, e.class, e.section
   from enrolment e join class c on c.id = e.class join moved m on m.id = e.academic_session;
 drop table enrolment;
 alter table enrolled rename to enrolment;

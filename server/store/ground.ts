@@ -55,5 +55,5 @@ create index login_of on login(session);
 
 create table outbox(id integer primary key, recipient text not null, channel text not null, text text not null, time integer not null);
 create table database_error(
-  id integer primary key, time integer not null, phone text, user text, error text, statement text, frame text, device text);
+  id integer primary key, time integer not null, phone text, "user" text, error text, statement text, frame text, device text);
 `;

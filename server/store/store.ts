@@ -1,96 +1,98 @@
-/** The one database of the server. Statements are prepared once and kept. */
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
-import Database from 'better-sqlite3';
-import { today } from '../domain/clock.ts';
-import { counted, steps } from './schema.ts';
+/** The one database of the deployment: a file in the data folder, or a server that `ORVELLIUM_DATABASE` names. */
+import { settings } from '../settings.ts';
+import type { Database, Values } from './database.ts';
+import { PostgresDatabase } from './postgres.ts';
+import { steps } from './schema.ts';
+import { SqliteDatabase } from './sqlite.ts';
 
-type Value = string | number | bigint | null | undefined | Uint8Array;
-type Values = Value[] | [Record<string, Value>];
+export { isDiskFull } from './database.ts';
+
+/** The turn of what concerns the whole deployment. */
+export const everybody = 0;
 
 class Store {
-  #database!: Database.Database;
-  #prepared = new Map<string, Database.Statement>();
+  #database!: Database;
+  /** What waits for the end of a transaction. */
+  #waiting: (() => void)[] | undefined;
 
-  /** Opens the data folder's database, or one in memory, and brings it up to date. */
+  /** Opens the deployment's database, or without a folder one that goes with this process, and brings it up to date. */
   open(folder?: string) {
-    if (folder) mkdirSync(folder, { recursive: true });
-    const path = folder ? join(folder, 'orvellium.sqlite') : ':memory:';
-    try {
-      this.#connect(path);
-    } catch (error) {
-      if (!isDiskFull(error)) throw error;
-      // Alone with its database the server needs no index beside it: people can read although the disk is full.
-      this.#database.close();
-      this.#connect(path, 'exclusive');
-    }
-  }
-  #connect(path: string, locking = 'normal') {
-    this.#database = new Database(path);
-    this.#prepared.clear();
-    this.#database.pragma(`locking_mode = ${locking}`);
-    this.#database.pragma('journal_mode = wal');
-    this.#database.pragma('synchronous = normal');
-    this.#database.pragma('foreign_keys = on');
-    this.#database.function('today', today);
+    this.#database = settings.database ? new PostgresDatabase(settings.database, !folder) : new SqliteDatabase(folder);
     this.#bringUpToDate();
   }
   #bringUpToDate() {
-    const version = this.#database.pragma('user_version', { simple: true }) as number;
-    this.#database.exec('create table if not exists step(name text primary key) without rowid');
-    const names = Object.keys(steps) as (keyof typeof steps)[];
-    const done = new Set(this.all<{ name: string }>('select name from step').map(({ name }) => name));
-    const before = counted[version];
-    for (const [index, name] of names.entries())
-      if (!done.has(name))
-        this.transaction(() => {
-          if (index >= before!) this.#database.exec(steps[name]);
-          this.run('insert into step(name) values (?)', name);
-        });
-    if (version) this.#database.pragma('user_version = 0');
+    this.transaction(() => {
+      this.#database.build('create table if not exists step(name text primary key) without rowid');
+    }, everybody);
+    for (const [name, step] of Object.entries(steps))
+      this.transaction(() => {
+        if (this.one('select 1 from step where name = ?', name)) return;
+        this.#database.build(step);
+        this.run('insert into step(name) values (?)', name);
+      }, everybody);
   }
   close() {
     this.#database.close();
   }
-  #statement(sql: string) {
-    let found = this.#prepared.get(sql);
-    if (!found) {
-      found = this.#database.prepare(sql);
-      this.#prepared.set(sql, found);
-    }
-    return found;
-  }
   all<Row>(sql: string, ...values: Values) {
-    return this.#statement(sql).all(...values) as Row[];
+    return this.#database.all(sql, values) as Row[];
   }
   one<Row>(sql: string, ...values: Values) {
-    return this.#statement(sql).get(...values) as Row | undefined;
+    return this.#database.one(sql, values) as Row | undefined;
   }
   /** Answers the id of the inserted row. */
   insert(sql: string, ...values: Values) {
-    return Number(this.#statement(sql).run(...values).lastInsertRowid);
+    return this.#database.insert(sql, values);
   }
   /** Answers how many rows changed. */
   run(sql: string, ...values: Values) {
-    return this.#statement(sql).run(...values).changes;
+    return this.#database.run(sql, values);
   }
-  transaction<T>(work: () => T): T {
-    return this.#database.transaction(work)();
+  /**
+   * Saves all of the work or nothing. It runs again when another server was changing the same things, so what can't be
+   * taken back waits `afterwards`. Ids grow in the order of saving where the turn is the same, as that of an institute.
+   */
+  transaction<T>(work: () => T, turn?: number): T {
+    const isPart = !!this.#waiting;
+    let result!: T;
+    try {
+      this.#database.transaction(() => {
+        if (!isPart) this.#waiting = [];
+        result = work();
+      }, turn);
+    } catch (error) {
+      if (!isPart) this.#waiting = undefined;
+      throw error;
+    }
+    if (isPart) return result;
+    const waiting = this.#waiting!;
+    this.#waiting = undefined;
+    for (const task of waiting) task();
+    return result;
+  }
+  /** Does something once everything is saved. */
+  afterwards(task: () => void) {
+    if (this.#waiting) this.#waiting.push(task);
+    else task();
+  }
+  /** The columns that refer to a table. */
+  references(table: string) {
+    return this.#database.references(table);
+  }
+  /** Tells every server of the deployment, once everything is saved. */
+  tell(news: string) {
+    this.afterwards(() => this.#database.tell(news));
+  }
+  hear(listener: (news: string) => void) {
+    this.#database.hear(listener);
   }
 }
 export const store = new Store();
 
-/** Whether something failed because the disk has no room left. */
-export const isDiskFull = (error: unknown) =>
-  ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'].includes(
-    (error as { code?: string } | undefined)?.code ?? '',
-  );
-
 /** A value that must outlive restarts, made on its first use. */
 export function kept(name: string, make: () => string): string {
-  const found = store.one<{ value: string }>('select value from setting where name = ?', name);
-  if (found) return found.value;
-  const value = make();
-  store.run('insert into setting(name, value) values (?, ?)', name, value);
-  return value;
+  const find = () => store.one<{ value: string }>('select value from setting where name = ?', name)?.value;
+  // Another server may make it at the same time: the first one counts.
+  if (!find()) store.run('insert into setting(name, value) values (?, ?) on conflict do nothing', name, make());
+  return find()!;
 }

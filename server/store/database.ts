@@ -1,0 +1,38 @@
+/** What the store asks of a database engine. Statements are written once, for all of them. */
+
+export type Value = string | number | bigint | null | undefined | Uint8Array;
+export type Values = Value[] | [Record<string, Value>];
+
+/** A column that refers to a table. */
+export interface Reference {
+  name: string;
+  column: string;
+}
+
+export interface Database {
+  all(sql: string, values: Values): unknown[];
+  one(sql: string, values: Values): unknown;
+  /** Answers the id of the inserted row. */
+  insert(sql: string, values: Values): number;
+  /** Answers how many rows changed. */
+  run(sql: string, values: Values): number;
+  /** Runs the statements of a step of the schema. */
+  build(step: string): void;
+  /**
+   * Saves all of the work or nothing, as if nobody else were there: it may run more than once for that. What has the same
+   * turn is saved one after the other.
+   */
+  transaction(work: () => void, turn?: number): void;
+  references(table: string): Reference[];
+  /** Tells all servers that share the database, this one too. */
+  tell(news: string): void;
+  /** From now on one listener hears what is told. */
+  hear(listener: (news: string) => void): void;
+  close(): void;
+}
+
+/** Whether something failed because the disk has no room left. */
+export const isDiskFull = (error: unknown) =>
+  ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT', '53100'].includes(
+    (error as { code?: string } | undefined)?.code ?? '',
+  );

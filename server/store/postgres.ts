@@ -1,0 +1,238 @@
+/**
+ * The database on a PostgreSQL server, which several processes and machines can share. A call waits for its answer as one
+ * to a file does, so whoever uses the store need not know which one it is.
+ */
+import { createRequire } from 'node:module';
+import { today } from '../domain/clock.ts';
+import type { Database, Reference, Value, Values } from './database.ts';
+import { toPostgres } from './dialect.ts';
+
+/** What we use of the library "libpq". A connection keeps the result of its last command. */
+interface Connection {
+  connectSync(address: string): void;
+  exec(sql: string): void;
+  prepare(name: string, sql: string, count: number): void;
+  describePrepared(name: string): void;
+  execPrepared(name: string, values: (string | null)[]): void;
+  resultErrorMessage(): string;
+  resultErrorFields(): { sqlState?: string } | null;
+  transactionStatus(): number;
+  nparams(): number;
+  paramtype(index: number): number;
+  nfields(): number;
+  fname(column: number): string;
+  ftype(column: number): number;
+  ntuples(): number;
+  getvalue(row: number, column: number): string;
+  getisnull(row: number, column: number): boolean;
+  cmdTuples(): string;
+  startReader(): void;
+  consumeInput(): boolean;
+  notifies(): { extra: string } | undefined;
+  on(event: 'readable', listener: () => void): void;
+  finish(): void;
+}
+interface Statement {
+  name: string;
+  places: string[];
+  /** The types of its values. */
+  takes: number[];
+  columns: { name: string; read: (text: string) => unknown }[];
+}
+
+/** Types, by the numbers that PostgreSQL gives them. */
+const bigint = 20;
+const numbers = [bigint, 21, 23, 700, 701, 1700];
+const boolean = 16;
+const readerOf = (type: number) =>
+  numbers.includes(type) ? Number : type === boolean ? (text: string) => Number(text === 't') : String;
+
+/** A transaction met another one, or something that another one has just saved: the next try finds it. */
+const conflicts = ['40001', '40P01', '23505'];
+const mostTries = 20;
+/** How libpq says that a transaction has failed, and that the connection is lost. */
+const failed = 3;
+const lost = 4;
+const channel = 'orvellium';
+
+export class PostgresDatabase implements Database {
+  readonly #address: string;
+  readonly #isTemporary: boolean;
+  #connection!: Connection;
+  #prepared = new Map<string, Statement>();
+  #inTransaction = false;
+  #day = '';
+  #ear: Connection | undefined;
+  #listener = (_: string) => {};
+
+  /** A temporary database is this process's own, and gone when the connection ends. */
+  constructor(address: string, isTemporary = false) {
+    this.#address = address;
+    this.#isTemporary = isTemporary;
+    this.#connect();
+  }
+  #connect() {
+    this.#connection = connect(this.#address);
+    this.#prepared.clear();
+    this.#day = '';
+    // Planning takes longer than most statements: it is done once for each.
+    this.#command('set client_min_messages = warning; set plan_cache_mode = force_generic_plan; set jit = off');
+    if (this.#isTemporary) this.#command('set search_path = pg_temp');
+  }
+  /** Before a statement or transaction begins. */
+  #makeReady() {
+    if (this.#inTransaction) return;
+    if (this.#connection.transactionStatus() === lost && !this.#isTemporary) this.#connect();
+    if (this.#day === today()) return;
+    this.#day = today();
+    this.#command(`set orvellium.today = '${this.#day}'`);
+  }
+  #check() {
+    const isLost = this.#connection.transactionStatus() === lost;
+    const message = this.#connection.resultErrorMessage() || (isLost && 'The connection to the database is lost.');
+    if (message) throw Object.assign(new Error(message), { code: this.#connection.resultErrorFields()?.sqlState });
+  }
+  #command(sql: string) {
+    this.#connection.exec(sql);
+    this.#check();
+  }
+  #statement(sql: string) {
+    const found = this.#prepared.get(sql);
+    if (found) return found;
+    const connection = this.#connection;
+    const name = `s${this.#prepared.size}`;
+    const { text, places } = toPostgres(sql);
+    connection.prepare(name, text, 0);
+    this.#check();
+    connection.describePrepared(name);
+    this.#check();
+    const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index));
+    const statement: Statement = {
+      ...{ name, places },
+      takes: list(connection.nparams(), index => connection.paramtype(index)),
+      columns: list(connection.nfields(), column => ({
+        name: connection.fname(column),
+        read: readerOf(connection.ftype(column)),
+      })),
+    };
+    this.#prepared.set(sql, statement);
+    return statement;
+  }
+  #execute(sql: string, values: Values) {
+    this.#makeReady();
+    const { name, places, takes, columns } = this.#statement(sql);
+    const [first] = values;
+    const all =
+      typeof first === 'object' && first ? places.map(place => (first as Record<string, Value>)[place]) : values;
+    this.#connection.execPrepared(
+      name,
+      (all as Value[]).map((value, index) => toText(value, takes[index]!)),
+    );
+    this.#check();
+    return columns;
+  }
+  all(sql: string, values: Values) {
+    const columns = this.#execute(sql, values);
+    const connection = this.#connection;
+    const rows: Record<string, unknown>[] = [];
+    for (let row = 0; row < connection.ntuples(); row++) {
+      const record: Record<string, unknown> = {};
+      for (const [column, { name, read }] of columns.entries()) {
+        const text = connection.getvalue(row, column);
+        record[name] = text === '' && connection.getisnull(row, column) ? null : read(text);
+      }
+      rows.push(record);
+    }
+    return rows;
+  }
+  one(sql: string, values: Values) {
+    return this.all(sql, values)[0];
+  }
+  insert(sql: string, values: Values) {
+    return (this.one(`${sql} returning id`, values) as { id: number }).id;
+  }
+  run(sql: string, values: Values) {
+    this.#execute(sql, values);
+    return Number(this.#connection.cmdTuples());
+  }
+  build(step: string) {
+    this.#makeReady();
+    this.#command(toPostgres(step).text);
+  }
+  transaction(work: () => void, turn?: number) {
+    if (this.#inTransaction) return work();
+    const release = turn === undefined || this.#isTemporary ? '' : `; select pg_advisory_unlock(${turn})`;
+    for (let tries = 1; ; tries++) {
+      this.#makeReady();
+      // Before the transaction, which sees what was there when it began.
+      if (release) this.#command(`select pg_advisory_lock(${turn})`);
+      this.#command('begin isolation level serializable');
+      this.#inTransaction = true;
+      try {
+        work();
+        if (this.#connection.transactionStatus() === failed) throw new Error('The error of a statement was ignored.');
+        this.#command(`commit${release}`);
+        return;
+      } catch (error) {
+        this.#connection.exec(`rollback${release}`);
+        if (tries === mostTries || !conflicts.includes((error as { code?: string }).code ?? '')) throw error;
+      } finally {
+        this.#inTransaction = false;
+      }
+    }
+  }
+  references(table: string) {
+    return this.all(
+      `select t.relname name, f.attname "column" from pg_constraint c join pg_class t on t.oid = c.conrelid
+         join pg_attribute f on f.attrelid = t.oid and f.attnum = c.conkey[1]
+       where c.contype = 'f' and c.confrelid = to_regclass(?)`,
+      [table],
+    ) as unknown as Reference[];
+  }
+  tell(news: string) {
+    if (this.#isTemporary) this.#listener(news);
+    else this.run(`select pg_notify('${channel}', ?)`, [news]);
+  }
+  hear(listener: (news: string) => void) {
+    this.#listener = listener;
+    if (this.#isTemporary || this.#ear) return;
+    const ear = connect(this.#address);
+    this.#ear = ear;
+    ear.exec(`listen ${channel}`);
+    ear.on('readable', () => {
+      if (!ear.consumeInput()) {
+        // The connection is lost; whoever wants to hear next makes a new one.
+        end(ear);
+        this.#ear = undefined;
+        return;
+      }
+      for (let news = ear.notifies(); news; news = ear.notifies()) this.#listener(news.extra);
+    });
+    ear.startReader();
+  }
+  close() {
+    end(this.#connection);
+    if (this.#ear) end(this.#ear);
+  }
+}
+
+/** Only a deployment with such a database needs the library. */
+function connect(address: string) {
+  const Connection = createRequire(import.meta.url)('libpq') as new () => Connection;
+  const connection = new Connection();
+  connection.connectSync(address);
+  return connection;
+}
+
+function end(connection: Connection) {
+  connection.finish();
+  // Its socket is closed a little later: until then the object has to live.
+  setTimeout(() => connection, 1000).unref();
+}
+
+/** Where a number belongs, a text that is none equals nothing. */
+function toText(value: Value, type: number) {
+  if (value === null || value === undefined) return null;
+  const text = String(value);
+  return type === bigint && !/^-?\d{1,18}$/.test(text) ? null : text;
+}

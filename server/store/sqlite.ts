@@ -1,0 +1,92 @@
+/** The database as a file in the data folder, or in memory: for a server that is alone. */
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { today } from '../domain/clock.ts';
+import { type Database, isDiskFull, type Reference, type Values } from './database.ts';
+import { counted, steps } from './schema.ts';
+
+export class SqliteDatabase implements Database {
+  #file!: Sqlite.Database;
+  #prepared = new Map<string, Sqlite.Statement>();
+  #listener = (_: string) => {};
+
+  constructor(folder?: string) {
+    if (folder) mkdirSync(folder, { recursive: true });
+    const path = folder ? join(folder, 'orvellium.sqlite') : ':memory:';
+    try {
+      this.#open(path);
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+      // Alone with its database the server needs no index beside it: people can read although the disk is full.
+      this.#file.close();
+      this.#open(path, 'exclusive');
+    }
+  }
+  #open(path: string, locking = 'normal') {
+    this.#file = new Sqlite(path);
+    this.#file.pragma(`locking_mode = ${locking}`);
+    this.#file.pragma('journal_mode = wal');
+    this.#file.pragma('synchronous = normal');
+    this.#file.pragma('foreign_keys = on');
+    this.#file.function('today', today);
+    this.#nameSteps();
+  }
+  /** Once, steps were only counted. */
+  #nameSteps() {
+    const count = this.#file.pragma('user_version', { simple: true }) as number;
+    if (!count) return;
+    this.transaction(() => {
+      this.build('create table if not exists step(name text primary key) without rowid');
+      for (const name of Object.keys(steps).slice(0, counted[count]))
+        this.run('insert into step(name) values (?) on conflict do nothing', [name]);
+      this.#file.pragma('user_version = 0');
+    });
+  }
+  /** Prepared once and kept. */
+  #statement(sql: string) {
+    let found = this.#prepared.get(sql);
+    if (!found) {
+      found = this.#file.prepare(sql);
+      this.#prepared.set(sql, found);
+    }
+    return found;
+  }
+  all(sql: string, values: Values) {
+    return this.#statement(sql).all(...values);
+  }
+  one(sql: string, values: Values) {
+    return this.#statement(sql).get(...values);
+  }
+  insert(sql: string, values: Values) {
+    return Number(this.#statement(sql).run(...values).lastInsertRowid);
+  }
+  run(sql: string, values: Values) {
+    return this.#statement(sql).run(...values).changes;
+  }
+  build(step: string) {
+    this.#file.exec(step);
+  }
+  transaction(work: () => void, turn?: number) {
+    const run = this.#file.transaction(work);
+    // Who saves something takes its turn at the start, so that two servers can start on one folder.
+    if (turn === undefined) run();
+    else run.immediate();
+  }
+  references(table: string) {
+    return this.all(
+      `select t.name, f."from" "column" from sqlite_master t, pragma_foreign_key_list(t.name) f
+       where t.type = 'table' and f."table" = ?`,
+      [table],
+    ) as Reference[];
+  }
+  tell(news: string) {
+    this.#listener(news);
+  }
+  hear(listener: (news: string) => void) {
+    this.#listener = listener;
+  }
+  close() {
+    this.#file.close();
+  }
+}
