@@ -24,6 +24,7 @@ import { settings } from './settings.ts';
 import { isDiskFull, store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
 import { serveWeb } from './web.ts';
+import { serveWebsites } from './website/serve.ts';
 
 const megabyte = 1024 * 1024;
 /** Bytes that are read of somebody who has not signed in. */
@@ -210,6 +211,7 @@ export async function startServer() {
   await server.register(files, { root: settings.archives, prefix: '/server/', cacheControl: false, index: false });
   await server.register(files, { root: settings.pages, prefix: '/', decorateReply: false, maxAge: 0 });
   await server.register(serveWeb);
+  await server.register(serveWebsites);
   // Inside the device's folder the device answers. A forced reload passes it by: then the start page leads back.
   server.get('/device/*', (_, reply) => reply.sendFile('index.html', settings.pages));
 

@@ -10,6 +10,7 @@ import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
 import { opaque } from './domain/secrets.ts';
+import { addPart, keyOf, pictureKey } from './domain/website.ts';
 import { answerRequest, serve, servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import { type Acting, actAs, openDemo } from './testing.ts';
@@ -150,6 +151,12 @@ const records: Record<keyof Kinds, () => string> = {
   testSheet: () => opaque('test sheet', idOf('select id from test_sheet')),
   topic: () => opaque('topic', 1),
   video: () => idOf("select min(id) id from material where kind = 'V'"),
+  websiteAlbum: () => keyOf(addPart(1, 'album', { name: 'Sports' })),
+  websiteBranch: () => keyOf(addPart(1, 'branch', { name: 'Hilltop' })),
+  websiteDetail: () => keyOf(addPart(1, 'detail', { heading: 'Training' })),
+  websitePicture: () =>
+    pictureKey({ album: addPart(1, 'album', { name: 'Sports', files: 'f1@a.jpg@1@,' }), file: 'f1' }),
+  websiteProgramme: () => keyOf({ branch: 1, section: 'programme', number: 1 }),
   worksheet: () => idOf('select id from worksheet where branch = 1'),
   worksheetSubmission: () =>
     String(

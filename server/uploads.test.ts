@@ -10,6 +10,7 @@ import { sizeLimit } from '../contract/files.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
 import { sessionOf, startSession } from './domain/signin.ts';
+import { savePart } from './domain/website.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
@@ -118,6 +119,22 @@ test('files are read by their institute and removed by who sent them', async () 
   assert.equal((await get(`download/${id}`, ravi)).status, 404);
   store.run('update account set photo = ? where id = ?', portrait, accountsOf('9000000002')[0]!.accountid);
   assert.equal(await remove(portrait, ravi), 404);
+});
+
+test('what a website shows is for everybody, and stays when a form that was left takes it back', async () => {
+  const ravi = signIn('9000000002');
+  const [{ id: slide }, { id: news }] = [await upload(ravi, 'a.txt', 'a', 'WEBSITE'), await upload(ravi, 'b.txt', 'b')];
+  savePart({ branch: 1, section: 'slide', number: 1 }, { files: `${slide}@a.txt@1@,` });
+  const publish = (website: number) =>
+    store.run('update notice set files = ?, website = ? where id = 1', `${news}@b.txt@1@,`, website);
+  publish(0);
+  assert.equal((await get(`download/${news}`, '')).status, 404);
+  publish(1);
+  for (const file of [slide, news]) {
+    const removal = await fetch(`${address}/Upload/RemoveFile/${file}`, { method: 'POST', headers: { cookie: ravi } });
+    assert.equal(removal.status, 404);
+    assert.equal((await get(`download/${file}`, '')).status, 200);
+  }
 });
 
 test('what is not taken leaves nothing behind', async () => {

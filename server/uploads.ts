@@ -23,6 +23,7 @@ import {
 import { isAttached } from './domain/material.ts';
 import { sessionOf } from './domain/signin.ts';
 import { isInExam } from './domain/sittings.ts';
+import { isOnWebsite } from './domain/website.ts';
 import { log } from './log.ts';
 import { isDiskFull } from './store/store.ts';
 
@@ -94,7 +95,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     const acting = caller(request);
     const file = acting && fileOf(request.params.id);
     // A form that was left may not know that its file has arrived in a chapter or with somebody.
-    const isUsed = file && (isAttached(file.id) || isKept(file.id) || isInExam(file));
+    const isUsed = file && (isAttached(file.id) || isKept(file.id) || isInExam(file) || isOnWebsite(file));
     if (!file || !mayRemove(acting, file) || isUsed) return reply.code(404).send();
     removeFile(file.id);
     return reply.code(204).send();
@@ -102,7 +103,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
 
   const readable = (request: FastifyRequest, id: string) => {
     const file = fileOf(id);
-    return file && mayRead(session(request), file) ? file : undefined;
+    return file && (mayRead(session(request), file) || isOnWebsite(file)) ? file : undefined;
   };
   server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
     send(reply, readable(request, request.params.id)),

@@ -43,11 +43,28 @@ interface Options<Row extends Named> {
   }[];
   /** A tap on the name. */
   open?(row: Row): unknown;
+  /** Before the name: a picture. */
+  start?(row: Row): unknown;
+  /** Under the list: what else could be in it. */
+  below?(rows: readonly Row[]): unknown;
   none?: Nothing;
 }
 
 export function createNames<Row extends Named>(options: Options<Row>) {
-  const { what, of = '', rule = nameRule, extra = [], add, rename, remove, switches = [], open, none } = options;
+  const {
+    what,
+    of = '',
+    rule = nameRule,
+    extra = [],
+    add,
+    rename,
+    remove,
+    switches = [],
+    open,
+    start,
+    below,
+    none,
+  } = options;
   const records = createRecords<Row>();
   /** New names while they are typed, by the id of their row. */
   const renamed = store({} as Record<string, string | undefined>);
@@ -94,7 +111,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       ) => {
         renamed[row.id] = typed(event);
       }}><button class="tool" aria-label="Save">${icon('check')}</button></form>`;
-    const text = html`<span class="text"><b>${row.name}</b></span>`;
+    const text = html`${start?.(row)}<span class="text"><b>${row.name}</b></span>`;
     return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}</button>` : html`<div class="row">${text}</div>`}
       ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => edit(row)}>${icon('edit')}</button>` : ''}`;
   }
@@ -120,10 +137,11 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       for (const id of Object.keys(renamed)) renamed[id] = undefined;
       return records.load(read);
     },
+    refresh: records.refresh,
     view: () => html`<div class="scroll names">${records.view(rowOf, {
       label: what,
       none: { text: 'Nothing here yet', hint: add && `Write the first name below.`, ...none },
-    })}</div>
+    })}${below?.(records.rows)}</div>
       ${line?.view() ?? ''}`,
   };
 }

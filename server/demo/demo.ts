@@ -22,6 +22,7 @@ import { fillRatings } from './ratings.ts';
 import { fillRoutes } from './routes.ts';
 import { fillTests } from './tests.ts';
 import { fillTimetable } from './timetable.ts';
+import { fillWebsite } from './website.ts';
 import { fillWorksheets } from './worksheets.ts';
 
 const isFilled = () => Boolean(store.one('select 1 from organisation'));
@@ -49,6 +50,7 @@ export async function fillDemo() {
     fillWorksheets(institutes.main);
     fillExams(institutes);
     fillTests(institutes);
+    fillWebsite(institutes);
   }, everybody);
 }
 

@@ -34,6 +34,7 @@ import { receiptOf } from './receipts.ts';
 import { routeOf, travellerOf } from './routes.ts';
 import { answersByKey, sittingByKey } from './sittings.ts';
 import { scheduledTest, sheetByKey, testByKey, testQuestionByKey, writtenTest } from './tests.ts';
+import { partByKey, pictureByKey } from './website.ts';
 import { submissionOf, worksheetOf } from './worksheets.ts';
 
 interface Branch {
@@ -105,6 +106,11 @@ const finders = {
   traveller: travellerOf,
   video: materialOf('V'),
   upload: uploadOf,
+  websiteAlbum: partByKey('album'),
+  websiteBranch: partByKey('branch'),
+  websiteDetail: partByKey('detail'),
+  websitePicture: pictureByKey,
+  websiteProgramme: partByKey('programme'),
   worksheet: worksheetOf,
   worksheetSubmission: submissionOf,
   writtenTest,

@@ -38,3 +38,4 @@ import './batches.ts';
 import './enrolments.ts';
 import './routes.ts';
 import './tests.ts';
+import './website.ts';

@@ -35,6 +35,7 @@ import { attempts } from './signin.ts';
 import { suggestions } from './suggestions.ts';
 import { tests, testTraces } from './tests.ts';
 import { timetable } from './timetable.ts';
+import { website } from './website.ts';
 import { worksheets } from './worksheets.ts';
 
 export const steps = {
@@ -82,6 +83,7 @@ export const steps = {
   sessionWithStudents,
   examSitters,
   indexes,
+  website,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -296,6 +296,13 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
+    label: 'Website',
+    right: 'admin',
+    only: 'S',
+    open: async () => (await import('../website/website.ts')).showWebsite(),
+  },
+  {
+    place: 'more',
     label: 'Smart Attendance',
     right: 'admin',
     only: 'S',

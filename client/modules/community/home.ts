@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { batch } from '../../../contract/services/community.ts';
 import { connection } from '../../frame/server.ts';
+import { isAdmin } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { withoutMarks } from '../../kit/emoji.ts';
@@ -125,4 +126,5 @@ export const menu = () => [
       .filter(page => page.state === 'A' && isListed(page))
       .map(page => ({ label: page.name, open: () => openPage(page) })),
   },
+  ...(isAdmin ? [{ label: 'Website', open: async () => (await import('../website/website.ts')).showWebsite() }] : []),
 ];

@@ -5,13 +5,14 @@ import { documentTypes, peopleService } from '../../../../contract/services/peop
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
+import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { showConfirm } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
+import { uploadButtons } from '../../../kit/upload.ts';
 import type { Part } from './member.ts';
-import { uploadButtons } from './upload.ts';
 
 const server = serviceOf(peopleService);
 
@@ -42,13 +43,17 @@ const documentRow = (document: Document) => html`
     <button class="tool" aria-label="Delete ${document.name}" @click=${() => remove(document)}>${icon('bin')}</button>
   </li>`;
 
+/** Asked for with a new one. */
+const kind = createForm([{ name: 'type', label: 'Type', kind: 'select', options: documentTypes }]);
 /** The tab; `owner` is whose they are. */
 export const documentsOf = (owner: () => { id: string }, module: string): Part => ({
   view: () => html`
     <div class="add-document"><span>Add a document</span>${uploadButtons('document', {
       module,
-      typed: true,
-      async save({ id: file, name }, type) {
+      form: kind,
+      async save({ id: file, name }) {
+        const { type } = kind.values;
+        if (!type) return say('Please select valid file type');
         const call = server.saveDocument({ file, name, type, id: owner().id });
         const saved = await ask(call, { cover: true, done: texts.updated });
         if (saved) documents.add({ id: file, file, name, type });

@@ -9,7 +9,7 @@ import { previewAddress } from '../../../kit/files/addresses.ts';
 import { texts } from '../../../kit/messages.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { uploadButtons } from './upload.ts';
+import { uploadButtons } from '../../../kit/upload.ts';
 
 const server = serviceOf(peopleService);
 

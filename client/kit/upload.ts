@@ -1,0 +1,55 @@
+/**
+ * One file for one thing, as a portrait or a document: taken or picked, looked at, then saved.
+ *
+ *   uploadButtons('photo', { module: 'EMPDP', save: file => ask(server.updPhoto({ file: file.id, id })) })
+ */
+import './upload.css';
+import { html } from 'lit-html';
+import type { Attachment } from '../../contract/attachments.ts';
+import { createComposer, type Source } from './composer.ts';
+import { icon } from './icons.ts';
+import { say } from './messages.ts';
+import { showOverlay } from './screens.ts';
+
+export interface Upload {
+  /** The upload's module code. */
+  module: string;
+  /** What else is asked for: a document's type, say. */
+  form?: { fields(): unknown; reset(): void };
+  /** What is said while the file is still on its way. */
+  unready?: string;
+  /** Answers nothing when it was refused: then it stays on view. */
+  save(file: Attachment): Promise<unknown>;
+}
+
+export async function upload(source: Source, settings: Upload) {
+  const { module, form, unready = 'Please upload image to save', save } = settings;
+  let close = () => {};
+  const composer = createComposer({ module, sources: [], emptied: () => close() });
+  if (!(await composer.attach(source))) return;
+  form?.reset();
+  async function keep() {
+    // Of several pictures the last one counts.
+    const file = composer.files.at(-1);
+    if (!file) return say(unready);
+    if (!(await save(file))) return undefined;
+    composer.reset();
+    return close();
+  }
+  close = showOverlay(
+    'Upload',
+    () => html`<div class="upload"><h2>Upload</h2>${composer.view()}${form?.fields()}
+      <div class="answers"><button class="main soft" @click=${() => {
+        composer.discard();
+        close();
+      }}>Cancel</button><button class="main" @click=${keep}>Save</button></div></div>`,
+    { firm: true, closed: composer.discard },
+  );
+}
+
+/** The two ways to a picture, as buttons; `what` is what it will be. */
+export const uploadButtons = (what: string, settings: Upload) => html`
+  <span class="upload-buttons">
+    <button type="button" class="tool" aria-label="Take ${what}" @click=${() => upload('camera', settings)}>${icon('camera')}</button>
+    <button type="button" class="tool" aria-label="Choose ${what}" @click=${() => upload('gallery', settings)}>${icon('picture')}</button>
+  </span>`;

@@ -1,0 +1,54 @@
+/** The look of the website. It is chosen once, so each can be seen before. */
+import { html } from 'lit-html';
+import { account } from '../../frame/session.ts';
+import { tell } from '../../frame/shell.ts';
+import { ask } from '../../kit/ask.ts';
+import { store } from '../../kit/draw.ts';
+import { icon } from '../../kit/icons.ts';
+import { say } from '../../kit/messages.ts';
+import { go, type Screen, showConfirm } from '../../kit/screens.ts';
+import { save, server } from './server.ts';
+
+const state = store({ current: '', designs: [] as readonly string[], chosen: '' });
+
+async function choose() {
+  const { chosen: design } = state;
+  if (!design) return say('Please select design');
+  if (!(await showConfirm())) return;
+  if (await save(server.updateDesign({ design }))) Object.assign(state, { current: design, designs: [] });
+}
+const preview = () => {
+  const design = state.chosen && `?design=${state.chosen}`;
+  tell('openBrowser', `${window.OVConfig.website}/site/${account.bid}${design}`);
+};
+
+const screen: Screen = {
+  title: 'Design',
+  look: 'website',
+  full: true,
+  actions: () => (state.designs.length ? [{ label: 'Save', run: choose }] : []),
+  view: () => html`<div class="form">
+    ${state.current ? html`<p class="card theme"><b>Theme Name</b> ${state.current} ${icon('check')}</p>` : ''}
+    ${
+      state.designs.length
+        ? html`<span class="choices" role="radiogroup" aria-label="Designs">${state.designs.map(
+            design =>
+              html`<button type="button" role="radio" aria-checked=${design === state.chosen} @click=${() => {
+                state.chosen = design;
+              }}>${design}</button>`,
+          )}</span>`
+        : ''
+    }
+    <button class="main soft" @click=${preview}>${icon('globe')}Preview</button>
+    <section class="note"><h2>Note:</h2><ol>
+      <li>Preview shows your website in a browser, in the design that you have picked.</li>
+      <li>Design goes live within 4 hours.</li>
+      <li>Design once confirmed, can not be changed.</li>
+      <li>Contact customer support for any assistance.</li></ol></section></div>`,
+};
+export async function showDesign() {
+  const reply = await ask(server.getDesign(), { cover: true });
+  if (!reply) return;
+  Object.assign(state, { current: reply.themeCd, designs: reply.isLocked?.split(',') ?? [], chosen: '' });
+  go(screen);
+}

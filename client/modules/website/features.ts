@@ -1,0 +1,52 @@
+/** What speaks for the institute, in up to ten short sentences. */
+import { html } from 'lit-html';
+import { forms } from '../../../contract/website.ts';
+import { ask } from '../../kit/ask.ts';
+import { icon } from '../../kit/icons.ts';
+import { texts } from '../../kit/messages.ts';
+import { createNames } from '../../kit/names.ts';
+import { go } from '../../kit/screens.ts';
+import { save, server } from './server.ts';
+
+const suggestions = [
+  'Small classes, so that every child is heard',
+  'Teachers who stay with their class for years',
+  'A library with time to read in it every day',
+  'Science is done, not only read about',
+  'Sport and play for everybody, every day',
+  'Music, dance and painting are part of the week',
+  'Clean drinking water and freshly cooked lunch',
+  'Safe buses with an attendant on every route',
+  'Parents see attendance, homework and marks on their phone',
+  'A garden that the children look after themselves',
+];
+
+async function read() {
+  const reply = await ask(server.getFeat(), { cover: true });
+  return reply && Object.entries(reply.feat[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
+}
+async function add(name: string) {
+  const added = await save(server.setFeat({ text: name, slot: '' }));
+  return added && { id: added.xl, name };
+}
+const suggestion = (text: string) => html`<li class="record"><span class="row"><span class="text">${text}</span></span>
+  <button class="tool" aria-label="Add ${text}" @click=${async () => (await add(text)) && features.refresh()}>${icon('plus')}</button></li>`;
+
+const [{ rule }] = forms.feature;
+const features = createNames<{ id: string; name: string }>({
+  what: 'Feature',
+  rule,
+  add,
+  rename: ({ id }, text) => save(server.setFeat({ text, slot: id })),
+  remove: ({ id }) => save(server.setFeat({ text: '', slot: id }), texts.deleted),
+  none: { text: 'What makes your school special?', hint: 'Choose from the list, or write it below.' },
+  below(added) {
+    const left = suggestions.filter(text => !added.some(({ name }) => name === text));
+    return left.length
+      ? html`<h2 class="section">Features List</h2><ul class="list" aria-label="Features List">${left.map(suggestion)}</ul>`
+      : '';
+  },
+});
+export async function showFeatures() {
+  if (await features.load(read)) go({ title: 'Features', look: 'website', full: true, view: features.view });
+}

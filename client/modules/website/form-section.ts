@@ -1,0 +1,57 @@
+/**
+ * A section that is a form: read when it is opened, saved as a whole. What is written stays on the device until then.
+ *
+ *   const social = formSection('social', { title: 'Social Links', read: ..., save: values => server.updSocial(values) });
+ */
+import { html } from 'lit-html';
+import { type Form, forms } from '../../../contract/website.ts';
+import { ask } from '../../kit/ask.ts';
+import { createForm, type Field } from '../../kit/form.ts';
+import { formScreen } from '../../kit/form-screen.ts';
+import { go, type HeadingAction } from '../../kit/screens.ts';
+import { type Sampled, sampleButtons } from './samples.ts';
+import { type Saved, save } from './server.ts';
+
+export type Values<Name extends Form> = Record<(typeof forms)[Name][number]['name'], string>;
+interface Section<Name extends Form> {
+  title: string;
+  /** What is there; texts that are missing leave their fields empty. */
+  read(): Promise<object | undefined>;
+  save(values: Values<Name>): Promise<Saved>;
+  /** Of what there are texts to begin with, for the form's long field. */
+  samples?(): Sampled;
+  /** Under the fields: pictures, say. */
+  more?(): unknown;
+  /** Beside the title. */
+  actions?(): HeadingAction[];
+  /** Leads back after it was saved. */
+  closes?: boolean;
+}
+
+export function formSection<Name extends Form>(name: Name, section: Section<Name>) {
+  const { title, closes = false, samples, more } = section;
+  const fields: readonly Field[] = forms[name];
+  const long = fields.find(({ kind }) => kind === 'area')?.name ?? '';
+  const form = createForm(fields);
+  const screen = formScreen({
+    title,
+    look: 'website',
+    form,
+    closes,
+    edits: true,
+    keeps: true,
+    more: () => html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.()}`,
+    save: values => save(section.save(values as Values<Name>)),
+  });
+  const { actions } = section;
+  const own = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
+  return async () => {
+    const record = (await ask(section.read(), { cover: true })) as Record<string, string | null> | undefined;
+    if (!record) return;
+    form.begin(
+      `website ${name} ${record.id ?? ''}`,
+      Object.fromEntries(fields.map(({ name }) => [name, record[name] ?? ''])),
+    );
+    go(own);
+  };
+}

@@ -1,0 +1,97 @@
+/** The sections that are no more than a form, some with a picture or a file. */
+import { html } from 'lit-html';
+import { readList, toEntry } from '../../../contract/attachments.ts';
+import { joinName, nameParts } from '../../../contract/files.ts';
+import { showAttachments } from '../../kit/attachments.ts';
+import { store } from '../../kit/draw.ts';
+import { createForm } from '../../kit/form.ts';
+import { upload } from '../../kit/upload.ts';
+import { formSection } from './form-section.ts';
+import { module, picturePlace, unready } from './pictures.ts';
+import { save, server } from './server.ts';
+
+export const openContact = formSection('contact', {
+  title: 'Contact Us',
+  read: async () => (await server.getContact()).contact[0] ?? {},
+  save: values => server.setContact({ ...values, other: '' }),
+});
+export const openSocial = formSection('social', {
+  title: 'Social Links',
+  read: async () => (await server.getSocial()).feat[0] ?? {},
+  save: server.updSocial,
+});
+
+const about = (name: 'about' | 'aim' | 'mission' | 'vision', title: string, section: string) =>
+  formSection(name, {
+    title,
+    read: async () => ({ text: (await server.getAbout()).about[0]![name] }),
+    save: ({ text }) => server.setAbout({ text, section }),
+    samples: () => name,
+  });
+export const openAbout = about('about', 'About Us', 'A');
+export const openAim = about('aim', 'Aim', 'I');
+export const openMission = about('mission', 'Mission', 'M');
+export const openVision = about('vision', 'Vision', 'V');
+
+function message(item: 1 | 2) {
+  const state = store({ files: null as string | null });
+  return formSection(`message${item}`, {
+    title: `Message ${item}`,
+    async read() {
+      const found = (await server.getWhy()).why[item - 1]!;
+      state.files = found.files;
+      return found;
+    },
+    save: values => server.setWhy({ ...values, item }),
+    samples: () => `message${item}`,
+    more: () =>
+      picturePlace({
+        label: 'Picture',
+        files: state.files,
+        put: picture => server.setWhyImg({ picture, item }),
+        changed: files => {
+          state.files = files;
+        },
+      }),
+  });
+}
+export const openMessage1 = message(1);
+export const openMessage2 = message(2);
+
+const admission = store({ files: null as string | null });
+const naming = createForm([
+  { name: 'name', label: 'Enter File Name', placeholder: 'As it is called now', rule: 'O_X_X_0_60' },
+]);
+const uploadForm = () =>
+  upload('document', {
+    module,
+    unready,
+    form: naming,
+    async save(file) {
+      if (!naming.isValid()) return false;
+      const picked = nameParts(file.name);
+      const name = joinName(naming.read().name || picked.name.slice(0, 60), picked.extension);
+      const files = toEntry({ ...file, name });
+      const saved = await save(server.setAdmFile({ file: files }));
+      if (saved) admission.files = files;
+      return saved;
+    },
+  });
+/** What a school may begin with. */
+const usual = {
+  requirements:
+    'Birth certificate, two recent photographs, the report card of the last class and the transfer certificate. Please bring the originals; we copy them and give them back at once.',
+  content:
+    'Admission is open all year as long as there are places. Visit us on any working day, look around, and take the form with you. We answer within a week.',
+};
+export const openAdmission = formSection('admission', {
+  title: 'Admission',
+  async read() {
+    const found = (await server.getAdm()).adm[0];
+    admission.files = found?.files ?? null;
+    return found?.content ? found : usual;
+  },
+  save: server.setAdm,
+  more: () => html`<div class="file-place">${admission.files ? showAttachments(readList(admission.files)) : ''}
+    <button type="button" class="main soft" @click=${uploadForm}>Upload File</button></div>`,
+});

@@ -1,0 +1,95 @@
+/** Albums of pictures. */
+import { html } from 'lit-html';
+import { readList, toEntry } from '../../../contract/attachments.ts';
+import { forms } from '../../../contract/website.ts';
+import { ask } from '../../kit/ask.ts';
+import { hide } from '../../kit/avatar.ts';
+import { composerFor } from '../../kit/composer.ts';
+import { previewAddress } from '../../kit/files/addresses.ts';
+import { openPictures } from '../../kit/files/gallery.ts';
+import { received } from '../../kit/files/received.ts';
+import { icon } from '../../kit/icons.ts';
+import { texts } from '../../kit/messages.ts';
+import { createNames } from '../../kit/names.ts';
+import { noRows } from '../../kit/no-rows.ts';
+import { createReading } from '../../kit/reading.ts';
+import { closeScreen, go, type Screen, showConfirm } from '../../kit/screens.ts';
+import { module } from './pictures.ts';
+import { save, server } from './server.ts';
+
+interface Album {
+  id: string;
+  name: string;
+  files: string | null;
+}
+const thumbnail = (id: string) => html`<img src=${previewAddress(id)} alt="" loading="lazy" @error=${hide}>`;
+
+async function showAlbum({ id, name }: Album) {
+  const pictures = createReading<readonly { name: string; xi: string }[]>();
+  const read = async () => (await ask(server.selImg({ id }), { cover: true }))?.gallery[0]?.list;
+  const composer = composerFor(`website album ${id}`, {
+    module,
+    sources: ['camera', 'gallery'],
+    nothing: 'Nothing to save',
+  });
+  async function add() {
+    if (!composer.isReady()) return;
+    if (!(await save(server.addImg({ id, pictures: composer.files.map(toEntry) })))) return;
+    composer.reset();
+    await closeScreen(adding);
+  }
+  const adding: Screen = {
+    title: 'Add Images',
+    full: true,
+    actions: () => [{ label: 'Save', run: add }],
+    view: () => html`<div class="form">${composer.view()}</div>`,
+  };
+  async function remove(picture: string) {
+    if (!(await showConfirm('Are you sure ?', true))) return;
+    if (await save(server.delImg({ id: picture }), texts.deleted)) await pictures.refresh();
+  }
+  const tiles = (list: readonly { name: string; xi: string }[]) => {
+    const files = list.flatMap(({ name }) => readList(name)).map(received);
+    if (!files.length) return noRows('picture', true, { text: 'No pictures yet' });
+    return html`<ul class="places" aria-label="Pictures">${files.map(
+      (one, at) => html`<li class="picture-place">
+        <button aria-label="Picture ${at + 1}" @click=${() => openPictures(files, one)}>${thumbnail(one.file.id)}</button>
+        <button class="tool" aria-label="Delete picture ${at + 1}" @click=${() => remove(list[at]!.xi)}>${icon('bin')}</button></li>`,
+    )}</ul>`;
+  };
+  const album: Screen = {
+    title: name,
+    look: 'website',
+    full: true,
+    actions: () => [{ label: 'Add Images', run: () => go(adding) }],
+    again: pictures.refresh,
+    view: () => pictures.view(tiles),
+  };
+  if (await pictures.open(read)) go(album);
+}
+
+const [{ rule }] = forms.album;
+const albums = createNames<Album>({
+  what: 'Gallery',
+  rule,
+  async add(name) {
+    const added = await save(server.addGal({ name }));
+    return added && { id: added.xl, name, files: null };
+  },
+  rename: ({ id }, name) => save(server.updGal({ id, name })),
+  remove: ({ id }) => save(server.delGal({ id }), texts.deleted),
+  start: ({ files }) => readList(files).map(({ id }) => thumbnail(id)),
+  open: showAlbum,
+});
+const read = async () => (await ask(server.selGal(), { cover: true }))?.gallery;
+const gallery: Screen = {
+  title: 'Picture Gallery',
+  look: 'website',
+  full: true,
+  /** An album's first picture stands for it. */
+  again: albums.refresh,
+  view: albums.view,
+};
+export async function showGallery() {
+  if (await albums.load(read)) go(gallery);
+}

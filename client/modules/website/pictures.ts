@@ -1,0 +1,42 @@
+/** A place for one picture: a tap puts one there, another in its stead, or takes it away. */
+import { html } from 'lit-html';
+import { readList, toEntry } from '../../../contract/attachments.ts';
+import { hide } from '../../kit/avatar.ts';
+import { previewAddress } from '../../kit/files/addresses.ts';
+import { icon } from '../../kit/icons.ts';
+import { showMenu } from '../../kit/screens.ts';
+import { upload } from '../../kit/upload.ts';
+import { type Saved, save } from './server.ts';
+
+/** The upload's module code, and what is said to somebody who is too quick. */
+export const module = 'WEBSITE';
+export const unready = 'Please wait. Upload in progress';
+
+interface PicturePlace {
+  label: string;
+  files: string | null | undefined;
+  /** Saves the picture; an empty text takes it away. */
+  put(picture: string): Promise<Saved>;
+  changed(files: string): void;
+  clears?: boolean;
+}
+export function picturePlace({ label, files, put, changed, clears }: PicturePlace) {
+  const [shown] = readList(files);
+  async function keep(picture: string) {
+    const saved = await save(put(picture));
+    if (saved) changed(picture);
+    return saved;
+  }
+  const settings = { module, unready, save: (file: Parameters<typeof toEntry>[0]) => keep(toEntry(file)) };
+  const choose = () =>
+    showMenu(
+      [
+        { label: 'Camera', run: () => upload('camera', settings) },
+        { label: 'Photos', run: () => upload('gallery', settings) },
+        !!shown && clears && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => keep('') },
+      ],
+      label,
+    );
+  return html`<button type="button" class="picture-place" aria-label=${shown ? `Change ${label}` : `Add ${label}`} @click=${choose}>
+    ${shown ? html`<img src=${previewAddress(shown.id)} alt="" @error=${hide}>` : icon('picture')}<b>${label}</b></button>`;
+}

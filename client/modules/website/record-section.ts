@@ -1,0 +1,93 @@
+/** A section that lists records: a form adds one, the same form changes it. */
+import { html } from 'lit-html';
+import { type Form, forms } from '../../../contract/website.ts';
+import { ask } from '../../kit/ask.ts';
+import { createForm, type Field } from '../../kit/form.ts';
+import { formScreen } from '../../kit/form-screen.ts';
+import { texts } from '../../kit/messages.ts';
+import { createRecords, recordRow } from '../../kit/records.ts';
+import { go, goBack, type Screen, showConfirm } from '../../kit/screens.ts';
+import { formSection, type Values } from './form-section.ts';
+import type { Sampled } from './samples.ts';
+import { type Saved, save } from './server.ts';
+
+interface Section<Name extends Form, Row> {
+  title: string;
+  /** "Branch" gives "Add Branch". */
+  one: string;
+  read(): Promise<readonly Row[]>;
+  add?(values: Values<Name>): Promise<Saved>;
+  /** In the place of `add`: makes one without asking, which is written afterwards. */
+  make?(): Promise<Saved>;
+  change(row: Row, values: Values<Name>): Promise<Saved>;
+  remove(row: Row): Promise<Saved>;
+  /** It can't be deleted. */
+  isLasting?(row: Row): boolean;
+  describe(row: Row): { title: string; note?: string | undefined };
+  samples?(row: Row): Sampled;
+  /** Under the fields of one. */
+  more?(row: Row): unknown;
+  /** Over the list. */
+  above?(): unknown;
+}
+
+export function recordSection<Name extends Form, Row extends { id: string }>(name: Name, section: Section<Name, Row>) {
+  const { title, one, read, add, make, describe, samples, more } = section;
+  const records = createRecords<Row>();
+  const current = () => records.current()!;
+  const load = () => ask(read(), { cover: true });
+
+  const adding = formScreen({
+    title: `Add ${one}`,
+    form: createForm(forms[name] as readonly Field[]),
+    async save(values) {
+      const saved = await save(add!(values as Values<Name>));
+      if (saved) await records.refresh();
+      return saved;
+    },
+  });
+  async function create() {
+    if (!make) go(adding);
+    else if (await save(make(), texts.created)) await records.refresh();
+  }
+  async function remove() {
+    if (!(await showConfirm('Are you sure ?', true))) return;
+    if (await save(section.remove(current()), texts.deleted)) await goBack();
+  }
+  const openCurrent = formSection(name, {
+    title: one,
+    closes: true,
+    read: async () => current(),
+    save: values => section.change(current(), values),
+    actions: () => (section.isLasting?.(current()) ? [] : [{ label: 'Delete', icon: 'bin', run: remove }]),
+    ...(samples && { samples: () => samples(current()) }),
+    ...(more && { more: () => more(current()) }),
+  });
+  const row = (record: Row) =>
+    recordRow({
+      ...describe(record),
+      open: () => {
+        records.open(record);
+        return openCurrent();
+      },
+    });
+
+  const list: Screen = {
+    title,
+    look: 'website',
+    full: true,
+    actions: () => [{ label: `Add ${one}`, icon: 'plus', run: create }],
+    again: records.refresh,
+    view: () =>
+      html`${section.above?.()}${records.view(row, {
+        label: title,
+        none: { text: 'Nothing here yet', action: { label: `Add ${one}`, run: create } },
+      })}`,
+  };
+  return {
+    records,
+    async show() {
+      if (await records.load(load)) go(list);
+    },
+  };
+}

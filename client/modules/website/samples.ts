@@ -1,0 +1,25 @@
+/** Texts to begin with: each can be read before it takes the place of what the field holds. */
+import { html } from 'lit-html';
+import { showOverlay } from '../../kit/screens.ts';
+import type { samples } from './sample-texts.ts';
+
+export type Sampled = keyof typeof samples;
+const names = ['Sample 1', 'Sample 2', 'Sample 3', 'Sample 4'];
+
+async function show(of: Sampled, at: number, write: (text: string) => void) {
+  const { samples } = await import('./sample-texts.ts');
+  const text = samples[of][at]!;
+  const close = showOverlay(
+    'Preview',
+    () => html`<div class="sample"><h2>Preview</h2><p>${text}</p>
+      <div class="answers"><button class="main soft" @click=${() => close()}>Cancel</button>
+        <button class="main" data-first @click=${() => {
+          write(text);
+          close();
+        }}>Select</button></div></div>`,
+  );
+}
+export const sampleButtons = (of: Sampled, write: (text: string) => void) => html`
+  <div class="samples" role="group" aria-label="Samples">${names.map(
+    (name, at) => html`<button type="button" class="chip" @click=${() => show(of, at, write)}>${name}</button>`,
+  )}</div>`;

@@ -1,0 +1,29 @@
+/** The website's own server, and the ticks as it told them last. */
+import { websiteService } from '../../../contract/services/website.ts';
+import { type Tick, ticks } from '../../../contract/website.ts';
+import { remoteOf } from '../../frame/server.ts';
+import { context } from '../../frame/session.ts';
+import { ask } from '../../kit/ask.ts';
+import { store } from '../../kit/draw.ts';
+import { texts } from '../../kit/messages.ts';
+import { connect } from '../../remote/client.ts';
+import { policies } from '../../remote/policy.ts';
+
+export const server = connect(websiteService, remoteOf(policies.website), context);
+
+export interface Saved {
+  stat: string;
+}
+const state = store({ stat: '' });
+export const isDone = (tick: Tick) => state.stat[ticks.indexOf(tick)] === 'Y';
+export async function loadTicks() {
+  const reply = await ask(server.getStat(), { cover: true });
+  if (reply) state.stat = reply.stat;
+  return !!reply;
+}
+/** Every change answers the ticks anew. */
+export async function save<Reply extends Saved>(call: Promise<Reply>, done: string = texts.saved) {
+  const reply = await ask(call, { cover: true, done });
+  if (reply) state.stat = reply.stat;
+  return reply;
+}

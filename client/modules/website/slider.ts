@@ -1,0 +1,33 @@
+/** The first thing that visitors see: two headings and up to six pictures. */
+import { html } from 'lit-html';
+import { joiner } from '../../../contract/attachments.ts';
+import { mostSlides } from '../../../contract/website.ts';
+import { store } from '../../kit/draw.ts';
+import { formSection } from './form-section.ts';
+import { picturePlace } from './pictures.ts';
+import { server } from './server.ts';
+
+const slots = Array.from({ length: mostSlides }, (_, at) => at + 1);
+const slides = store({} as Record<string, string | null>);
+const slide = (number: number) =>
+  html`<li>${picturePlace({
+    label: `Slide ${number}`,
+    files: slides[`f${number}`],
+    put: picture => server.setSlider({ picture, slot: `s${number}` }),
+    changed: files => {
+      slides[`f${number}`] = files;
+    },
+    clears: true,
+  })}</li>`;
+
+export const openSlider = formSection('slider', {
+  title: 'Home Slider',
+  async read() {
+    const { tmpDta, feat } = await server.getSlider();
+    Object.assign(slides, feat[0]);
+    const [heading = '', subHeading = ''] = tmpDta?.split(joiner) ?? [];
+    return { heading, subHeading };
+  },
+  save: ({ heading, subHeading }) => server.setAbout({ text: heading + joiner + subHeading, section: 'SH' }),
+  more: () => html`<ul class="places" aria-label="Slides">${slots.map(slide)}</ul>`,
+});

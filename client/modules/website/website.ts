@@ -1,0 +1,78 @@
+/**
+ * The editor of the institute's website: its sections, each with a tick once it is filled in. A new one is a new row.
+ * It lies over the page that opens it.
+ */
+import './website.css';
+import { html } from 'lit-html';
+import type { Tick } from '../../../contract/website.ts';
+import { icon } from '../../kit/icons.ts';
+import { go, type Screen } from '../../kit/screens.ts';
+import { showDesign } from './design.ts';
+import { showFeatures } from './features.ts';
+import {
+  openAbout,
+  openAdmission,
+  openAim,
+  openContact,
+  openMessage1,
+  openMessage2,
+  openMission,
+  openSocial,
+  openVision,
+} from './forms.ts';
+import { showGallery } from './gallery.ts';
+import { showBranches, showFranchise, showProgrammes } from './lists.ts';
+import { isDone, loadTicks } from './server.ts';
+import { openSlider } from './slider.ts';
+
+interface Section {
+  label: string;
+  ticks: readonly Tick[];
+  /** One of them is enough. */
+  any?: true;
+  open(): unknown;
+}
+const tick = (done: boolean) =>
+  html`<span class="done" role="img" aria-label=${done ? 'Done' : 'Missing'}>${done ? icon('check') : ''}</span>`;
+const list = (title: string, sections: readonly Section[]): Screen => ({
+  title,
+  look: 'website',
+  full: true,
+  view: () =>
+    html`<ul class="list" aria-label=${title}>${sections.map(
+      ({ label, ticks, any, open }) => html`<li><button class="row" @click=${open}>
+      <span class="text"><b>${label}</b></span>${tick(any ? ticks.some(isDone) : ticks.every(isDone))}</button></li>`,
+    )}</ul>`,
+});
+
+const aboutUs = list('About Us', [
+  { label: 'About Us Content', ticks: ['about'], open: openAbout },
+  { label: 'Aim', ticks: ['aim'], open: openAim },
+  { label: 'Mission', ticks: ['mission'], open: openMission },
+  { label: 'Vision', ticks: ['vision'], open: openVision },
+]);
+const whyUs = list('Why Us', [
+  { label: 'Message 1', ticks: ['message1'], open: openMessage1 },
+  { label: 'Message 2', ticks: ['message2'], open: openMessage2 },
+]);
+const website = list('Website', [
+  { label: 'Home Slider', ticks: ['slide'], open: openSlider },
+  { label: 'About Us', ticks: ['about', 'aim', 'mission', 'vision'], open: () => go(aboutUs) },
+  { label: 'Why Us', ticks: ['message1', 'message2'], any: true, open: () => go(whyUs) },
+  {
+    label: 'Our Programms',
+    ticks: ['programme.content'],
+    open: showProgrammes,
+  },
+  { label: 'Admission', ticks: ['admission.content'], open: openAdmission },
+  { label: 'Picture Gallery', ticks: ['album'], open: showGallery },
+  { label: 'Features', ticks: ['feature'], open: showFeatures },
+  { label: 'Franchise', ticks: ['detail'], open: showFranchise },
+  { label: 'Branches', ticks: ['branch'], open: showBranches },
+  { label: 'Social', ticks: ['social'], open: openSocial },
+  { label: 'Contact Us', ticks: ['contact'], open: openContact },
+  { label: 'Design', ticks: ['design'], open: showDesign },
+]);
+export async function showWebsite() {
+  if (await loadTicks()) go(website);
+}

@@ -1,0 +1,59 @@
+/** What the app publishes on an institute's website: notices, posts and days of the calendar. */
+import { type Attachment, readList } from '../../contract/attachments.ts';
+import { videoJoiner } from '../../contract/services/community.ts';
+import { store } from '../store/store.ts';
+import { today } from './clock.ts';
+
+export interface Site {
+  branch: number;
+  organisation: number;
+  name: string;
+  /** Tells the institute's branches apart. */
+  place: string;
+}
+export const siteOf = (branch: string) =>
+  store.one<Site>(
+    `select b.id branch, o.id organisation, o.name, case when exists (
+       select 1 from branch c where c.organisation = o.id and c.id <> b.id and c.active = 1) then b.name else '' end place
+     from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,
+    Number(branch) || 0,
+  );
+
+export interface News {
+  key: string;
+  text: string;
+  /** The address of a video that it shares. */
+  video: string;
+  files: Attachment[];
+  time: number;
+}
+const most = 100;
+/** Newest first. */
+export const newsOf = ({ branch, organisation }: Site): News[] =>
+  store
+    .all<{ key: string; text: string; files: string | null; time: number }>(
+      `select 'notice' || id "key", text, files, time from notice where branch = ? and website = 1
+       union all
+       select 'post' || p.id, p.text, p.files, p.created from post p join community_page g on g.id = p.page
+       where p.organisation = ? and (p.branch is null or p.branch = ?) and p.website = 1 and g.active = 1
+       order by time desc limit ${most}`,
+      ...[branch, organisation, branch],
+    )
+    .map(({ text: whole, files, ...news }) => {
+      const [text = '', video = ''] = whole.split(videoJoiner);
+      return { ...news, text, video, files: readList(files) };
+    });
+
+export interface Day {
+  name: string;
+  starts: string;
+  ends: string;
+}
+/** What is coming, soonest first. */
+export const daysOf = ({ branch, organisation }: Site) =>
+  store.all<Day>(
+    `select name, starts, ends from calendar_entry
+     where organisation = ? and (branch is null or branch = ?) and website = 1 and ends >= ?
+     order by starts, id limit 12`,
+    ...[organisation, branch, today()],
+  );

@@ -1,0 +1,131 @@
+/**
+ * What an office says on its institute's website, in parts: each is a record of texts, and `files` among them lists its
+ * files. Whoever saves names the part, so two people who write at once never undo each other.
+ */
+import { readList, toList } from '../../contract/attachments.ts';
+import { ticks } from '../../contract/website.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { dropFiles, fileOf, ownFiles, type StoredFile } from './files.ts';
+import { opaque, reveal } from './secrets.ts';
+
+export type Texts = Partial<Record<string, string>>;
+export interface Place {
+  branch: number;
+  section: string;
+  number: number;
+}
+export interface Part extends Place {
+  texts: Texts;
+}
+
+export const websiteOf = (branch: number): Part[] =>
+  store
+    .all<Place & { texts: string }>(
+      "select * from website_part where branch = ? and texts <> '{}' order by section, number",
+      branch,
+    )
+    .map(part => ({ ...part, texts: JSON.parse(part.texts) }));
+
+/** A website begins with these programmes; they can be changed, not deleted. */
+const programmes = ['Play Group', 'Nursery', 'KG'];
+export const isLasting = ({ section, number }: Place) => section === 'programme' && number <= programmes.length;
+
+export function partsOf(branch: number, section: string) {
+  const found = websiteOf(branch).filter(part => part.section === section);
+  if (section !== 'programme') return found;
+  const begun = programmes.map((title, at): Part => ({ branch, section, number: at + 1, texts: { title } }));
+  return [
+    ...begun.map(part => found.find(({ number }) => number === part.number) ?? part),
+    ...found.filter(part => !isLasting(part)),
+  ];
+}
+export const partOf = (branch: number, section: string, number = 1) =>
+  partsOf(branch, section).find(part => part.number === number)?.texts ?? {};
+
+const write = ({ branch, section, number }: Place, texts: Texts) =>
+  store.run(
+    `insert into website_part(branch, section, number, texts) values (?, ?, ?, ?)
+     on conflict (branch, section, number) do update set texts = excluded.texts`,
+    ...[branch, section, number, JSON.stringify(texts)],
+  );
+/** Changes these texts of a part, and no others. */
+export const savePart = ({ branch, section, number }: Place, texts: Texts) =>
+  write({ branch, section, number }, { ...partOf(branch, section, number), ...texts });
+export function addPart(branch: number, section: string, texts: Texts) {
+  const { last } = store.one<{ last: number | null }>(
+    'select max(number) "last" from website_part where branch = ? and section = ?',
+    ...[branch, section],
+  )!;
+  const place = { branch, section, number: Math.max(last ?? 0, programmes.length) + 1 };
+  write(place, texts);
+  return place;
+}
+export async function erasePart(place: Place) {
+  const { files = '' } = partOf(place.branch, place.section, place.number);
+  write(place, {});
+  await dropFiles(files);
+}
+
+/** The ticks of the editor: what is there is done. */
+export function ticksOf(branch: number) {
+  const parts = websiteOf(branch);
+  const isThere = (tick: string) => {
+    const [section, field] = tick.split('.');
+    return parts.some(part => part.section === section && (!field || part.texts[field]));
+  };
+  return ticks.map(tick => (isThere(tick) ? 'Y' : 'N')).join('');
+}
+
+/** Everybody can read the files of this module. */
+const module = 'WEBSITE';
+/** Uploaded files as they are kept; nothing when some are not the caller's own, for a website and of the type. */
+export function filesFor(caller: Caller, entries: readonly string[], type = /^image\//) {
+  const files = ownFiles(caller, toList(readList(entries)), 15);
+  const fits = readList(files).every(({ id }) => {
+    const file = fileOf(id)!;
+    return file.module === module && type.test(file.type);
+  });
+  return fits ? files : undefined;
+}
+/** Puts files in the place of those before, which go. */
+export async function replaceFiles(place: Place, files: string) {
+  const { files: before = '', ...texts } = partOf(place.branch, place.section, place.number);
+  write(place, files ? { ...texts, files } : texts);
+  await dropFiles(before, files);
+}
+/** What people download bears the name that the office gave it. */
+export function nameFiles(list: string) {
+  for (const { id, name } of readList(list)) store.run('update file set name = ? where id = ?', name, id);
+}
+
+export const keyOf = ({ branch, section, number }: Place) => opaque('website', `${branch}.${section}.${number}`);
+export const partByKey =
+  (section: string) =>
+  ({ branch }: Caller, key: string) =>
+    partsOf(branch, section).find(part => keyOf(part) === key);
+
+interface Picture {
+  album: Part;
+  file: string;
+}
+export const pictureKey = ({ album, file }: { album: Place; file: string }) =>
+  opaque('website picture', `${keyOf(album)}.${file}`);
+export function pictureByKey(caller: Caller, key: string): Picture | undefined {
+  const [of = '', file = ''] = (reveal('website picture', key) ?? '').split('.');
+  const album = partByKey('album')(caller, of);
+  return album?.texts.files?.includes(file) ? { album, file } : undefined;
+}
+export const removePicture = ({ album, file }: Picture) =>
+  replaceFiles(album, toList(readList(album.texts.files).filter(({ id }) => id !== file)));
+
+/** Whether a website shows the file, itself or with what is published there: then it stays, and everybody sees it. */
+export const isOnWebsite = ({ id, organisation }: StoredFile) =>
+  !!store.one(
+    `select 1 from website_part w join branch b on b.id = w.branch
+       where b.organisation = @organisation and w.texts like @id
+     union all select 1 from post where organisation = @organisation and website = 1 and files like @id
+     union all select 1 from notice n join branch b on b.id = n.branch
+       where b.organisation = @organisation and n.website = 1 and n.files like @id`,
+    { organisation, id: `%${id}%` },
+  );

@@ -1,0 +1,164 @@
+/** The first page: each section that has something to say, in this order. A new section is a new row. */
+import { readList } from '../../contract/attachments.ts';
+import { dayFormat } from '../domain/clock.ts';
+import { daysOf, newsOf } from '../domain/published.ts';
+import type { Part, Texts } from '../domain/website.ts';
+import { type Content, html, link, mailAddress, phoneAddress, some, webAddress } from './html.ts';
+import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View } from './pages.ts';
+
+const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
+const textsOf = (view: View, section: string): Texts => partsOf(view, section)[0]?.texts ?? {};
+const firstPicture = ({ files }: Texts, width = cardWidth) => {
+  const [file] = readList(files);
+  return file && picture(file, width);
+};
+const titled = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
+const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`;
+
+function hero(view: View) {
+  const { heading, subHeading } = textsOf(view, 'slider');
+  const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, at) => firstPicture(texts, at ? '20rem' : '100vw'));
+  return html`<header class="hero${slide && ' pictured'}">${slide}<h1>${heading || nameOf(view)}</h1>
+    ${subHeading && html`<p>${subHeading}</p>`}</header>
+    ${some(others, list => html`<ul class="slides" tabindex="0" aria-label="Pictures">${list.map(one => html`<li>${one}</li>`)}</ul>`)}`;
+}
+const about = (view: View) =>
+  some([
+    some([textsOf(view, 'about').text], text => html`<p class="lead">${text}</p>`),
+    some(
+      [
+        titled('Our aim', textsOf(view, 'aim').text),
+        titled('Our mission', textsOf(view, 'mission').text),
+        titled('Our vision', textsOf(view, 'vision').text),
+      ],
+      cards,
+    ),
+  ]);
+const message = ({ title, content, ...texts }: Texts) =>
+  content &&
+  html`<article class="message">${firstPicture(texts)}<div><h3>${title}</h3><p>${content}</p></div></article>`;
+const programme = ({ texts: { title, age, content, ...texts } }: Part) =>
+  content && html`<li><h3>${title}</h3><span class="tag">${age}</span><p>${content}</p>${firstPicture(texts)}</li>`;
+function admission(view: View) {
+  const { content, requirements, files } = textsOf(view, 'admission');
+  const download = readList(files).map(
+    ({ id, name }) => html`<a class="button" href="/Upload/download/${id}">Download ${name}</a>`,
+  );
+  const texts = some(
+    [titled('How it works', content), titled('What to bring', requirements)],
+    list => html`<ul class="columns">${list}</ul>`,
+  );
+  return some([texts, ...download]);
+}
+function news(view: View) {
+  const days = daysOf(view.site).map(({ name, starts, ends }) => {
+    const range = dayFormat.formatRange(new Date(starts), new Date(ends));
+    return html`<li><b>${range}</b>${name}</li>`;
+  });
+  const all = newsOf(view.site);
+  const shown = 6;
+  return some([
+    some(days, list => html`<ul class="days">${list}</ul>`),
+    some(
+      all.slice(0, shown).map(one => newsCard(view, one)),
+      cards,
+    ),
+    all.length > shown && html`<p class="more"><a href="${addressOf(view, '/news')}">All news</a></p>`,
+  ]);
+}
+const gallery = (view: View) =>
+  some(
+    partsOf(view, 'album').map(({ number, texts }) => {
+      const { length } = readList(texts.files);
+      return (
+        length > 0 &&
+        html`<li><h3><a class="whole" href="${addressOf(view, `/album/${number}`)}">${texts.name}</a></h3>
+          <small>${length === 1 ? '1 picture' : `${length} pictures`}</small>${firstPicture(texts)}</li>`
+      );
+    }),
+    cards,
+  );
+const franchise = (view: View) =>
+  some(
+    partsOf(view, 'detail').map(
+      ({ texts: { heading, content } }) => html`<li><h3>${heading}</h3><p>${content}</p></li>`,
+    ),
+    list =>
+      html`<div class="message">${firstPicture(textsOf(view, 'franchise'))}<ul class="columns">${list}</ul></div>`,
+  );
+const reach = ({ line1, line2, phone, mail, days, map }: Texts) => html`
+  <p>${some([line1, line2], lines => lines.map(line => html`${line}<br>`))}${days}</p>
+  <p>${link(phoneAddress(phone), phone)}<br>${link(mailAddress(mail), mail)}</p>
+  ${webAddress(map) && html`<p><a href="${webAddress(map)}">Show on the map</a></p>`}`;
+
+interface Section {
+  id: string;
+  title: string;
+  tinted?: true;
+  content(view: View): Content;
+}
+const sections: Section[] = [
+  { id: 'about', title: 'About us', content: about },
+  {
+    id: 'why',
+    title: 'Why us',
+    tinted: true,
+    content: view => some(['message1', 'message2'].map(name => message(textsOf(view, name)))),
+  },
+  {
+    id: 'features',
+    title: 'Our strengths',
+    content: view =>
+      some(
+        partsOf(view, 'feature').map(({ texts }) => html`<li>${texts.text}</li>`),
+        list => html`<ul class="features">${list}</ul>`,
+      ),
+  },
+  { id: 'programmes', title: 'Programmes', content: view => some(partsOf(view, 'programme').map(programme), cards) },
+  { id: 'admission', title: 'Admission', tinted: true, content: admission },
+  { id: 'news', title: 'News', content: news },
+  { id: 'gallery', title: 'Gallery', content: gallery },
+  { id: 'franchise', title: 'Franchise', tinted: true, content: franchise },
+  {
+    id: 'branches',
+    title: 'Branches',
+    content: view =>
+      some(
+        partsOf(view, 'branch').map(({ texts }) => html`<li><h3>${texts.name}</h3>${reach(texts)}</li>`),
+        cards,
+      ),
+  },
+];
+
+const networks = { facebook: 'Facebook', youtube: 'YouTube', twitter: 'Twitter', linkedin: 'LinkedIn' };
+function contact(view: View) {
+  const social = textsOf(view, 'social');
+  const links = Object.entries(networks).map(([name, title]) => {
+    const address = webAddress(social[name]);
+    return address && html`<li><a href="${address}">${title}</a></li>`;
+  });
+  const texts = textsOf(view, 'contact');
+  return some(
+    [texts.phone && html`<address>${reach(texts)}</address>`, some(links, list => html`<ul>${list}</ul>`)],
+    all => html`<footer id="contact"><section><h2>Contact</h2><div class="columns">${all}</div></section></footer>`,
+  );
+}
+
+export function firstPage(view: View) {
+  const shown = sections.flatMap(({ content, ...section }) => {
+    const filled = content(view);
+    return filled ? [{ ...section, filled }] : [];
+  });
+  const foot = contact(view);
+  return pageOf(view, {
+    about: textsOf(view, 'about').text,
+    menu: [
+      ...shown.map(({ id, title }) => [`#${id}`, title] as const),
+      ...(foot ? [['#contact', 'Contact'] as const] : []),
+    ],
+    main: html`<main id="main">${hero(view)}${shown.map(
+      ({ id, title, tinted, filled }) =>
+        html`<section id="${id}"${tinted && html` class="tinted"`}><h2>${title}</h2>${filled}</section>`,
+    )}</main>${foot}`,
+  });
+}

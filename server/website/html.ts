@@ -1,0 +1,45 @@
+/** Pages as text. Whatever is put into a template is text there, unless it is a template itself. */
+class Markup {
+  readonly text: string;
+  constructor(text: string) {
+    this.text = text;
+  }
+}
+export type Content = Markup | string | number | undefined | false | readonly Content[];
+
+const write = (content: Content): string => {
+  if (content instanceof Markup) return content.text;
+  if (Array.isArray(content)) return content.map(write).join('');
+  return content === undefined || content === false
+    ? ''
+    : String(content).replace(/[&<>"']/g, sign => `&#${sign.charCodeAt(0)};`);
+};
+/** Our own text, as it stands. */
+export const raw = (text: string) => new Markup(text);
+export const html = (strings: TemplateStringsArray, ...contents: Content[]) =>
+  new Markup(String.raw({ raw: strings }, ...contents.map(write)));
+
+/** What goes around contents, unless all of them are empty. */
+export function some(contents: readonly Content[], around = (filled: readonly Content[]): Content => filled) {
+  const filled = contents.filter(Boolean);
+  return filled.length ? around(filled) : undefined;
+}
+
+/** Only addresses of the web are live; people leave out how they begin. */
+export function webAddress(typed = '') {
+  const text = typed.trim();
+  try {
+    const address = new URL(/^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`);
+    return /^https?:$/.test(address.protocol) && address.hostname.includes('.') ? address.href : undefined;
+  } catch {
+    return undefined;
+  }
+}
+export const mailAddress = (text = '') =>
+  /^[^\s@:?&]+@[^\s@:?&]+$/.test(text.trim()) ? `mailto:${text.trim()}` : undefined;
+/** One number; where several were written, none of them can be dialled. */
+export const phoneAddress = (text = '') =>
+  /^\+?[\d\s()-]{3,20}$/.test(text.trim()) ? `tel:${text.replace(/[^\d+]/g, '')}` : undefined;
+/** A link, or the text alone where the address is none. */
+export const link = (address: string | undefined, text: Content) =>
+  address ? html`<a href="${address}">${text}</a>` : html`${text}`;

@@ -1,0 +1,87 @@
+/** What every page of a website has: its head, its menu, and how pictures, news and links are shown. */
+import { type Attachment, readList } from '../../contract/attachments.ts';
+import { kindOf, sizeText } from '../../contract/files.ts';
+import type { Design } from '../../contract/website.ts';
+import { dayFormat, indianTime } from '../domain/clock.ts';
+import { type News, newsOf, type Site } from '../domain/published.ts';
+import type { Part } from '../domain/website.ts';
+import { type Content, html, raw, webAddress } from './html.ts';
+import { styleOf } from './looks.ts';
+
+/** A website as somebody looks at it. */
+export interface View {
+  site: Site;
+  parts: readonly Part[];
+  design: Design;
+  /** Stays with the links while a design is only tried. */
+  query: string;
+}
+export const addressOf = ({ site, query }: View, path = '') => `/site/${site.branch}${path}${query}`;
+export const nameOf = ({ site: { name, place } }: View) => (place ? `${name}, ${place}` : name);
+
+/** Whole words, as many as there is room for. */
+export const shortened = (text: string, most: number) =>
+  text.length > most ? `${text.slice(0, most).replace(/\s+\S*$/, '')} …` : text;
+
+interface Page {
+  title?: string;
+  about?: string | undefined;
+  /** Where the menu leads, with the names that it shows. */
+  menu?: readonly (readonly [address: string, name: string])[];
+  main: Content;
+}
+export const pageOf = (view: View, { title, about, menu = [], main }: Page) =>
+  html`<!doctype html>
+<html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<title>${title && `${title} - `}${nameOf(view)}</title>
+${about && html`<meta name="description" content="${shortened(about, 160)}">`}
+<style>${raw(styleOf(view.design))}</style></head>
+<body><a class="skip" href="#main">To the content</a>
+<header class="top"><a href="${addressOf(view)}">${nameOf(view)}</a>${
+    menu.length > 0 &&
+    html`<nav aria-label="Sections"><ul>${menu.map(([to, name]) => html`<li><a href="${to}">${name}</a></li>`)}</ul></nav>`
+  }</header>
+${main}</body></html>`.text;
+
+/** Kept in two sizes; `width` is how much of the window it takes. */
+export const picture = ({ id }: Attachment, width: string, about = '') =>
+  html`<img loading="lazy" src="/Upload/thumbnail/${id}" sizes="${width}" alt="${about}"
+    srcset="/Upload/thumbnail/${id} 400w, /Upload/download/${id} 1200w">`;
+const column = '(min-width: 48rem) 46rem, 100vw';
+export const cardWidth = '(min-width: 48rem) 24rem, 100vw';
+
+const fileLink = ({ id, name, size }: Attachment) =>
+  html`<p><a href="/Upload/download/${id}">${name}</a> <small>${sizeText(size)}</small></p>`;
+const dateOf = ({ time }: News) => {
+  const day = new Date(time + indianTime);
+  return html`<time datetime="${day.toISOString().slice(0, 10)}">${dayFormat.format(day)} ${day.getUTCFullYear()}</time>`;
+};
+const isPicture = ({ name }: Attachment) => kindOf(name) === 'image';
+const newsItem = (news: News) => html`<li id="${news.key}">${dateOf(news)}<p>${news.text}</p>
+  ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
+  ${news.files.filter(isPicture).map(file => picture(file, column))}
+  ${news.files.filter(file => !isPicture(file)).map(fileLink)}</li>`;
+/** On the first page: how it begins. */
+export const newsCard = (view: View, news: News) => {
+  const shown = news.files.find(isPicture);
+  return html`<li>${dateOf(news)}<p><a class="whole" href="${addressOf(view, '/news')}#${news.key}">${shortened(news.text, 180) || 'Pictures'}</a></p>
+    ${shown && picture(shown, cardWidth)}</li>`;
+};
+
+export const newsPage = (view: View) =>
+  pageOf(view, {
+    title: 'News',
+    main: html`<main id="main"><section><h1>News</h1><ul class="news">${newsOf(view.site).map(newsItem)}</ul></section></main>`,
+  });
+export function albumPage(view: View, number: string) {
+  const album = view.parts.find(part => part.section === 'album' && part.number === Number(number));
+  const name = album?.texts.name ?? '';
+  const pictures = readList(album?.texts.files);
+  if (!pictures.length) return undefined;
+  return pageOf(view, {
+    title: name,
+    main: html`<main id="main"><section><h1>${name}</h1><div class="pictures">${pictures.map((file, at) =>
+      picture(file, cardWidth, `${name}, picture ${at + 1} of ${pictures.length}`),
+    )}</div></section></main>`,
+  });
+}

@@ -1,0 +1,47 @@
+/** The websites of the institutes: plain pages for everybody, which run nothing and know no session. */
+import type { FastifyInstance, FastifyReply } from 'fastify';
+import { type Design, designs } from '../../contract/website.ts';
+import { siteOf } from '../domain/published.ts';
+import { websiteOf } from '../domain/website.ts';
+import { firstPage } from './first-page.ts';
+import { albumPage, newsPage, type View } from './pages.ts';
+
+/** The sandbox gives a page an origin of its own: it can't reach what the app keeps at this address. */
+const policy = [
+  "default-src 'none'",
+  "img-src 'self'",
+  "style-src 'unsafe-inline'",
+  "base-uri 'none'",
+  "form-action 'none'",
+  "frame-ancestors 'none'",
+  'sandbox allow-popups allow-popups-to-escape-sandbox allow-top-navigation-by-user-activation allow-downloads',
+].join('; ');
+const missing = '<!doctype html><html lang="en"><title>Not found</title><p>There is no such page here yet.</p></html>';
+
+interface Address {
+  Params: { branch: string; number: string };
+  Querystring: { design?: string };
+}
+const isDesign = (name: string | undefined): name is Design =>
+  (designs as readonly (string | undefined)[]).includes(name);
+
+export async function serveWebsites(server: FastifyInstance) {
+  const serve = (path: string, draw: (view: View, number: string) => string | undefined) =>
+    server.get<Address>(`/site/:branch${path}`, ({ params, query: { design: tried } }, reply) => {
+      const site = siteOf(params.branch);
+      const parts = site ? websiteOf(site.branch) : [];
+      if (!site || !parts.length) return send(reply.code(404), missing);
+      const chosen = parts.find(({ section }) => section === 'design')?.texts.name;
+      const design = [tried, chosen].find(isDesign) ?? designs[0];
+      const page = draw({ site, parts, design, query: isDesign(tried) ? `?design=${tried}` : '' }, params.number);
+      return page ? send(reply, page) : send(reply.code(404), missing);
+    });
+  serve('', firstPage);
+  serve('/news', newsPage);
+  serve('/album/:number', albumPage);
+}
+const send = (reply: FastifyReply, page: string) =>
+  reply
+    .headers({ 'Content-Security-Policy': policy, 'X-Content-Type-Options': 'nosniff', 'Cache-Control': 'no-cache' })
+    .type('text/html; charset=utf-8')
+    .send(page);

@@ -1,0 +1,99 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import { expect, type Person, test } from './fixture.ts';
+
+async function edit(person: Person) {
+  const home = await person.go('Erp');
+  await home.getByRole('tab', { name: 'More' }).click();
+  const tap = (name: string | RegExp) =>
+    home
+      .getByRole('button', { name, exact: typeof name === 'string' })
+      .first()
+      .click();
+  await tap('Website');
+  return {
+    home,
+    tap,
+    section: (name: string) => home.getByRole('button', { name: new RegExp(`^${name} (Done|Missing)`) }),
+    saved: () => person.page.getByText('Saved Successfully').waitFor(),
+    async pick(source: string, ...files: string[]) {
+      const chooser = person.page.waitForEvent('filechooser');
+      await tap(source);
+      await (await chooser).setFiles(files.map(name => `server/demo/pictures/${name}.jpg`));
+    },
+  };
+}
+
+test('an empty website is filled in on two phones at once, and visitors see it', async ({ phone, browser, server }) => {
+  const mine = await edit(await phone('9000000001', 'Asha Rao'));
+  const hers = await edit(await phone('9000000001', 'Asha Rao'));
+  await expect(mine.home.getByRole('img', { name: 'Missing' })).toHaveCount(12);
+
+  await mine.section('Home Slider').click();
+  await mine.home.getByLabel('Heading', { exact: true }).fill('Room to <b>grow</b>');
+  await mine.home.getByLabel('Sub Heading').fill('Come and see');
+  await mine.tap('Save');
+  await mine.saved();
+  await mine.tap('Add Slide 1');
+  await mine.pick('Photos', 'garden');
+  await mine.home.getByRole('button', { name: /^Remove/ }).waitFor();
+  await mine.home.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+  await expect(mine.home.getByRole('button', { name: 'Change Slide 1' })).toBeVisible();
+
+  // The other phone has known of nothing since it opened the page.
+  await hers.section('Contact Us').click();
+  await hers.tap('Save');
+  await expect(hers.home.getByText('Can not be empty')).toBeVisible();
+  for (const [label, text] of Object.entries({
+    'Mobile Number': '040 555 1234',
+    'Email ID': 'office@greenfield.example.org',
+    'Working Days': 'Monday to Friday',
+    'Address Line 1': '12 Lake Road',
+    'Address Line 2': 'Hyderabad',
+  }))
+    await hers.home.getByLabel(label).fill(text);
+  await hers.tap('Save');
+  await hers.saved();
+  await hers.tap('Back');
+  for (const name of ['Home Slider', 'Contact Us'])
+    await expect(hers.section(name)).toHaveAccessibleName(`${name} Done`);
+
+  await hers.section('Picture Gallery').click();
+  await hers.home.getByLabel('Add Gallery').fill('Sports day');
+  await hers.home.getByLabel('Add Gallery').press('Enter');
+  await hers.tap('Sports day');
+  await hers.tap('Add Images');
+  await hers.pick('Photos', 'cup', 'rocket');
+  await expect(hers.home.getByRole('button', { name: /^Remove/ })).toHaveCount(2);
+  await hers.tap('Save');
+  await expect(hers.home.getByRole('list', { name: 'Pictures' }).getByRole('listitem')).toHaveCount(2);
+
+  await mine.tap('Back');
+  await mine.section('About Us').click();
+  await mine.tap(/^Aim/);
+  await mine.tap('Sample 2');
+  await mine.tap('Select');
+  await mine.tap('Save');
+  await mine.saved();
+
+  const visitor = await (await browser.newContext()).newPage();
+  await visitor.goto(`${server.url}/site/1`);
+  await expect(visitor.getByRole('heading', { level: 1 })).toHaveText('Room to <b>grow</b>');
+  await expect(visitor.getByText('each child leaves school every day')).toBeVisible();
+  await expect(visitor.getByRole('link', { name: '040 555 1234' })).toHaveAttribute('href', 'tel:0405551234');
+  // Nothing that is empty, and nothing of the app.
+  await expect(visitor.getByRole('navigation').getByRole('link')).toHaveText(['About us', 'Gallery', 'Contact']);
+  expect(await visitor.evaluate(() => window.origin)).toBe('null');
+  const width = (picture: Element) => (picture as HTMLImageElement).naturalWidth;
+  await expect.poll(() => visitor.locator('header img').evaluate(width)).toBeGreaterThan(0);
+  await visitor.getByRole('link', { name: 'Sports day' }).click();
+  await expect(visitor.getByRole('img', { name: 'Sports day, picture 2 of 2' })).toBeVisible();
+
+  // A page that runs nothing can't be examined from within.
+  await visitor.route('**/site/1', async route => {
+    const body = await (await route.fetch()).body();
+    await route.fulfill({ body, contentType: 'text/html; charset=utf-8' });
+  });
+  await visitor.goto(`${server.url}/site/1`);
+  expect((await new AxeBuilder({ page: visitor }).analyze()).violations).toEqual([]);
+  await visitor.context().close();
+});
