@@ -9,10 +9,15 @@ import { basename, dirname, extname, join, relative } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { type BuildOptions, build } from 'esbuild';
 import { filesIn } from './archives.ts';
-import { configuration, shell } from './pages.ts';
+import { configuration, type Page, shell, writePage } from './pages.ts';
 
 const shellPage = `${shell.path}.html`;
 const wide = 'app/wide.css';
+/** Pages with an address of their own, which the app does without. */
+const own: Page[] = [
+  { path: 'portal/portal', entry: 'client/portal/portal.ts', title: 'Orvellium' },
+  { path: 'workbench/workbench', entry: 'client/workbench/workbench.ts', title: 'Workbench' },
+];
 
 const stampOf = (data: Uint8Array) => createHash('sha256').update(data).digest('hex').slice(0, 12);
 /** By kind and name, as pages ask for them. */
@@ -35,15 +40,18 @@ export async function buildWeb(options: BuildOptions, app: string, target: strin
     entryPoints: [
       { out: shell.path, in: 'client/shell/web.ts' },
       { out: wide.replace('.css', ''), in: 'client/kit/wide.css' },
+      ...own.map(({ path, entry }) => ({ out: path, in: entry })),
     ],
   });
+  for (const page of own) writePage(target, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
   const files = filesIn(target);
   for (const [path, data] of Object.entries(files)) {
     const place = join(target, path);
     if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${place}.gz`, gzipSync(data, { level: 9 }));
     if (!path.endsWith('.html')) continue;
     const folder = dirname(path);
-    const page = path === shellPage ? startAtOnce(String(data)) : widen(String(data), folder);
+    const wanted = path === shellPage ? startAtOnce(String(data)) : widen(String(data), folder);
+    const page = [shell, ...own].some(one => path === `${one.path}.html`) ? fixed(wanted, path) : wanted;
     const addresses = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
     writeFileSync(
       place,
@@ -52,12 +60,12 @@ export async function buildWeb(options: BuildOptions, app: string, target: strin
   }
 }
 
-/** No list was drawn before that could be shown first. Its addresses differ, its files lie in one place. */
+/** Its addresses differ, its files lie in one place. */
+const fixed = (page: string, path: string) => page.replace('<head>', `<head>\n  <base href="/web/${path}">`);
+/** No list was drawn before that could be shown first. */
 const startAtOnce = (page: string) =>
-  page
-    .replace('<head>', `<head>\n  <base href="/web/${shell.path}">`)
-    .replace(/<script.*<\/script>/, () =>
-      [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
-    );
+  page.replace(/<script.*<\/script>/, () =>
+    [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
+  );
 const widen = (page: string, folder: string) =>
   page.replace('</head>', `  <link rel="stylesheet" href="${relative(folder, wide)}">\n</head>`);

@@ -1,7 +1,7 @@
 /** What the app's pages may load, whether the device serves them or the server. */
 
-/** Scripts within a page run only when it names their hashes. */
-export const pagePolicy = (hashes = '') =>
+/** Scripts within a page run only when it names their hashes; sites of others show it in a frame only by their name. */
+export const pagePolicy = (hashes = '', sites: readonly string[] = []) =>
   [
     "default-src 'self'",
     `script-src 'self' 'wasm-unsafe-eval'${hashes}`,
@@ -9,7 +9,7 @@ export const pagePolicy = (hashes = '') =>
     "img-src 'self' data: blob: http: https:",
     "media-src 'self' blob: http: https:",
     "connect-src 'self' http: https:",
-    "frame-ancestors 'self'",
+    ["frame-ancestors 'self'", ...sites].join(' '),
     "object-src 'none'",
     "base-uri 'self'",
   ].join('; ');

@@ -1,24 +1,20 @@
 /** One process, one port. */
-import { isIPv6 } from 'node:net';
-import { promisify } from 'node:util';
-import { gzip, gzipSync } from 'node:zlib';
 import cookies from '@fastify/cookie';
 import files from '@fastify/static';
-import fastify, { type FastifyReply, type FastifyRequest } from 'fastify';
-import { notOpen } from '../contract/service.ts';
-import { callKey, encodeReply, tooMuch } from '../contract/wire.ts';
+import fastify, { type FastifyRequest } from 'fastify';
+import { callKey } from '../contract/wire.ts';
+import { serveCalls } from './calls.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
 import { readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
-import { randomKey } from './domain/secrets.ts';
-import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
+import { endSession, sessionLife, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
 import { outboxPage } from './outbox-page.ts';
 import { servePayments } from './payment-page.ts';
 import { servePhotos } from './photos.ts';
-import { answerRequest } from './remoting.ts';
+import { servePortal } from './portal.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
 import { isDiskFull, store } from './store/store.ts';
@@ -27,32 +23,8 @@ import { serveWeb } from './web.ts';
 import { serveWebsites } from './website/serve.ts';
 
 const megabyte = 1024 * 1024;
-/** Bytes that are read of somebody who has not signed in. */
-const strangerLimit = 100_000;
-const sessionCookie = 'ovSession';
-/** Read by the pages too: uploads carry it as a field. */
-const loginCookie = 'ovUserLoginKey';
-
-/** Tells a device from others before anybody has signed in there. */
-const deviceCookie = 'ovDevice';
-const ownCookie = ({ protocol }: FastifyRequest) =>
-  ({
-    path: '/',
-    httpOnly: true,
-    sameSite: 'lax',
-    secure: protocol === 'https',
-    maxAge: sessionLife / 1000,
-  }) as const;
-
-/** Whoever has one IPv6 address has millions: the network counts. */
-const networkOf = (address: string) =>
-  isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
-
-/** Shorter replies fit into one or two packets as they are. */
-const worthPacking = 2000;
-/** The quickest level: the next ones save a few bytes in a hundred. Long replies leave the process free meanwhile. */
-const pack = (text: string) =>
-  text.length < 100_000 ? gzipSync(text, { level: 1 }) : promisify<string, object, Buffer>(gzip)(text, { level: 1 });
+/** Uploads carry the login as a field too, which the pages read. */
+const app = { session: 'ovSession', login: 'ovUserLoginKey' };
 
 export async function startServer() {
   store.open(settings.data);
@@ -89,62 +61,7 @@ export async function startServer() {
         .send();
   });
 
-  const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
-    // A device has one session: the one before ends here.
-    const before = sessionOf(reply.request.cookies[sessionCookie]);
-    if (before) endSession(before);
-    reply.setCookie(sessionCookie, startSession(phone, byOtp), ownCookie(reply.request));
-  };
-
-  await server.register(async calls => {
-    calls.removeAllContentTypeParsers();
-    calls.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
-    calls.addHook('onRequest', async request => {
-      if (Number(request.headers['content-length']) <= strangerLimit) return;
-      if (!sessionOf(request.cookies[sessionCookie]))
-        throw Object.assign(new Error('Not signed in.'), { statusCode: 401 });
-    });
-    // Too much, or cut off: also told in the format that callers read.
-    calls.setErrorHandler((error: { statusCode?: number; message: string }, _, reply) => {
-      log('refused', { where: 'request', error: error.message });
-      const failed =
-        error.statusCode === 401
-          ? { name: notOpen, message: 'Please open your account again.' }
-          : {
-              message: error.statusCode === 413 ? tooMuch : 'The call could not be read.',
-            };
-      return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
-    });
-    calls.post<{ Params: { context: string; name: string } }>(
-      '/:context/dwr/call/plaincall/:name',
-      async (request, reply) => {
-        const { [sessionCookie]: session, [loginCookie]: login } = request.cookies;
-        let { [deviceCookie]: device } = request.cookies;
-        // Named only now: replies of calls that go out side by side would name it differently.
-        if (!device && request.params.name.startsWith('appLoginService.sendOtp')) {
-          device = randomKey();
-          reply.setCookie(deviceCookie, device, ownCookie(request));
-        }
-        const key = request.headers[callKey];
-        const text = await answerRequest(
-          String(request.body ?? ''),
-          request.params.context,
-          {
-            session,
-            login,
-            device,
-            address: networkOf(request.ip),
-            key: typeof key === 'string' ? key.slice(0, 64) : undefined,
-          },
-          signIn(reply),
-        );
-        reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store');
-        if (text.length < worthPacking || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
-          return reply.send(text);
-        return reply.header('Content-Encoding', 'gzip').send(await pack(text));
-      },
-    );
-  });
+  await server.register(calls => serveCalls(calls, app));
 
   interface LoginAddress {
     Params: { context: string; role: string; id: string; again: string; key: string };
@@ -152,21 +69,21 @@ export async function startServer() {
   server.get<LoginAddress>('/:context/admin/:role/:id/:again/:key', async (request, reply) => {
     const { context, role, id, key } = request.params;
     const type = { School: 'S', Coaching: 'C' }[context];
-    const session = sessionOf(request.cookies[sessionCookie]);
+    const session = sessionOf(request.cookies[app.session]);
     const opened = type && session && openAccount(session, { type, role, id, key });
     if (!opened) {
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
     }
     return reply
-      .setCookie(loginCookie, opened, { path: '/', sameSite: 'lax', maxAge: sessionLife / 1000 })
+      .setCookie(app.login, opened, { path: '/', sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')
       .send('ok');
   });
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
-    const session = sessionOf(request.cookies[sessionCookie]);
+    const session = sessionOf(request.cookies[app.session]);
     // "No content" tells the device not to ask again.
     if (!session) return reply.code(204).send();
     openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
@@ -176,13 +93,13 @@ export async function startServer() {
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 
   server.post('/logout', async (request, reply) => {
-    const session = sessionOf(request.cookies[sessionCookie]);
+    const session = sessionOf(request.cookies[app.session]);
     if (session) endSession(session);
-    return reply.clearCookie(sessionCookie, { path: '/' }).clearCookie(loginCookie, { path: '/' }).code(204).send();
+    return reply.clearCookie(app.session, { path: '/' }).clearCookie(app.login, { path: '/' }).code(204).send();
   });
 
-  await server.register(files => serveFiles(files, { session: sessionCookie, login: loginCookie }));
-  await server.register(photos => servePhotos(photos, { session: sessionCookie, login: loginCookie }));
+  await server.register(files => serveFiles(files, app));
+  await server.register(photos => servePhotos(photos, app));
 
   if (settings.demo) {
     await server.register(servePayments);
@@ -212,6 +129,7 @@ export async function startServer() {
   await server.register(files, { root: settings.pages, prefix: '/', decorateReply: false, maxAge: 0 });
   await server.register(serveWeb);
   await server.register(serveWebsites);
+  await server.register(servePortal, { prefix: '/portal' });
   // Inside the device's folder the device answers. A forced reload passes it by: then the start page leads back.
   server.get('/device/*', (_, reply) => reply.sendFile('index.html', settings.pages));
 

@@ -36,7 +36,7 @@ test('a message may come late, for another account of the same person only', asy
       batchId: 0,
       page: `/device/chat/index?account=${account}`,
     });
-    const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => {}), 0).answers;
+    const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
     return answer && 'result' in answer ? answer.result : answer;
   };
   const one = (value: string) => [value];

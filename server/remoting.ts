@@ -27,7 +27,8 @@ import { isDiskFull, store } from './store/store.ts';
 export interface Visitor {
   session: Session | undefined;
   asker: Asker;
-  signIn(phone: string, byOtp: boolean): void;
+  /** Answers the key of the new session. */
+  signIn(phone: string, byOtp: boolean): string;
 }
 
 /** What a caller should be told; anything else that is thrown stays in the log. */

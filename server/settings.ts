@@ -24,6 +24,10 @@ export const settings = {
   archives: resolve(env.ORVELLIUM_ARCHIVES || join(project, 'dist', 'archives')),
   /** Pages of these origins may call; the server's own address always may. */
   origins: (env.ORVELLIUM_ORIGINS || '').split(',').filter(Boolean),
+  /** Institutes' own sites, as origins, whose pages may hold the portal in a frame. */
+  portalSites: (env.ORVELLIUM_PORTAL_SITES || '').split(',').filter(Boolean),
+  /** User ids that sign in on the site of any institute. */
+  portalGuests: (env.ORVELLIUM_PORTAL_GUESTS || '').split(',').filter(Boolean),
   /** Host labels of the file server and the box server, as accounts carry them. */
   fileServer: env.ORVELLIUM_FILE_SERVER || 'localhost',
   boxServer: env.ORVELLIUM_BOX_SERVER || 'localhost',

@@ -32,7 +32,7 @@ export function actAs(phone: string, which: (account: SentAccount) => boolean = 
   const sender: Sender = { session, login: openAccount(sessionOf(session)!, { type, role, id, key }) };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const body = encodeRequest([{ service, method, args }], { batchId: 0 });
-    const text = await answerRequest(body, path.split('/')[1]!, sender, () => {});
+    const text = await answerRequest(body, path.split('/')[1]!, sender, () => '');
     const [answer] = decodeReply(text, 0).answers;
     if (answer && 'result' in answer) return answer.result;
     throw new Error(answer?.error.message ?? 'No answer');

@@ -5,6 +5,8 @@ import { pagePolicy } from '../contract/page-policy.ts';
 import { settings } from './settings.ts';
 
 const addresses = ['/login', '/switch', '/logout', '/school', '/coaching'];
+/** A page for developers, which the demo alone has. */
+const workbench = '/workbench';
 
 export async function serveWeb(server: FastifyInstance) {
   await server.register(files, {
@@ -12,6 +14,7 @@ export async function serveWeb(server: FastifyInstance) {
     prefix: '/web/',
     decorateReply: false,
     extensions: ['html'],
+    allowedPath: path => settings.demo || !path.startsWith(workbench),
     preCompressed: true,
     cacheControl: false,
     setHeaders(reply, path) {
@@ -21,10 +24,12 @@ export async function serveWeb(server: FastifyInstance) {
       reply.header('Content-Security-Policy', pagePolicy());
     },
   });
-  for (const address of addresses)
+  const show = (address: string, page: string) =>
     server.get(address, (_, reply) =>
       reply
         .headers({ 'Content-Security-Policy': pagePolicy(), 'Cache-Control': 'no-cache' })
-        .sendFile('app/login.html', settings.web, { cacheControl: false }),
+        .sendFile(page, settings.web, { cacheControl: false }),
     );
+  for (const address of addresses) show(address, 'app/login.html');
+  if (settings.demo) show(workbench, 'workbench/workbench.html');
 }

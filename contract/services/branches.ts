@@ -7,3 +7,12 @@ export const branchService = service('dwrCoachingOVService', {
   updBranch: method('mnMnu_19', 'name id:branch $otype'),
   updBranchStat: method('mnMnu_19', 'id:branch active $otype'),
 });
+
+/** Where the branches are, for everybody who works in one of them. */
+export const addressService = service('dwrBranchService', {
+  getBranchList: method('staff', '', {
+    beans:
+      'id=branchId name=bName code=branchCode? mail=bEmail? phone=telephone? address=al1? postcode=postCode? city? state? country?',
+  }),
+  updateBranch: method('mnMnu_19', 'id:branch code mail phone address postcode city state country'),
+});

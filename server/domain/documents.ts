@@ -21,7 +21,7 @@ export function documentOf(caller: Caller, id: string) {
   return found && keptBy(caller, String(found.account)) ? found : undefined;
 }
 
-export const documentsOf = ({ id }: Member) =>
+export const documentsOf = ({ id }: Pick<Member, 'id'>) =>
   store.all<{ file: string; name: string; type: string }>(
     'select file, name, type from document where account = ? order by time, file',
     id,

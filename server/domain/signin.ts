@@ -66,7 +66,7 @@ const most = {
   /** Wrong ones for all numbers from one address in a day: with more, somebody's code would be guessed some day. */
   wrongFromAddress: 100,
 };
-type Attempt = 'sent' | 'wrong';
+type Attempt = 'sent' | 'wrong' | 'password';
 
 const hasProved = (number: string, { device }: Asker) =>
   !!store.one('select 1 from proved_device where device = ? and phone = ?', fingerprint(device), number);
@@ -105,7 +105,12 @@ function maySend(number: string, asker: Asker) {
   return true;
 }
 /** Sends a new code; it replaces the one before. Only the device that asked for it can use it. */
-export async function sendOtp(number: string, target: string, asker: Asker): Promise<'sent' | 'unknown' | 'blocked'> {
+export async function sendOtp(
+  number: string,
+  target: string,
+  asker: Asker,
+  more = '',
+): Promise<'sent' | 'unknown' | 'blocked'> {
   const [place, owner] = reveal('target', target)?.split(' ') ?? [];
   const phone = phoneOf(number);
   const to = place === 'own' ? number : place === 'phone' ? phone?.recovery_phone : phone?.recovery_email;
@@ -120,7 +125,7 @@ export async function sendOtp(number: string, target: string, asker: Asker): Pro
   sendOut(
     to,
     place === 'mail' ? 'mail' : 'sms',
-    `${code} is your Orvellium one-time password. It is valid for 5 minutes.`,
+    `${code} is your Orvellium one-time password. It is valid for 5 minutes.${more}`,
   );
   return 'sent';
 }
@@ -176,6 +181,20 @@ export async function checkPin(number: string, pin: string): Promise<Outcome> {
     return 'blocked';
   if (!(await matchesCode(pin, phone.pin))) return 'wrong';
   store.run('update phone set pin_failures = 0 where number = ?', number);
+  return 'right';
+}
+
+/** How often somebody can still enter a wrong password for a number today. */
+export const triesLeft = (number: string, asker: Asker) =>
+  most.wrong - count('password', day, own, number, sourceOf(number, asker));
+/** Passwords are too many to be guessed by strangers together, so only each of them has limits. */
+export async function checkPassword(number: string, password: string, hash: string, asker: Asker): Promise<Outcome> {
+  const source = sourceOf(number, asker);
+  const all = source === asker.address ? count('password', day, 'source = ?', source) : 0;
+  if (triesLeft(number, asker) <= 0 || all >= most.wrongFromAddress) return 'blocked';
+  record('password', number, source);
+  if (!(await matchesCode(password, hash))) return 'wrong';
+  store.run("delete from attempt where what = 'password' and phone = ? and source = ?", number, source);
   return 'right';
 }
 

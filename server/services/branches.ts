@@ -1,5 +1,6 @@
 /** The branches of an institute. */
-import { branchService } from '../../contract/services/branches.ts';
+import type { Reply } from '../../contract/service.ts';
+import { addressService, branchService } from '../../contract/services/branches.ts';
 import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -33,6 +34,31 @@ serve(branchService, {
 
   updBranchStat(_, { id: branch, active }) {
     store.run('update branch set active = ? where id = ?', active === 'N' ? 0 : 1, branch.id);
+    return {};
+  },
+});
+
+const maxText = 200;
+type Address = Reply<(typeof addressService)['methods']['getBranchList']['reply']>['beans'][number];
+serve(addressService, {
+  getBranchList: ({ organisation }) => ({
+    beans: store.all<Address>(
+      `select b.id, b.name, d.code, d.mail, d.phone, d.address, d.postcode, d.city, d.state, d.country
+       from branch b left join branch_details d on d.branch = b.id where b.organisation = ? and b.active = 1 order by b.id`,
+      organisation,
+    ),
+  }),
+  updateBranch(_, { id: branch, code, mail, phone, address, postcode, city, state, country }) {
+    const details = [code, mail, phone, address, postcode, city, state, country];
+    if (details.some(text => text.length > maxText)) return invalid;
+    store.run(
+      `insert into branch_details(branch, code, mail, phone, address, postcode, city, state, country)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)
+       on conflict(branch) do update set code = excluded.code, mail = excluded.mail, phone = excluded.phone,
+         address = excluded.address, postcode = excluded.postcode, city = excluded.city, state = excluded.state,
+         country = excluded.country`,
+      ...[branch.id, ...details],
+    );
     return {};
   },
 });

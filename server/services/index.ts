@@ -39,3 +39,4 @@ import './enrolments.ts';
 import './routes.ts';
 import './tests.ts';
 import './website.ts';
+import './portal.ts';

@@ -27,6 +27,7 @@ async function call(method: string, ...args: unknown[]) {
   const body = encodeRequest([{ service: 'appLoginService', method, args }], { batchId: 1 });
   const text = await answerRequest(body, 'Login', { session: cookie, ...asker }, (phone, byOtp) => {
     cookie = startSession(phone, byOtp);
+    return cookie;
   });
   const [answer] = decodeReply(text, 1).answers;
   return (answer && 'result' in answer ? answer.result : answer) as Answer;

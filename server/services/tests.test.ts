@@ -172,7 +172,7 @@ test('a choice still arrives after the family has opened the account of another 
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, qstnList[0]!.xq, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${own}` },
   );
-  const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => {}), 0).answers;
+  const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
   assert.deepEqual(answer && 'result' in answer && (answer.result as { res: object }).res, {
     [qstnList[0]!.quesId]: 2,
   });

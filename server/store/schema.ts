@@ -6,6 +6,7 @@
 import { assignments } from './assignments.ts';
 import { attendance } from './attendance.ts';
 import { batches } from './batches.ts';
+import { branchDetails } from './branches.ts';
 import { chat, homework } from './chat.ts';
 import { classes, runningSession, sessionWithStudents } from './classes.ts';
 import { community } from './community.ts';
@@ -26,6 +27,7 @@ import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { documents, people } from './people.ts';
 import { polls } from './polls.ts';
+import { portal } from './portal.ts';
 import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
@@ -84,6 +86,8 @@ export const steps = {
   examSitters,
   indexes,
   website,
+  portal,
+  branchDetails,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

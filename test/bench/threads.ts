@@ -20,7 +20,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await chat.addMsg({ ...lists, msg, grpId: each(group.groupId), gname: '', toid: none, toname: none });
 
   const call = { service: dwrChatService.name, method: 'getMsg', args: [group.xg, '', ''] };
-  const open = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, () => {});
+  const open = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, () => '');
   const reply = await open();
   if (!reply.includes('Message 50')) throw new Error('The thread was not opened.');
   const start = performance.now();

@@ -1,0 +1,64 @@
+/** Where the institute's branches are and how they are reached; whoever looks after the branches writes it down. */
+import { holds } from '../../contract/rights.ts';
+import type { Reply } from '../../contract/service.ts';
+import { addressService } from '../../contract/services/branches.ts';
+import { serviceOf } from '../frame/server.ts';
+import { account } from '../frame/session.ts';
+import { ask } from '../kit/ask.ts';
+import { createForm } from '../kit/form.ts';
+import { formScreen } from '../kit/form-screen.ts';
+import { createRecords, dial, recordRow } from '../kit/records.ts';
+import { go } from '../kit/screens.ts';
+
+const server = serviceOf(addressService);
+type Branch = Reply<(typeof addressService)['methods']['getBranchList']['reply']>['beans'][number];
+
+const branches = createRecords<Branch>();
+const mayWrite = holds({ role: account.role, access: account.accesslist }, addressService.methods.updateBranch.right);
+const locked = () => !mayWrite;
+
+const form = createForm([
+  { name: 'code', label: 'Branch code', rule: 'O_X_X_0_20', locked },
+  { name: 'mail', label: 'Email', kind: 'mail', rule: 'E_X_X_0_200', locked },
+  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: 'L_X_X_0_20', locked },
+  { name: 'address', label: 'Address', kind: 'area', rule: 'O_X_X_0_200', locked },
+  { name: 'postcode', label: 'Pin code', kind: 'number', rule: 'P_X_X_0_6', locked },
+  { name: 'city', label: 'City', rule: 'O_X_X_0_80', locked },
+  { name: 'state', label: 'State', rule: 'O_X_X_0_80', locked },
+  { name: 'country', label: 'Country', rule: 'O_X_X_0_80', locked },
+]);
+const screen = formScreen({
+  title: () => branches.current()!.name,
+  form,
+  edits: true,
+  save(entered) {
+    const branch = branches.current()!;
+    return branches.save(branch, entered, server.updateBranch({ ...entered, id: branch.id }));
+  },
+  ...(mayWrite ? {} : { actions: () => [] }),
+});
+function show(branch: Branch) {
+  branches.open(branch);
+  form.reset();
+  form.fill(Object.fromEntries(Object.entries(branch).map(([name, value]) => [name, value ?? ''])));
+  go(screen);
+}
+
+export async function showAddresses() {
+  if (!(await branches.load(async () => (await ask(server.getBranchList(), { cover: true }))?.beans))) return;
+  go({
+    title: 'Addresses',
+    full: true,
+    view: () =>
+      branches.view(
+        branch =>
+          recordRow({
+            title: branch.name,
+            note: [branch.address, branch.city].filter(Boolean).join(', ') || undefined,
+            end: dial(branch.name, branch.phone || undefined),
+            open: () => show(branch),
+          }),
+        { label: 'Addresses', icon: 'place' },
+      ),
+  });
+}

@@ -1,0 +1,97 @@
+/** Colleagues, teachers and classmates; a colleague's card has what the office knows, to be printed or written to. */
+import { html } from 'lit-html';
+import { holds } from '../../contract/rights.ts';
+import type { Reply } from '../../contract/service.ts';
+import { dwrChatService } from '../../contract/services/chat.ts';
+import { fellowService, fellowSms } from '../../contract/services/portal.ts';
+import { device } from '../device/device.ts';
+import { serviceOf } from '../frame/server.ts';
+import { account, isStudent, name as ownName } from '../frame/session.ts';
+import { ask } from '../kit/ask.ts';
+import { avatar } from '../kit/avatar.ts';
+import { dateText } from '../kit/dates.ts';
+import { store } from '../kit/draw.ts';
+import { previewAddress } from '../kit/files/addresses.ts';
+import { createForm } from '../kit/form.ts';
+import { createRecords, dial, recordRow } from '../kit/records.ts';
+import { go, showConfirm } from '../kit/screens.ts';
+import { bears, searchBox } from '../kit/search.ts';
+import { genderName } from '../modules/activity/people/details.ts';
+import { facts } from '../modules/activity/people/facts.ts';
+
+const [server, sms, chat] = [serviceOf(fellowService), serviceOf(fellowSms), serviceOf(dwrChatService)];
+
+type Fellow = Reply<(typeof fellowService)['methods']['getStaff']['reply']>['userDetailsList'][number];
+type Card = Reply<(typeof fellowService)['methods']['getPopUpProfileDtls']['reply']>['userDetailsList'][number];
+
+const fellows = createRecords<Fellow>();
+const state = store({ search: '' });
+
+/** Students see no more of each other than in the app. */
+const row = (one: Fellow) =>
+  recordRow({
+    title: one.name,
+    start: avatar(one.name, one.photo && previewAddress(one.photo)),
+    ...(isStudent ? {} : { open: () => showCard(one) }),
+  });
+
+export async function showFellows(title: string, read: () => ReturnType<typeof server.getStaff>) {
+  state.search = '';
+  if (!(await fellows.load(async () => (await ask(read(), { cover: true }))?.userDetailsList))) return;
+  go({
+    title,
+    full: true,
+    view: () => html`
+      ${searchBox(`Search ${title}`, state.search, text => (state.search = text))}
+      ${fellows.view(one => (bears(one.name, state.search) ? row(one) : html``), { label: title, icon: 'people' })}`,
+  });
+}
+
+const message = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000' }]);
+const mayText = holds({ role: account.role, access: account.accesslist }, fellowSms.methods.sendProfileSMS.right);
+
+const write = ({ id, name, group }: Fellow, text: string) =>
+  chat.addMsg({
+    ...{ byId: [account.ovid], byName: [ownName], role: [account.role], deviceId: [device.info.uuid], lcalId: [null] },
+    ...{ msg: [text], grpId: [group], attch: [null], gname: null, toid: [id], toname: [name] },
+  });
+async function send(call: (text: string) => Promise<unknown>) {
+  if (!message.isValid()) return;
+  const sent = { ...message.values };
+  if (await ask(call(message.read().text), { cover: true, done: 'Sent Successfully' })) message.reset(sent);
+}
+
+async function showCard(one: Fellow) {
+  const card = (await ask(server.getPopUpProfileDtls({ key: one.key }), { cover: true }))?.userDetailsList[0];
+  if (!card) return;
+  message.reset();
+  go({
+    title: one.name,
+    look: 'fellow',
+    full: true,
+    leave: () => !message.isChanged() || showConfirm('Leave without sending ?'),
+    view: () => html`
+      <section class="card">
+        <h2>${account.oname}</h2>
+        <header>${avatar(one.name, one.photo && previewAddress(one.photo))}<b>${one.name}</b>
+          <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card.phone)}</header>
+        ${facts(known(card))}
+      </section>
+      <div class="form">${message.fields()}
+        <div class="answers">
+          ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.sendProfileSMS({ key: one.key, text }))}>SMS</button>` : ''}
+          <button class="main" @click=${() => send(text => write(one, text))}>Chat</button></div></div>`,
+  });
+}
+const known = ({ phone, other, mail, address, ...more }: Card) => ({
+  'Ph No.': phone,
+  'Alt No.': other,
+  Email: mail,
+  Address: address,
+  'Registration ID': more.number,
+  Gender: genderName(more.gender),
+  'Blood Group': more.bloodGroup,
+  'Date of Birth': dateText(more.birth),
+  'Father Name': more.father,
+  'Mother Name': more.mother,
+});

@@ -1,0 +1,97 @@
+/** The portal of somebody who is signed in: a menu by role and rights, and what it opens. */
+import { html } from 'lit-html';
+import { holds, type Right } from '../../contract/rights.ts';
+import { fellowService } from '../../contract/services/portal.ts';
+import { serviceOf } from '../frame/server.ts';
+import { account, name } from '../frame/session.ts';
+import { shell } from '../frame/shell.ts';
+import { ask } from '../kit/ask.ts';
+import { fileAddress } from '../kit/files/addresses.ts';
+import { createForm } from '../kit/form.ts';
+import { formScreen } from '../kit/form-screen.ts';
+import { icon } from '../kit/icons.ts';
+import { texts } from '../kit/messages.ts';
+import { noRows } from '../kit/no-rows.ts';
+import { startPage } from '../kit/page.ts';
+import { go, type Screen } from '../kit/screens.ts';
+import { showSideMenu } from '../kit/side-menu.ts';
+import { showBranches } from '../modules/activity/branches/branches.ts';
+import { showOwnProfile } from '../modules/activity/people/own-profile.ts';
+import { showAddresses } from './addresses.ts';
+import { showFellows } from './fellows.ts';
+import { enter, leave, portal, signIn } from './session.ts';
+import { isRepeated, newPasswordFields } from './signin.ts';
+
+const server = serviceOf(fellowService);
+
+async function showDocuments() {
+  const documents = (await ask(server.getFiles(), { cover: true }))?.noticeList;
+  if (!documents) return;
+  const row = ({ id, name }: (typeof documents)[number]) =>
+    html`<li><a class="row" href=${fileAddress(id)} download>${icon('file')}<span class="text"><b>${name}</b></span></a></li>`;
+  go({
+    title: 'Documents',
+    full: true,
+    view: () =>
+      documents.length
+        ? html`<ul class="list" aria-label="Documents">${documents.map(row)}</ul>`
+        : noRows('file', true, { text: 'No documents yet', hint: 'The office can add some.' }),
+  });
+}
+
+const passwords = createForm([
+  { name: 'old', label: 'Old password', kind: 'password', rule: 'O_X_X_1_100' },
+  ...newPasswordFields,
+]);
+const changing = formScreen({
+  title: 'Password',
+  form: passwords,
+  closes: true,
+  save: async ({ old, password, again }) =>
+    isRepeated({ password, again }) && ask(server.changePwd({ old, password }), { cover: true, done: texts.updated }),
+});
+
+/** The page comes back locked, so nothing of what it showed is left in it. */
+const lock = async () => (await ask(signIn.lock())) && location.reload();
+
+const entries: { label: string; right: Right; open(): unknown }[] = [
+  { label: 'My Profile', right: 'anyone', open: showOwnProfile },
+  { label: 'Staff', right: 'staff', open: () => showFellows('Staff', server.getStaff) },
+  { label: 'Teachers', right: 'student', open: () => showFellows('Teachers', server.getTeachers) },
+  { label: 'Classmates', right: 'student', open: () => showFellows('Classmates', server.getClassmates) },
+  { label: 'Documents', right: 'anyone', open: showDocuments },
+  { label: 'Branch', right: 'mnMnu_19', open: showBranches },
+  { label: 'Addresses', right: 'staff', open: showAddresses },
+  { label: 'Password', right: 'anyone', open: () => go(changing) },
+];
+
+export function showPortal(others: readonly { id: string; branch: string }[]) {
+  const menu = [
+    ...entries.filter(({ right }) => holds({ role: account.role, access: account.accesslist }, right)),
+    ...others.map(({ id, branch }) => ({
+      label: `Go to ${branch}`,
+      async open() {
+        const opened = await ask(portal.tryBranchLogin({ account: id }), { cover: true });
+        if (opened) enter(opened);
+      },
+    })),
+  ];
+  const home: Screen = {
+    title: account.oname,
+    look: 'portal',
+    actions: () => [
+      { label: 'Lock', icon: 'lock', run: lock },
+      { label: 'Log Out', icon: 'logout', run: leave },
+    ],
+    view: () => html`
+      <section class="card"><b>${name}</b><small>${account.bname}, user id ${account.ovid}</small></section>
+      <ul class="list">${menu.map(
+        ({ label, open }) =>
+          html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+      )}</ul>`,
+  };
+  // It was locked or left in another window.
+  Object.assign(shell, { reopen: () => location.reload() });
+  startPage({ frame: 'portal', item: '', home, leave() {} });
+  showSideMenu('Portal', home, () => menu);
+}

@@ -1,0 +1,38 @@
+/** Who is signed in at the portal, as the server knows it, and the ways in and out. */
+import { fromMarkup, toMarkup } from '../../contract/markup.ts';
+import { portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
+import { ask } from '../kit/ask.ts';
+import { settings } from '../kit/settings.ts';
+import { connect } from '../remote/client.ts';
+import { policies } from '../remote/policy.ts';
+import { createRemote } from '../remote/remote.ts';
+import { connection } from '../shell/alone.ts';
+import * as chrome from '../shell/chrome.ts';
+import { server, writeCookie } from './window.ts';
+
+const around = { ...chrome, markup: { toMarkup, fromMarkup } };
+/** Passwords travel as they were typed. */
+const plain = { ...policies.module, markup: false };
+export const signIn = connect(portalSignIn, createRemote(server, plain, around, connection));
+export const portal = connect(portalService, createRemote(server, policies.module, around, connection));
+
+settings.messages = {
+  [portalCode.otherInstitute]: 'This user id belongs to another institute.',
+  [portalCode.wrong]: 'User id or password is wrong.',
+  [portalCode.signInAnew]: 'Please sign in again.',
+  [portalCode.tooManyTries]: 'Too many tries. Please try again tomorrow.',
+  [portalCode.oldIsWrong]: 'The old password is wrong.',
+  [portalCode.noMoreCodes]: 'No more passwords can be sent for now. Please try again later.',
+};
+
+const login = 'ovUserLoginKey';
+/** The page starts anew with the account that is open now. */
+export function enter({ cookieString }: { cookieString: string }) {
+  writeCookie(login, cookieString);
+  location.reload();
+}
+export async function leave() {
+  if ((await ask(signIn.logOut())) === undefined) return;
+  writeCookie(login);
+  location.reload();
+}

@@ -1,0 +1,112 @@
+/** Signing in with a user id and a password, the way to a first or a new one, and the locked portal. */
+import { html } from 'lit-html';
+import { portalCode } from '../../contract/services/portal.ts';
+import { ask } from '../kit/ask.ts';
+import { mount, store } from '../kit/draw.ts';
+import { createForm } from '../kit/form.ts';
+import { say, texts } from '../kit/messages.ts';
+import { enter, leave, signIn } from './session.ts';
+import { siteInstitute } from './site.ts';
+
+const password = { kind: 'password', rule: 'W_X_X_8_16' } as const;
+export const newPasswordFields = [
+  { ...password, name: 'password', label: 'New password' },
+  { ...password, name: 'again', label: 'The same again' },
+] as const;
+export const isRepeated = ({ password, again }: { password: string; again: string }) =>
+  password === again || say(texts.otherPassword);
+
+const state = store({ step: 'enter' as keyof typeof steps, user: '', locked: '' });
+
+const entry = createForm([
+  { name: 'user', label: 'User id', kind: 'number', rule: 'O_1_X_1_12' },
+  { name: 'password', label: 'Password', kind: 'password', rule: 'O_X_X_1_100' },
+]);
+const request = createForm([
+  { name: 'contact', label: 'Mobile number or e-mail address', rule: 'O_X_X_1_254' },
+  { name: 'name', label: 'Name', rule: 'O_X_X_1_80' },
+]);
+const choice = createForm(newPasswordFields);
+const key = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: 'O_X_X_1_100' }]);
+
+async function tryLogin() {
+  const { user, password } = entry.read();
+  const opened = await ask(signIn.tryLogin({ user, password, site: siteInstitute() }), {
+    cover: true,
+    codes: {
+      [portalCode.signInAnew]() {
+        state.user = user;
+        state.step = 'choose';
+      },
+    },
+  });
+  if (opened) enter(opened);
+}
+async function requestPassword() {
+  if (!(await ask(signIn.resetPwd(request.read()), { cover: true }))) return;
+  say('If your institute knows this name, a one-time password is on its way.', 'note');
+  entry.reset();
+  state.step = 'enter';
+}
+async function choosePassword() {
+  const { password, again } = choice.read();
+  if (!isRepeated({ password, again })) return;
+  const saved = await ask(signIn.resetPassword({ user: state.user, password }), { cover: true, done: texts.updated });
+  if (!saved) return;
+  entry.reset();
+  entry.write('user', state.user);
+  state.step = 'enter';
+}
+async function unlock() {
+  const opened = await ask(signIn.unlock(key.read()), {
+    cover: true,
+    codes: {
+      [portalCode.notUnlocked]: ({ number }) => say(`The password is wrong.\nTries left: ${number}`),
+      [portalCode.signInAnew]: leave,
+    },
+  });
+  if (opened) enter(opened);
+}
+
+const steps = {
+  enter: {
+    title: 'Sign In',
+    form: entry,
+    button: 'Sign In',
+    run: tryLogin,
+    other: { label: 'Get a password, or a new one', run: () => (state.step = 'request') },
+  },
+  request: {
+    title: 'Get a Password',
+    form: request,
+    button: 'Send',
+    run: requestPassword,
+    other: { label: 'Back', run: () => (state.step = 'enter') },
+  },
+  choose: { title: 'Choose a Password', form: choice, button: 'Save', run: choosePassword, other: undefined },
+  unlock: { title: 'Locked', form: key, button: 'Unlock', run: unlock, other: { label: 'Log Out', run: leave } },
+};
+
+function view() {
+  const { title, form, button, run, other } = steps[state.step];
+  return html`
+    <div class="welcome"><img src="/icon.svg" alt=""><b>Orvellium</b><p>For staff, students and their families.</p></div>
+    <main><section class="screen">
+      <header class="heading"><h1>${title}</h1></header>
+      <form class="form" @submit=${(event: Event) => {
+        event.preventDefault();
+        if (form.isValid()) void run();
+      }}>
+        ${state.step === 'unlock' ? html`<p>${state.locked}</p>` : ''}${form.fields()}
+        <button class="main">${button}</button>
+        ${other ? html`<button type="button" class="quiet" @click=${other.run}>${other.label}</button>` : ''}
+      </form></section></main>`;
+}
+
+/** `locked` is the name of whose account lies locked here. */
+export function showSignIn(locked: string | null) {
+  if (locked) Object.assign(state, { step: 'unlock', locked });
+  const place = document.getElementById('app')!;
+  place.id = 'home';
+  mount(place, view);
+}

@@ -1,0 +1,69 @@
+/**
+ * Pictures to tap in the place of the keyboard. The field keeps its focus and its caret: it only asks for no keyboard
+ * meanwhile, and the panel is as high as that was.
+ *
+ *   const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
+ *   html`${pictures.button()} ... ${pictures.view()}`
+ */
+import { html } from 'lit-html';
+import { kept } from '../device/kept.ts';
+import { store } from '../kit/draw.ts';
+import { icon } from '../kit/icons.ts';
+import { tabBar } from '../kit/tabs.ts';
+import { emoji } from './emoji.ts';
+
+type Field = HTMLTextAreaElement | HTMLInputElement;
+
+const height = 'kybrdheight';
+/** What else a browser shows and hides at the edge of a window is lower than any keyboard. */
+const lowest = 120;
+let tallest = window.innerHeight;
+window.addEventListener('resize', () => {
+  tallest = Math.max(tallest, window.innerHeight);
+  if (tallest - window.innerHeight > lowest) kept.set(height, String(tallest - window.innerHeight));
+});
+
+const signs = new Intl.Segmenter();
+/** Writes at the caret, as if it had been typed. */
+function write(field: Field, text: string, from = field.selectionStart!) {
+  field.setRangeText(text, from, field.selectionEnd!, 'end');
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+/** A picture goes as a whole, of however many signs it is made. */
+function erase(field: Field) {
+  const { selectionStart: start, selectionEnd: end, value } = field;
+  const last = start === end ? ([...signs.segment(value.slice(0, start!))].at(-1)?.index ?? start!) : start!;
+  write(field, '', last);
+}
+
+export function createEmojiPanel(field: () => Field) {
+  const state = store({ open: false, group: emoji[0]!.name });
+  function toggle() {
+    state.open = !state.open;
+    field().inputMode = state.open ? 'none' : '';
+    // A keyboard comes and goes with the focus alone.
+    field().blur();
+    field().focus();
+  }
+  /** A tap must not take the focus, and the caret with it, from the field. */
+  const hold = (event: Event) => event.preventDefault();
+  return {
+    button: () => html`<button type="button" class="tool" aria-pressed=${state.open} aria-label="Emoji"
+      @pointerdown=${hold} @mousedown=${hold} @click=${toggle}>${emoji[0]!.pictures[0]}</button>`,
+    view: () =>
+      state.open
+        ? html`<div class="emoji" style="height:${kept.get(height) ?? 200}px" @pointerdown=${hold} @mousedown=${hold}>
+          <header>${tabBar(
+            emoji.map(({ name }) => name),
+            state.group,
+            name => (state.group = name),
+          )}<button type="button" class="tool" aria-label="Erase" @click=${() => erase(field())}>${icon('erase')}</button></header>
+          <ul>${emoji
+            .find(({ name }) => name === state.group)!
+            .pictures.map(
+              picture =>
+                html`<li><button type="button" @click=${() => write(field(), picture)}>${picture}</button></li>`,
+            )}</ul></div>`
+        : '',
+  };
+}

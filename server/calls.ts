@@ -1,0 +1,102 @@
+/** Where calls come in: the app's, and those of the portal, which has a session of its own in the same browser. */
+import { isIPv6 } from 'node:net';
+import { promisify } from 'node:util';
+import { gzip, gzipSync } from 'node:zlib';
+import type { CookieSerializeOptions } from '@fastify/cookie';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { notOpen } from '../contract/service.ts';
+import { callKey, encodeReply, tooMuch } from '../contract/wire.ts';
+import { randomKey } from './domain/secrets.ts';
+import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
+import { log } from './log.ts';
+import { answerRequest } from './remoting.ts';
+
+/** The cookies by which somebody is known. */
+export interface Cookies {
+  session: string;
+  login: string;
+}
+
+/** Bytes that are read of somebody who has not signed in. */
+const strangerLimit = 100_000;
+/** Tells a device from others before anybody has signed in there. */
+const deviceCookie = 'ovDevice';
+const ownCookie = ({ protocol }: FastifyRequest) =>
+  ({
+    path: '/',
+    httpOnly: true,
+    sameSite: 'lax',
+    secure: protocol === 'https',
+    maxAge: sessionLife / 1000,
+  }) as const;
+
+/** Whoever has one IPv6 address has millions: the network counts. */
+const networkOf = (address: string) =>
+  isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
+
+/** Shorter replies fit into one or two packets as they are. */
+const worthPacking = 2000;
+/** The quickest level: the next ones save a few bytes in a hundred. Long replies leave the process free meanwhile. */
+const pack = (text: string) =>
+  text.length < 100_000 ? gzipSync(text, { level: 1 }) : promisify<string, object, Buffer>(gzip)(text, { level: 1 });
+
+/** `keeps` says how the browser keeps the server's cookies where that differs from the app's. */
+export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps: CookieSerializeOptions = {}) {
+  const keptBy = (request: FastifyRequest) => ({ ...ownCookie(request), ...keeps });
+  const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
+    // A device has one session: the one before ends here.
+    const before = sessionOf(reply.request.cookies[cookies.session]);
+    if (before) endSession(before);
+    const key = startSession(phone, byOtp);
+    reply.setCookie(cookies.session, key, keptBy(reply.request));
+    return key;
+  };
+
+  calls.removeAllContentTypeParsers();
+  calls.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
+  calls.addHook('onRequest', async request => {
+    if (Number(request.headers['content-length']) <= strangerLimit) return;
+    if (!sessionOf(request.cookies[cookies.session]))
+      throw Object.assign(new Error('Not signed in.'), { statusCode: 401 });
+  });
+  // Too much, or cut off: also told in the format that callers read.
+  calls.setErrorHandler((error: { statusCode?: number; message: string }, _, reply) => {
+    log('refused', { where: 'request', error: error.message });
+    const failed =
+      error.statusCode === 401
+        ? { name: notOpen, message: 'Please open your account again.' }
+        : {
+            message: error.statusCode === 413 ? tooMuch : 'The call could not be read.',
+          };
+    return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
+  });
+  calls.post<{ Params: { context: string; name: string } }>(
+    '/:context/dwr/call/plaincall/:name',
+    async (request, reply) => {
+      const { [cookies.session]: session, [cookies.login]: login } = request.cookies;
+      let { [deviceCookie]: device } = request.cookies;
+      // Named only now: replies of calls that go out side by side would name it differently.
+      if (!device && /^(appLoginService\.sendOtp|dwrLoginService\.resetPwd)\b/.test(request.params.name)) {
+        device = randomKey();
+        reply.setCookie(deviceCookie, device, keptBy(request));
+      }
+      const key = request.headers[callKey];
+      const text = await answerRequest(
+        String(request.body ?? ''),
+        request.params.context,
+        {
+          session,
+          login,
+          device,
+          address: networkOf(request.ip),
+          key: typeof key === 'string' ? key.slice(0, 64) : undefined,
+        },
+        signIn(reply),
+      );
+      reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store');
+      if (text.length < worthPacking || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
+        return reply.send(text);
+      return reply.header('Content-Encoding', 'gzip').send(await pack(text));
+    },
+  );
+}

@@ -1,0 +1,86 @@
+/** The portal's passwords and its lock. Each person has one for all accounts, also where a family shares a number. */
+import type { SentAccount } from '../../contract/records.ts';
+import { store } from '../store/store.ts';
+import { accountsOf, type Caller, openAccount } from './accounts.ts';
+import { groupsOf, membersOf } from './chat.ts';
+import { hashCode } from './secrets.ts';
+import { type Asker, checkPassword, type Outcome, type Session, sessionOf } from './signin.ts';
+
+/** The account whose user id somebody typed. */
+export function accountBy(user: string) {
+  const owner = store.one<{ phone: string }>(
+    'select p.phone from account a join person p on p.id = a.person where a.id = ?',
+    Number(user) || 0,
+  );
+  return owner && accountsOf(owner.phone).find(({ ovid }) => ovid === user.trim());
+}
+/** The accounts of a name, which have a number or an e-mail address in common. */
+export function accountsNamed(name: string, contact: string) {
+  const numbers = store.all<{ number: string }>(
+    'select number from phone where number = ? or lower(recovery_email) = lower(?)',
+    ...[contact, contact],
+  );
+  const plain = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
+  return numbers
+    .flatMap(({ number }) => accountsOf(number))
+    .filter(({ ovid, fname, lname }) => ovid !== '-1' && plain(`${fname ?? ''} ${lname ?? ''}`) === plain(name));
+}
+
+export async function enter({ ovid, phone1 }: SentAccount, password: string, asker: Asker): Promise<Outcome> {
+  const found = store.one<{ hash: string }>(
+    'select hash from portal_password where person = (select person from account where id = ?)',
+    Number(ovid),
+  );
+  return found ? checkPassword(phone1, password, found.hash, asker) : 'wrong';
+}
+/** Never four digits: those are one-time passwords. */
+export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
+export async function setPassword(account: number, password: string) {
+  store.run(
+    `insert into portal_password(person, hash) select person, ? from account where id = ?
+     on conflict(person) do update set hash = excluded.hash`,
+    ...[await hashCode(password), account],
+  );
+}
+
+/** Opens an account in a session; answers the key that its calls carry. */
+export function open(session: string | Session, { otype: type, role, eid: id, cookie: key }: SentAccount) {
+  const own = typeof session === 'string' ? sessionOf(session)! : session;
+  store.run('delete from portal_lock where session = ?', own.hash);
+  return openAccount(own, { type, role, id, key })!;
+}
+/** Closes what is open in a session until its password is entered again. Answers the account that lies locked there. */
+export function lock({ hash }: Session) {
+  store.run(
+    `insert into portal_lock(session, account) select session, account from login where session = ?
+     on conflict do nothing`,
+    hash,
+  );
+  store.run('delete from login where session = ?', hash);
+  return lockedIn({ hash });
+}
+export function lockedIn({ hash }: Pick<Session, 'hash'>) {
+  const found = store.one<{ account: number }>('select account from portal_lock where session = ?', hash);
+  return found && accountBy(String(found.account));
+}
+
+export interface Fellow {
+  id: number;
+  name: string;
+  role: string;
+  photo: string | null;
+  /** The group in which they can be written to. */
+  group: number;
+}
+/** The people of the caller's groups: a colleague's staff and classes, a student's teachers and classmates. */
+export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
+  const all = groupsOf(caller)
+    .filter(group => group.kind === kind)
+    .flatMap(group =>
+      membersOf(group).map(({ account: id, first_name, last_name, role, photo, phone }) => ({
+        ...{ id, role, photo, group: group.id },
+        name: [first_name, last_name].filter(Boolean).join(' ') || phone,
+      })),
+    );
+  return [...new Map(all.map(fellow => [fellow.id, fellow])).values()].filter(({ id }) => id !== caller.account);
+}

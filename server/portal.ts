@@ -1,0 +1,26 @@
+/** The portal's page, and its calls and files: they know their caller by cookies of its own. */
+import type { FastifyInstance } from 'fastify';
+import { pagePolicy } from '../contract/page-policy.ts';
+import { serveCalls } from './calls.ts';
+import { settings } from './settings.ts';
+import { serveFiles } from './uploads.ts';
+
+const cookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
+
+/** Signed in until the browser is closed. Within another site only a cookie of this form travels, and only safely. */
+const kept = {
+  path: '/portal',
+  maxAge: undefined,
+  ...(settings.portalSites.length ? ({ sameSite: 'none', secure: true, partitioned: true } as const) : {}),
+};
+
+export async function servePortal(server: FastifyInstance) {
+  await server.register(calls => serveCalls(calls, cookies, kept));
+  await server.register(files => serveFiles(files, cookies));
+  for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html'])
+    server.get(address, (_, reply) =>
+      reply
+        .headers({ 'Content-Security-Policy': pagePolicy('', settings.portalSites), 'Cache-Control': 'no-cache' })
+        .sendFile('portal/portal.html', settings.web, { cacheControl: false }),
+    );
+}

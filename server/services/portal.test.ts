@@ -1,0 +1,117 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { connect, Refused } from '../../client/remote/client.ts';
+import type { Remote } from '../../client/remote/remote.ts';
+import { addressService } from '../../contract/services/branches.ts';
+import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
+import { decodeReply, encodeRequest } from '../../contract/wire.ts';
+import { readOutbox } from '../domain/outbox.ts';
+import { startSession } from '../domain/signin.ts';
+import { answerRequest, type Sender } from '../remoting.ts';
+import { actAs, openDemo } from '../testing.ts';
+
+before(openDemo);
+
+/** A browser at the portal. */
+function browser(device: string) {
+  const sender: Sender = { device, address: device };
+  const call = async (path: string, service: string, method: string, args: unknown[]) => {
+    const body = encodeRequest([{ service, method, args }], { batchId: 0 });
+    const text = await answerRequest(body, path.split('/')[1]!, sender, (phone, byOtp) => {
+      sender.session = startSession(phone, byOtp);
+      return sender.session;
+    });
+    const [answer] = decodeReply(text, 0).answers;
+    if (answer && 'result' in answer) return answer.result;
+    throw new Error(answer?.error.message);
+  };
+  const remote = { call } as unknown as Remote;
+  const signIn = connect(portalSignIn, remote);
+  const enter = async (opened: Promise<{ cookieString: string }>) => {
+    sender.login = (await opened).cookieString;
+  };
+  return {
+    signIn,
+    enter,
+    portal: connect(portalService, remote),
+    fellows: connect(fellowService, remote),
+    sms: connect(fellowSms, remote),
+    /** Gets a one-time password by SMS and chooses a password; answers the user id. */
+    async choosePassword(contact: string, name: string, password: string) {
+      await signIn.resetPwd({ contact, name });
+      const [, code, user] = /(\d{4}).*id: (\d+)/.exec(readOutbox()[0]!.text)!;
+      await assert.rejects(signIn.tryLogin({ user, password: code }), refusal(portalCode.signInAnew));
+      await signIn.resetPassword({ user, password });
+      return user!;
+    },
+  };
+}
+const refusal = (code: number) => (error: unknown) => error instanceof Refused && error.code === code;
+
+test('only who gets the one-time password chooses a password, and wrong ones count for who tries', async () => {
+  const [ravi, stranger] = [browser('desk'), browser('elsewhere')];
+  const user = await ravi.choosePassword('9000000002', 'ravi sen', 'Summer2026');
+  const choice = { user, password: 'Mine12345' };
+  await assert.rejects(stranger.signIn.resetPassword(choice), refusal(portalCode.signInAnew));
+
+  const sent = readOutbox().length;
+  await stranger.signIn.resetPwd({ contact: '9000000002', name: 'Somebody Else' });
+  assert.equal(readOutbox().length, sent);
+
+  for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.tryLogin(choice), refusal(portalCode.wrong));
+  const right = { user, password: 'Summer2026' };
+  await assert.rejects(stranger.signIn.tryLogin(right), refusal(portalCode.tooManyTries));
+  await assert.rejects(ravi.signIn.tryLogin({ ...right, site: '9999' }), refusal(portalCode.otherInstitute));
+  await ravi.enter(ravi.signIn.tryLogin(right));
+  assert.equal((await ravi.portal.getApps()).account.fname, 'Ravi');
+});
+
+test('a locked account answers nothing but its password', async () => {
+  const asha = browser('office');
+  const user = await asha.choosePassword('9000000001', 'Asha Rao', 'Summer2026');
+  await asha.enter(asha.signIn.tryLogin({ user, password: 'Summer2026' }));
+  assert.equal(await asha.signIn.lock(), 'Asha Rao');
+  await assert.rejects(asha.portal.getApps(), /open your account again/);
+  assert.equal(await asha.signIn.lock(), 'Asha Rao');
+  await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refusal(portalCode.notUnlocked));
+  await asha.enter(asha.signIn.unlock({ password: 'Summer2026' }));
+
+  await assert.rejects(
+    asha.fellows.changePwd({ old: 'Winter2026', password: 'Autumn2026' }),
+    refusal(portalCode.oldIsWrong),
+  );
+  await asha.fellows.changePwd({ old: 'Summer2026', password: 'Autumn2026' });
+  await asha.signIn.logOut();
+  await assert.rejects(asha.signIn.unlock({ password: 'Autumn2026' }), refusal(portalCode.signInAnew));
+});
+
+test('students see names of their class and teachers, staff the cards of colleagues', async () => {
+  const [nina, ravi] = [browser('home'), browser('desk')];
+  await nina.enter(
+    nina.signIn.tryLogin({
+      user: await nina.choosePassword('9000000008', 'Nina Paul', 'Summer2026'),
+      password: 'Summer2026',
+    }),
+  );
+  const names = async (list: ReturnType<typeof nina.fellows.getStaff>) =>
+    (await list).userDetailsList.map(({ name }) => name);
+  assert.deepEqual(await names(nina.fellows.getClassmates()), ['Meera Das']);
+  assert.ok((await names(nina.fellows.getTeachers())).includes('Ravi Sen'));
+  await assert.rejects(nina.fellows.getStaff(), refusal(1001));
+
+  const user = await ravi.choosePassword('9000000002', 'Ravi Sen', 'Summer2026');
+  await ravi.enter(ravi.signIn.tryLogin({ user, password: 'Summer2026' }));
+  const { key } = (await ravi.fellows.getStaff()).userDetailsList[0]!;
+  assert.equal((await ravi.fellows.getPopUpProfileDtls({ key })).userDetailsList.length, 1);
+  await assert.rejects(ravi.sms.sendProfileSMS({ key, text: 'Hello' }), refusal(1001));
+});
+
+test('whoever looks after the branches writes their addresses, and all staff read them', async () => {
+  const [asha, ravi] = [actAs('9000000001'), actAs('9000000002')].map(one => one.service(addressService));
+  const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
+  const branch = { id: '2', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
+  await asha!.updateBranch(branch);
+  const [, lakeside] = (await ravi!.getBranchList()).beans;
+  assert.deepEqual(lakeside, { ...branch, name: 'Lakeside' });
+  await assert.rejects(ravi!.updateBranch(branch), refusal(1001));
+});

@@ -1,0 +1,157 @@
+/** The portal: sign-in by password, the lock, and the people whom somebody works or learns with. */
+import type { SentAccount } from '../../contract/records.ts';
+import {
+  fellowService,
+  fellowSms,
+  portalService,
+  portalSignIn,
+  portalCode as refusal,
+} from '../../contract/services/portal.ts';
+import { accountsOf, type Caller, callerWith } from '../domain/accounts.ts';
+import { documentsOf } from '../domain/documents.ts';
+import { sendSms } from '../domain/messages.ts';
+import {
+  accountBy,
+  accountsNamed,
+  enter,
+  type Fellow,
+  fellowsOf,
+  isPassword,
+  lock,
+  lockedIn,
+  open,
+  setPassword,
+} from '../domain/portal.ts';
+import { profileOf } from '../domain/profile.ts';
+import { opaque } from '../domain/secrets.ts';
+import {
+  checkOtp,
+  endOtp,
+  endSession,
+  isCode,
+  maySetPin,
+  otpTargets,
+  phoneOf,
+  sendOtp,
+  triesLeft,
+} from '../domain/signin.ts';
+import { invalid, notAllowed, serve, servePublic } from '../remoting.ts';
+import { settings } from '../settings.ts';
+
+const wrong = { errorCode: refusal.wrong };
+const tooMany = { errorCode: refusal.tooManyTries };
+
+servePublic(portalSignIn, {
+  async tryLogin({ asker, signIn }, { user, password, site }) {
+    const account = accountBy(user);
+    if (!account) return wrong;
+    const byCode = isCode(password);
+    const outcome = await (byCode ? checkOtp(account.phone1, password, asker) : enter(account, password, asker));
+    if (outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
+    if (site && site !== account.oid && !settings.portalGuests.includes(account.ovid))
+      return { errorCode: refusal.otherInstitute };
+    const session = signIn(account.phone1, byCode);
+    return byCode ? { errorCode: refusal.signInAnew } : { cookieString: open(session, account) };
+  },
+
+  async resetPassword({ session, asker }, { user, password }) {
+    const account = accountBy(user);
+    if (!session || !maySetPin(session) || account?.phone1 !== session.phone) return { errorCode: refusal.signInAnew };
+    if (!isPassword(password)) return invalid;
+    await setPassword(Number(account.ovid), password);
+    endOtp(session.phone, asker);
+    endSession(session);
+    return {};
+  },
+
+  async resetPwd({ asker }, { contact, name }) {
+    const found = accountsNamed(name, contact.trim());
+    // Nobody learns who is known here.
+    if (!found[0]) return {};
+    const number = found[0].phone1;
+    const { ecode, eemail } = otpTargets(phoneOf(number)!);
+    const users = found
+      .filter(({ phone1 }) => phone1 === number)
+      .map(({ ovid, bname, role }) => `${ovid} (${bname}, ${role === 'S' ? 'student' : 'staff'})`);
+    const target = contact.includes('@') ? eemail! : ecode;
+    const outcome = await sendOtp(number, target, asker, ` Your user id: ${users.join(', ')}.`);
+    return outcome === 'sent' ? {} : { errorCode: refusal.noMoreCodes };
+  },
+
+  lock({ session }) {
+    const account = session && lock(session);
+    return account ? [account.fname, account.lname].filter(Boolean).join(' ') : null;
+  },
+  async unlock({ session, asker }, { password }) {
+    const account = session && lockedIn(session);
+    if (!account) return { errorCode: refusal.signInAnew };
+    const outcome = await enter(account, password, asker);
+    if (outcome === 'blocked') return tooMany;
+    if (outcome === 'wrong') return { errorCode: refusal.notUnlocked, number: triesLeft(account.phone1, asker) };
+    return { cookieString: open(session, account) };
+  },
+  logOut({ session }) {
+    if (session) endSession(session);
+    return null;
+  },
+});
+
+const ownAccounts = ({ phone, person, organisation, device: hash }: Caller) =>
+  accountsOf(phone).filter(({ accountid }) => {
+    const own = callerWith({ phone, hash, proved: null }, Number(accountid));
+    return own?.member && own.person === person && own.organisation === organisation;
+  });
+
+serve(portalService, {
+  getApps(caller) {
+    const own = ownAccounts(caller);
+    const isOpen = ({ accountid }: SentAccount) => accountid === String(caller.account);
+    return {
+      // Its keys open it in the app too, where no password is asked for.
+      account: { ...own.find(isOpen)!, cookie: '' },
+      others: own
+        .filter(({ bid }) => bid !== String(caller.branch))
+        .map(({ ovid, bname }) => ({ id: ovid, branch: bname })),
+    };
+  },
+  tryBranchLogin(caller, { account }) {
+    const other = ownAccounts(caller).find(({ ovid }) => ovid === account);
+    return other
+      ? { cookieString: open({ phone: caller.phone, hash: caller.device, proved: null }, other) }
+      : notAllowed;
+  },
+});
+
+const listed = (fellows: readonly Fellow[]) => ({
+  userDetailsList: fellows.map(({ id, name, photo, group }) => ({
+    ...{ name, photo, id: String(id), key: opaque('member', id) },
+    group: String(group),
+  })),
+});
+const isPupil = ({ role }: Fellow) => role === 'S';
+
+serve(fellowService, {
+  async changePwd(caller, { old, password }) {
+    if (!isPassword(password)) return invalid;
+    const asker = { device: '', address: `portal ${caller.device}` };
+    const outcome = await enter(accountBy(String(caller.account))!, old, asker);
+    if (outcome !== 'right') return { errorCode: outcome === 'blocked' ? refusal.tooManyTries : refusal.oldIsWrong };
+    await setPassword(caller.account, password);
+    return {};
+  },
+  getStaff: caller => listed(fellowsOf(caller, 'B')),
+  getTeachers: caller => listed(fellowsOf(caller, 'S').filter(one => !isPupil(one))),
+  getClassmates: caller => listed(fellowsOf(caller, 'S').filter(isPupil)),
+  getFiles: ({ account }) => ({
+    noticeList: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
+  }),
+  getPopUpProfileDtls(_, { key: colleague }) {
+    const { admissionId: number, ...profile } = profileOf(colleague);
+    return { userDetailsList: [{ ...profile, number }] };
+  },
+});
+
+serve(fellowSms, {
+  sendProfileSMS: ({ branch }, { key: colleague, text }) =>
+    !text.trim() || text.length > 1000 ? invalid : (sendSms(branch, [profileOf(colleague).phone], text.trim()) ?? {}),
+});

@@ -1,0 +1,104 @@
+/** The portal: staff sign in at its own address, families on the site of their institute. */
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { FrameLocator, Page } from '@playwright/test';
+import { test as base, expect, type Server, startServer } from './fixture.ts';
+
+/** A page that sends its institute to the frame in it until it is answered. */
+const sitePage = (portal: string, institute: string) => `<!doctype html><iframe src="${portal}"></iframe><script>
+  const timer = setInterval(() => frames[0].postMessage('${institute}', '*'), 50);
+  onmessage = ({ data }) => { if (data === 'CLEARINTERVAL') { clearInterval(timer); document.title = 'Heard'; } };
+</script>`;
+
+interface Sites {
+  server: Server;
+  /** The address of an institute's own site. */
+  site: string;
+}
+const test = base.extend<object, Sites>({
+  site: [
+    // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+    async ({}, use) => {
+      const pages = createServer(({ url = '' }, reply) => {
+        const { searchParams: asked } = new URL(url, 'http://site');
+        reply.setHeader('Content-Type', 'text/html').end(sitePage(asked.get('portal')!, asked.get('institute')!));
+      });
+      await new Promise<void>(done => pages.listen(0, '127.0.0.1', done));
+      await use(`http://127.0.0.1:${(pages.address() as AddressInfo).port}`);
+      pages.close();
+    },
+    { scope: 'worker' },
+  ],
+  server: [
+    async ({ site }, use) => {
+      const server = await startServer({ ORVELLIUM_PORTAL_SITES: site });
+      await use(server);
+      await server.end();
+    },
+    { scope: 'worker' },
+  ],
+});
+
+/** Asks for a one-time password, chooses a password with it and signs in; answers the user id. */
+async function choosePassword(page: Page | FrameLocator, server: Server, number: string, name: string) {
+  await page.getByRole('button', { name: 'Get a password' }).click();
+  await page.getByLabel('Mobile number').fill(number);
+  await page.getByLabel('Name').fill(name);
+  await page.getByRole('button', { name: 'Send' }).click();
+  await page.getByLabel('User id').waitFor();
+  const [{ text }] = (await (await fetch(`${server.url}/outbox.json`)).json()) as [{ text: string }];
+  const [, user = ''] = /id: (\d+)/.exec(text) ?? [];
+  await page.getByLabel('User id').fill(user);
+  await page.getByLabel('Password').fill(await server.otp(number));
+  await page.getByRole('button', { name: 'Sign In' }).click();
+  for (const label of ['New password', 'The same again']) await page.getByLabel(label).fill('Summer2026');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByLabel('Password', { exact: true }).fill('Summer2026');
+  await page.getByRole('button', { name: 'Sign In' }).click();
+  return user;
+}
+
+test('an administrator writes to a colleague, and finds the portal locked after a reload', async ({ page, server }) => {
+  await page.goto(`${server.url}/portal/login`);
+  await choosePassword(page, server, '9000000001', 'Asha Rao');
+  await page.getByRole('button', { name: 'Staff' }).click();
+  await page.getByRole('button', { name: 'Ravi Sen' }).click();
+  await page.getByLabel('Message').fill('The hall is free at four.');
+  await page.getByRole('button', { name: 'SMS' }).click();
+  await expect(page.getByText('Sent Successfully')).toBeVisible();
+  expect(await (await fetch(`${server.url}/outbox.json`)).text()).toContain('The hall is free at four.');
+  for (const _ of 'two') await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Lock' }).click();
+  await page.getByRole('button', { name: 'Unlock' }).waitFor();
+  await page.reload();
+  await expect(page.getByText('Asha Rao')).toBeVisible();
+  await page.getByLabel('Password').fill('Winter2026');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Tries left: 14')).toBeVisible();
+  await page.getByLabel('Password').fill('Summer2026');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(page.getByLabel('User id')).toBeVisible();
+});
+
+test('on the site of an institute only its own people sign in', async ({ page, server, site }) => {
+  const portal = page.frameLocator('iframe');
+  const open = async (institute: number) => {
+    await page.goto(`${site}/?institute=${institute}&portal=${server.url}/portal/mlogin.html`);
+    await expect(page).toHaveTitle('Heard');
+  };
+  await open(12);
+  const user = await choosePassword(portal, server, '9000000008', 'Nina Paul');
+  await portal.getByRole('button', { name: 'Classmates' }).click();
+  await expect(portal.getByText('Meera Das')).toBeVisible();
+  await portal.getByRole('button', { name: 'Back' }).click();
+  await portal.getByRole('button', { name: 'Log Out' }).click();
+  await portal.getByLabel('User id').waitFor();
+
+  await open(40);
+  await portal.getByLabel('User id').fill(user);
+  await portal.getByLabel('Password').fill('Summer2026');
+  await portal.getByRole('button', { name: 'Sign In' }).click();
+  await expect(portal.getByText('This user id belongs to another institute.')).toBeVisible();
+});
