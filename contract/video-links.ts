@@ -20,16 +20,28 @@ export function videoOf(link: string): string | undefined {
   return found && isVideo(found) ? found : undefined;
 }
 
-interface SiteVideo {
+/** Its player is a page of another origin, which keeps no cookies: a page that frames it shares nothing with it. */
+export const playerSite = 'https://www.youtube-nocookie.com';
+export const playerOf = (video: string) =>
+  `${playerSite}/embed/${encodeURIComponent(video)}?autoplay=1&playsinline=1&rel=0&fs=0`;
+
+export interface SiteVideo {
   title: string;
   picture: string;
+  /** Its owner lets it play within other pages. */
+  embeddable: boolean;
 }
-export const toSiteData = ({ title, picture }: SiteVideo) =>
-  JSON.stringify({ items: [{ snippet: { localized: { title }, thumbnails: { medium: { url: picture } } } }] });
+export const toSiteData = ({ title, picture, embeddable }: SiteVideo) =>
+  JSON.stringify({
+    items: [{ snippet: { localized: { title }, thumbnails: { medium: { url: picture } } }, status: { embeddable } }],
+  });
+/** Nothing when the site didn't say what the video is. */
 export function readSiteData(text: string): SiteVideo | undefined {
   try {
-    const { localized, thumbnails } = JSON.parse(text).items[0].snippet;
-    return { title: String(localized.title), picture: String(thumbnails.medium.url) };
+    const [{ snippet, status }] = JSON.parse(text).items;
+    const { localized, thumbnails } = snippet;
+    const title = String(localized.title);
+    return { title, picture: String(thumbnails.medium.url), embeddable: status?.embeddable !== false };
   } catch {
     return undefined;
   }

@@ -104,6 +104,7 @@ const records: Record<keyof Kinds, () => string> = {
   headSubject: () => opaque('learning subject', 1),
   learningSubject: () => opaque('learning subject', 1),
   lesson: () => opaque('chapter', 1),
+  libraryVideo: () => idOf('select min(id) id from library_video'),
   notice: () => idOf('select id from notice where branch = 1'),
   page: () => opaque('page', idOf('select id from community_page where branch = 1')),
   post: () => opaque('post', idOf('select id from post where branch = 1')),
@@ -111,6 +112,10 @@ const records: Record<keyof Kinds, () => string> = {
     opaque('payment', openPayment(Number(idOf("select id from account where branch = 1 and role = 'S'")), null)!.id),
   place: () => idOf('select id from section where branch = 1'),
   poll: () => idOf('select id from poll where branch = 1'),
+  ownPromotion: () => records.promotion(),
+  promotion: () => idOf('select id from promotion where branch = 1'),
+  promotionContact: () => idOf('select min(id) id from promotion_contact'),
+  promotionDetail: () => idOf('select min(id) id from promotion_detail'),
   question: () => opaque('question', 1),
   enquiry: () => idOf('select id from enquiry where branch = 1'),
   rating: () =>
@@ -157,6 +162,7 @@ const records: Record<keyof Kinds, () => string> = {
   websitePicture: () =>
     pictureKey({ album: addPart(1, 'album', { name: 'Sports', files: 'f1@a.jpg@1@,' }), file: 'f1' }),
   websiteProgramme: () => keyOf({ branch: 1, section: 'programme', number: 1 }),
+  videoCategory: () => idOf('select min(id) id from video_category'),
   worksheet: () => idOf('select id from worksheet where branch = 1'),
   worksheetSubmission: () =>
     String(

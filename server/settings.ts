@@ -31,6 +31,8 @@ export const settings = {
   /** Host labels of the file server and the box server, as accounts carry them. */
   fileServer: env.ORVELLIUM_FILE_SERVER || 'localhost',
   boxServer: env.ORVELLIUM_BOX_SERVER || 'localhost',
+  /** Where the public video site tells what a video is called, in the form of oEmbed. */
+  videoSite: env.ORVELLIUM_VIDEO_SITE || 'https://www.youtube.com/oembed',
   /** How many exam papers open in one second; whoever comes later waits in a queue. */
   examOpenings: Number(env.ORVELLIUM_EXAM_OPENINGS || 50),
   /** The demo institute, with its outbox and its clock. A real deployment says ORVELLIUM_DEMO=no. */

@@ -48,6 +48,7 @@ const paths = {
   file: 'M6 3h8l5 5v13H6zM14 3v5h5',
   microphone: 'M12 15a3 3 0 0 0 3-3V6a3 3 0 0 0-6 0v6a3 3 0 0 0 3 3zM6 11v1a6 6 0 0 0 12 0v-1M12 18v3',
   play: 'M8 5l11 7-11 7z',
+  film: 'M3 5h18v14H3zM10 9l5 3-5 3z',
   stop: 'M7 7h10v10H7z',
   download: 'M12 4v11M7 11l5 5 5-5M5 20h14',
   handOn: 'M12 15V4M7.500 8.500L12 4l4.500 4.500M6 12v8h12v-8',

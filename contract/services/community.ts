@@ -16,9 +16,12 @@ const pages =
 /** `kind`: "N" a new post, "L" a love, "C" a comment after one's own, "P" a comment on one's own post. */
 const news = 'id=commentId key=xc postId=postId postKey=xp who=byName kind=comment time=cDt';
 const comments = 'key=xc authorId=byID authorKey=xb author=byName text=comment time=cDt';
+/** `branch` runs it; `reach` is the id of whom it is for: that branch, or the whole institute. */
+const promotions = 'id branch reach colour heading subheading summary published';
 
 export type PostRow = Row<typeof posts>;
 export type PageRow = Row<typeof pages>;
+export type PromotionRow = Row<typeof promotions>;
 export type NewsRow = Row<typeof news>;
 export type CommentRow = Row<typeof comments>;
 
@@ -36,6 +39,7 @@ export const dwrCommunityGroupService = service('dwrCommunityGroupService', {
   pollPost: method('anyone', '$eaccountid newest $hbid $bid $otype $role $oid', {
     xl: as<string>(),
     grpList: pages,
+    prmtnList: promotions,
     postList: posts,
   }),
   getPost: method('anyone', 'key flag', { postList: posts, orgId: as<string>() }),

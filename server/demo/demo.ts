@@ -17,11 +17,13 @@ import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
 import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople } from './people.ts';
 import { fillPolls } from './polls.ts';
+import { fillPromotions } from './promotions.ts';
 import { fillQuestions } from './questions.ts';
 import { fillRatings } from './ratings.ts';
 import { fillRoutes } from './routes.ts';
 import { fillTests } from './tests.ts';
 import { fillTimetable } from './timetable.ts';
+import { fillVideos } from './videos.ts';
 import { fillWebsite } from './website.ts';
 import { fillWorksheets } from './worksheets.ts';
 
@@ -46,6 +48,8 @@ export async function fillDemo() {
     fillMarks(institutes.main);
     fillRatings(institutes.main);
     fillPolls(institutes.main);
+    fillPromotions(institutes.main);
+    fillVideos(institutes.main);
     fillRoutes(institutes.main);
     fillWorksheets(institutes.main);
     fillExams(institutes);

@@ -25,6 +25,9 @@ export interface Page {
 
 /** Runs the community: an administrator, or staff with the right to. */
 export const isManager = (caller: Caller) => holds(caller, 'mShare');
+/** Whom something is for, by its id. Those of branches and institutes may meet: then it is the branch that is meant. */
+export const isWholeInstitute = ({ organisation, branch }: Caller, id: string) =>
+  id === String(organisation) && id !== String(branch);
 const runs = (caller: Caller, place: { branch: number | null }) =>
   isManager(caller) && (place.branch === null || place.branch === caller.branch);
 /** The organisation's own page is there for good. */

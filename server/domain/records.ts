@@ -28,12 +28,14 @@ import { paymentOf } from './payments.ts';
 import { memberFor, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { pollOf } from './polls.ts';
+import { ownPromotionOf, promotionContactOf, promotionDetailOf, promotionOf } from './promotions.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
 import { routeOf, travellerOf } from './routes.ts';
 import { answersByKey, sittingByKey } from './sittings.ts';
 import { scheduledTest, sheetByKey, testByKey, testQuestionByKey, writtenTest } from './tests.ts';
+import { categoryOf, libraryVideoOf } from './videos.ts';
 import { partByKey, pictureByKey } from './website.ts';
 import { submissionOf, worksheetOf } from './worksheets.ts';
 
@@ -75,14 +77,19 @@ const finders = {
   headSubject: headSubjectOf,
   learningSubject: learningSubjectOf,
   lesson: lessonOf,
+  libraryVideo: libraryVideoOf,
   notice: ({ branch }: Caller, id: string) =>
     store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch),
+  ownPromotion: ownPromotionOf,
   page: pageByKey,
   payment: paymentOf,
   place: placeOf,
   poll: pollOf,
   portrait: portraitOf,
   post: postByKey,
+  promotion: promotionOf,
+  promotionContact: promotionContactOf,
+  promotionDetail: promotionDetailOf,
   route: routeOf,
   scheduledTest,
   section: sectionOf,
@@ -105,6 +112,7 @@ const finders = {
   topic: topicOf,
   traveller: travellerOf,
   video: materialOf('V'),
+  videoCategory: categoryOf,
   upload: uploadOf,
   websiteAlbum: partByKey('album'),
   websiteBranch: partByKey('branch'),

@@ -1,28 +1,53 @@
-/** Titles and pictures of videos: what a chapter has already is known, the video site is asked for the rest. */
-import { isVideo } from '../../contract/video-links.ts';
+/** An institute's library of videos: who sees which, and who runs it. */
 import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { isManager } from './community.ts';
 
-interface SiteVideo {
+export interface Category {
+  id: number;
+  branch: number | null;
+  name: string;
+  language: string;
+  audience: string;
+}
+interface Video {
+  id: number;
+  category: number;
+  video: string;
   title: string;
-  picture: string;
+  published: number;
+  website: number;
+  time: number;
 }
-const patience = 5000;
 
-export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
-  if (!isVideo(id)) return undefined;
-  const known = store.one<SiteVideo>(
-    "select title, text picture from material where kind = 'V' and link = ? order by text = '' limit 1",
-    id,
+/** Whoever runs the community sees all that is for the branch. */
+const seen = `c.organisation = ? and (c.branch is null or c.branch = ?) and (c.audience in ('A', ?) or ? = 1)`;
+const readerOf = (caller: Caller) => [
+  ...[caller.organisation, caller.branch, caller.student ? 'S' : 'E'],
+  Number(isManager(caller)),
+];
+/** Videos for colleagues need no publishing. */
+const shown = `(v.published = 1 or c.audience in ('E', 'X') or ? = 1)`;
+
+export const categoriesOf = (caller: Caller) =>
+  store.all<Category & { videos: number; watched: number | null }>(
+    `select c.*, w.video watched,
+       (select count(*) from library_video v where v.category = c.id and ${shown}) videos
+     from video_category c left join watched_video w on w.category = c.id and w.account = ?
+     where ${seen} order by c.id`,
+    ...[Number(isManager(caller)), caller.account, ...readerOf(caller)],
   );
-  if (known?.picture) return known;
-  try {
-    const watch = encodeURIComponent(`https://www.youtube.com/watch?v=${id}`);
-    const answer = await fetch(`https://www.youtube.com/oembed?format=json&url=${watch}`, {
-      signal: AbortSignal.timeout(patience),
-    });
-    const { title, thumbnail_url: picture } = (await answer.json()) as { title?: string; thumbnail_url?: string };
-    return title && picture ? { title, picture } : known;
-  } catch {
-    return known;
-  }
-}
+export const categoryOf = (caller: Caller, id: string) =>
+  store.one<Category>(`select c.* from video_category c where ${seen} and c.id = ?`, ...readerOf(caller), id);
+
+const videos = `select v.*, s.picture from library_video v join video_category c on c.id = v.category
+  left join site_video s on s.id = v.video where ${seen} and ${shown}`;
+const viewerOf = (caller: Caller) => [...readerOf(caller), Number(isManager(caller))];
+/** The newest first. */
+export const videosIn = (caller: Caller, { id }: Category) =>
+  store.all<Video & { picture: string | null }>(
+    `${videos} and v.category = ? order by v.id desc`,
+    ...[...viewerOf(caller), id],
+  );
+export const libraryVideoOf = (caller: Caller, id: string) =>
+  store.one<Video>(`${videos} and v.id = ?`, ...viewerOf(caller), id);

@@ -6,6 +6,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
 import {
   isManager,
+  isWholeInstitute,
   mayChangePage,
   mayWriteOn,
   newestPosts,
@@ -23,6 +24,7 @@ import {
   timeText,
 } from '../domain/community.ts';
 import { fileOf, removeFile } from '../domain/files.ts';
+import { promotionsOf } from '../domain/promotions.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -83,7 +85,12 @@ serve(dwrCommunityGroupService, {
 
   pollPost(caller, { newest }) {
     const postList = newestPosts(caller, newest, batch);
-    return { xl: postList[0]?.key ?? opaque('post', 0), grpList: pagesOf(caller), postList };
+    return {
+      xl: postList[0]?.key ?? opaque('post', 0),
+      grpList: pagesOf(caller),
+      prmtnList: promotionsOf(caller),
+      postList,
+    };
   },
 
   getPost(caller, { key, flag }) {
@@ -106,9 +113,7 @@ serve(dwrCommunityGroupService, {
     // A post takes its files with it when it goes: it can only have the writer's own.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
     if (attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
-    // The ids of branches and organisations may meet: then it is the branch that is meant.
-    const everywhere = owner === String(caller.organisation) && owner !== String(caller.branch);
-    const branch = everywhere && isManager(caller) ? null : caller.branch;
+    const branch = isWholeInstitute(caller, owner) && isManager(caller) ? null : caller.branch;
     const time = now();
     const list = attached.map(toEntry).join(',') || null;
     const id = store.transaction(() => {

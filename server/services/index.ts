@@ -40,3 +40,4 @@ import './routes.ts';
 import './tests.ts';
 import './website.ts';
 import './portal.ts';
+import './promotions.ts';

@@ -28,6 +28,7 @@ import { notices } from './notices.ts';
 import { documents, people } from './people.ts';
 import { polls } from './polls.ts';
 import { portal } from './portal.ts';
+import { promotions } from './promotions.ts';
 import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
@@ -37,6 +38,7 @@ import { attempts } from './signin.ts';
 import { suggestions } from './suggestions.ts';
 import { tests, testTraces } from './tests.ts';
 import { timetable } from './timetable.ts';
+import { videos } from './videos.ts';
 import { website } from './website.ts';
 import { worksheets } from './worksheets.ts';
 
@@ -88,6 +90,8 @@ export const steps = {
   website,
   portal,
   branchDetails,
+  promotions,
+  videos,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

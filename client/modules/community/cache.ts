@@ -1,5 +1,6 @@
 /** What the device keeps of the community for each account: pages, the newest posts, loves, and when news were seen. */
-import type { PageRow, PostRow } from '../../../contract/services/community.ts';
+import type { PageRow, PostRow, PromotionRow } from '../../../contract/services/community.ts';
+import { kept } from '../../device/kept.ts';
 import { account } from '../../frame/session.ts';
 import { replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
@@ -74,6 +75,11 @@ export const savePosts = (posts: readonly PostRow[]) =>
     posts.map(post => ({ ...post, time: post.time.split('.')[0]! })),
   );
 export const savedPosts = () => read<PostRow>('Post', postColumns);
+
+const promotions = `promotions ${account.accountid}`;
+/** Not in the database, which answers too late for the first drawing. */
+export const savePromotions = async (rows: readonly PromotionRow[]) => kept.write(promotions, rows);
+export const savedPromotions = () => kept.read<PromotionRow[]>(promotions) ?? [];
 
 export const saveLove = (post: string) =>
   sql([

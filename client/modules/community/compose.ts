@@ -1,6 +1,6 @@
 /** Writing a post. Text and files stay until a post was taken. */
 import { html } from 'lit-html';
-import { toEntry } from '../../../contract/attachments.ts';
+import { type Attachment, toEntry } from '../../../contract/attachments.ts';
 import { type Kind, kindOf } from '../../../contract/files.ts';
 import { videoJoiner } from '../../../contract/services/community.ts';
 import { account, name } from '../../frame/session.ts';
@@ -25,11 +25,15 @@ const state = store({ page: undefined as Page | undefined, everywhere: false });
 
 const kinds: Record<Kind, string> = { image: 'P', audio: 'V', video: 'V', file: 'F' };
 
-async function post() {
-  const { page, everywhere } = state;
-  if (!page || !composer.isReady()) return;
-  const text = composer.text.replaceAll(videoJoiner, ' ').trim();
-  const { files } = composer;
+interface NewPost {
+  page: Page;
+  text: string;
+  files?: readonly Attachment[];
+  /** For all branches. */
+  everywhere: boolean;
+}
+/** Answers whether it was taken; then it stands in the feeds already. */
+export async function sendPost({ page, text, files = [], everywhere }: NewPost) {
   const call = community.addPost({
     pages: [page.key],
     names: [page.name],
@@ -43,7 +47,7 @@ async function post() {
   });
   const asked = turn();
   const reply = await ask(call, { cover: true });
-  if (!reply) return;
+  if (!reply) return false;
   const row = {
     id: reply.lastInsertId,
     key: reply.xl,
@@ -65,6 +69,13 @@ async function post() {
     loved: 'N',
   };
   deliver(keepPosts([row], asked));
+  return true;
+}
+async function post() {
+  const { page, everywhere } = state;
+  if (!page || !composer.isReady()) return;
+  const text = composer.text.replaceAll(videoJoiner, ' ').trim();
+  if (!(await sendPost({ page, text, files: composer.files, everywhere }))) return;
   composer.reset();
   await closeScreen(screen);
 }

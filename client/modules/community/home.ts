@@ -10,11 +10,11 @@ import { icon } from '../../kit/icons.ts';
 import { refresher } from '../../kit/refresh.ts';
 import type { Screen } from '../../kit/screens.ts';
 import { loadComments } from './actions.ts';
-import { savedPages, savedPosts, savePages, savePosts } from './cache.ts';
+import { savedPages, savedPosts, savedPromotions, savePages, savePosts, savePromotions } from './cache.ts';
 import { news, openNews } from './news.ts';
 import { openPage } from './page.ts';
-import { openPages } from './pages.ts';
 import { postList, skeleton } from './post.ts';
+import { banners, openPromotion, published } from './promotions/banners.ts';
 import {
   community,
   deliver,
@@ -28,7 +28,6 @@ import {
   toPost,
   turn,
 } from './records.ts';
-import { openSearch } from './search.ts';
 import { isListed } from './standing.ts';
 
 const view = store({
@@ -56,6 +55,8 @@ export const refreshFeed = refresher(async () => {
   view.failed = !reply;
   if (!reply) return undefined;
   state.pages = reply.grpList;
+  state.promotions = reply.prmtnList;
+  void savePromotions(reply.prmtnList);
   const ids = keepPosts(reply.postList, asked);
   dropGone(
     before,
@@ -73,6 +74,9 @@ export const refreshFeed = refresher(async () => {
   }
   return false;
 });
+
+// They are there from the first drawing on: what lies below must not move.
+state.promotions = savedPromotions();
 
 /** What the device kept shows until the server answers. */
 export async function showCached() {
@@ -105,15 +109,22 @@ function feed() {
     <p>What your institute posts on its pages appears here.</p></div>`;
 }
 
+const openPages = async () => (await import('./pages.ts')).openPages();
+const openPromotions = async () => (await import('./pages.ts')).openPromotions();
+const openSearch = async () => (await import('./search.ts')).openSearch();
+const openVideos = async () => (await import('./videos/library.ts')).openLibrary();
+
 export const homeScreen: Screen = {
   title: 'Share',
   look: 'home',
   corner: () => ({ label: 'Pages', icon: 'people', run: openPages }),
   actions: () => [
+    { label: 'Videos', icon: 'film', run: openVideos },
     { label: 'Search', icon: 'search', run: openSearch },
     { label: 'Notifications', icon: 'bell', marked: news.fresh, run: openNews },
   ],
-  view: () => html`<div class="scroll" @scroll=${onScroll(home)}>${feed()}${home.loading ? skeleton(1) : ''}</div>`,
+  view: () =>
+    html`<div class="scroll" @scroll=${onScroll(home)}>${banners()}${feed()}${home.loading ? skeleton(1) : ''}</div>`,
 };
 
 export const menu = () => [
@@ -127,4 +138,10 @@ export const menu = () => [
       .map(page => ({ label: page.name, open: () => openPage(page) })),
   },
   ...(isAdmin ? [{ label: 'Website', open: async () => (await import('../website/website.ts')).showWebsite() }] : []),
+  {
+    label: 'Promotions',
+    open: openPromotions,
+    entries: published().map(promotion => ({ label: promotion.heading, open: () => openPromotion(promotion) })),
+  },
+  { label: 'Videos', open: openVideos },
 ];

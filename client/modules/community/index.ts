@@ -4,7 +4,6 @@ import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
 import { createTables, savedLoves } from './cache.ts';
-import { confirmDetails } from './details.ts';
 import { homeScreen, menu, refreshFeed, showCached } from './home.ts';
 import { refreshNews } from './news.ts';
 import { state } from './records.ts';
@@ -32,6 +31,8 @@ void createTables().catch(console.error);
 void savedLoves().then(loves => {
   state.loves = new Set([...state.loves, ...loves]);
 });
-void loadStanding().then(details => details && confirmDetails(details));
+void loadStanding().then(
+  details => details && import('./details.ts').then(({ confirmDetails }) => confirmDetails(details)),
+);
 void showCached();
 refresh();

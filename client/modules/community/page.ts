@@ -6,7 +6,6 @@ import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
-import { compose } from './compose.ts';
 import { postList, skeleton } from './post.ts';
 import {
   addTo,
@@ -22,6 +21,8 @@ import {
 } from './records.ts';
 import { mayWriteOn } from './standing.ts';
 import { own } from './texts.ts';
+
+const write = async (page: Page) => (await import('./compose.ts')).compose(page);
 
 const screens = new Map<string, Screen>();
 
@@ -56,7 +57,7 @@ function screenOf(page: Page): Screen {
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${
         mayWriteOn(page)
-          ? html`<button class="write" @click=${() => compose(page)}>${icon('pen')} Write Something</button>`
+          ? html`<button class="write" @click=${() => write(page)}>${icon('pen')} Write Something</button>`
           : ''
       }
       ${list()}

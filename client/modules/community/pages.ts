@@ -3,32 +3,25 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
-import { hueOf } from '../../kit/avatar.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
-import { icon } from '../../kit/icons.ts';
 import { noRows } from '../../kit/no-rows.ts';
 import { go, optionsButton, showMenu } from '../../kit/screens.ts';
 import { bears, searchBox } from '../../kit/search.ts';
+import { tabBar } from '../../kit/tabs.ts';
+import { initialRow } from './initial-row.ts';
 import { openPage } from './page.ts';
+import { writePromotion } from './promotions/form.ts';
+import { promotionList } from './promotions/list.ts';
+import { reachField } from './reach.ts';
 import { community, type Page, state } from './records.ts';
 import { isListed, mayChange, standing } from './standing.ts';
 
-const view = store({ filter: '' });
-const form = createForm([
-  { name: 'name', label: 'Name of your Page', rule: 'O_X_X_3_100' },
-  {
-    name: 'reach',
-    label: 'Applicable For',
-    kind: 'choice',
-    start: 'N',
-    options: [
-      { value: 'N', label: 'This Branch' },
-      { value: 'Y', label: 'All Branches' },
-    ],
-  },
-]);
+const view = store({ filter: '', tab: 'Pages' as Tab });
+const tabs = ['Pages', 'Promotion'] as const;
+type Tab = (typeof tabs)[number];
+const form = createForm([{ name: 'name', label: 'Name of your Page', rule: 'O_X_X_3_100' }, reachField]);
 
 const change = (page: Page, fields: Partial<Page>) => {
   state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));
@@ -107,13 +100,18 @@ const showOptions = (page: Page) =>
     { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: stop(page, 'D') },
   ]);
 
-export const pageRow = (page: Page, options = false) => html`
-  <button class="row ${page.state === 'A' ? '' : 'withdrawn'}" @click=${() => openPage(page)}>
-    <span class="avatar tone" style=${hueOf(page.name)} aria-hidden="true">${[...page.name][0]?.toUpperCase()}</span>
-    <span class="text"><b>${page.name}</b><small>${
-      page.state !== 'A' ? 'Withdrawn' : page.kind === 'O' ? 'All branches' : account.bname
-    }</small></span>
-    ${options ? '' : icon('next')}</button>`;
+const noteOf = ({ state, kind }: Page) => {
+  if (state !== 'A') return 'Withdrawn';
+  return kind === 'O' ? 'All branches' : account.bname;
+};
+export const pageRow = (page: Page, hasOptions = false) =>
+  initialRow({
+    name: page.name,
+    note: noteOf(page),
+    shown: page.state === 'A',
+    hasOptions,
+    open: () => openPage(page),
+  });
 
 const list = () => {
   const pages = state.pages.filter(page => isListed(page) && bears(page.name, view.filter.trim()));
@@ -129,15 +127,23 @@ const list = () => {
     : noRows('people', true, view.filter ? {} : { text: 'No pages yet' });
 };
 
-export function openPages() {
-  view.filter = '';
+const show = (tab: Tab) => () => {
+  Object.assign(view, { filter: '', tab });
+  const isPages = () => view.tab === 'Pages';
+  const add = () =>
+    isPages() ? { label: 'Add Page', run: () => openForm() } : { label: 'Add Promotion', run: () => writePromotion() };
   go({
     title: 'Pages',
-    actions: () => (standing.manages ? [{ label: 'Add Page', run: () => openForm() }] : []),
+    actions: () => (standing.manages ? [add()] : []),
     view: () => html`
-      ${searchBox('Search pages', view.filter, text => {
+      ${searchBox(isPages() ? 'Search pages' : 'Search promotions', view.filter, text => {
         view.filter = text;
       })}
-      <div class="scroll">${list()}</div>`,
+      ${tabBar(tabs, view.tab, tab => {
+        view.tab = tab;
+      })}
+      <div class="scroll">${isPages() ? list() : promotionList(view.filter.trim())}</div>`,
   });
-}
+};
+export const openPages = show('Pages');
+export const openPromotions = show('Promotion');

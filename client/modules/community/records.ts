@@ -7,6 +7,7 @@ import {
   dwrCommunityGroupService,
   type PageRow,
   type PostRow,
+  type PromotionRow,
   videoJoiner,
 } from '../../../contract/services/community.ts';
 import { serviceOf } from '../../frame/server.ts';
@@ -43,6 +44,7 @@ export type Page = PageRow;
 
 export const state = store({
   pages: [] as Page[],
+  promotions: [] as PromotionRow[],
   /** Ids of posts that this device remembers as loved. */
   loves: new Set<string>(),
 });

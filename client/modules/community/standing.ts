@@ -23,7 +23,7 @@ export type Details = NonNullable<Awaited<ReturnType<typeof loadStanding>>>;
 
 const isOwn = (page: Page) => page.owner === account.bid || page.owner === account.oid;
 /** The page of the whole institute is there for good. */
-const isInstitute = ({ kind, audience, ownerType }: Page) =>
+export const isInstitute = ({ kind, audience, ownerType }: Page) =>
   kind === 'X' || (kind === 'O' && audience === account.oid && ownerType.endsWith('@Y'));
 
 export const mayChange = (page: Page) => standing.manages && isOwn(page) && !isInstitute(page);

@@ -1,0 +1,98 @@
+/**
+ * Videos of the public video site: their pictures, and the form that links one.
+ *
+ *   const linking = createVideoForm({ fields: [topicField], save: ({ video, title, topic }, id) => ... });
+ *   linking.write();   // or linking.write(video, 'yesterday', { topic: '7' })
+ */
+import './videos.css';
+import { html } from 'lit-html';
+import { videoService } from '../../contract/services/videos.ts';
+import { readSiteData, videoOf } from '../../contract/video-links.ts';
+import { serviceOf } from '../frame/server.ts';
+import { tell } from '../frame/shell.ts';
+import { ask } from './ask.ts';
+import { hide } from './avatar.ts';
+import { dateText, today } from './dates.ts';
+import { store } from './draw.ts';
+import { createForm, type Field } from './form.ts';
+import { formScreen } from './form-screen.ts';
+import { icon } from './icons.ts';
+import { say } from './messages.ts';
+import { go } from './screens.ts';
+
+const site = serviceOf(videoService);
+export const addressOf = (video: string) => window.OVConfig.videoWatch + video;
+export const watchOutside = (video: string) => tell('openBrowser', addressOf(video));
+
+export const still = (picture: string) =>
+  html`<span class="still">${icon('play')}${
+    picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hide}>` : ''
+  }</span>`;
+
+interface Linked {
+  id: string;
+  /** Its id at the site. */
+  video: string;
+  title: string;
+  picture: string;
+}
+const link = { name: 'link', label: 'Video Link', rule: 'O_X_X_1_500' } as const satisfies Field;
+const title = { name: 'title', label: 'Video Title', rule: 'O_X_X_1_200' } as const satisfies Field;
+
+interface VideoForm<Name extends string> {
+  /** What else is asked for. */
+  fields?: readonly (Field & { name: Name })[];
+  /** `id` is that of the video which is changed. */
+  save(values: Record<Name, string> & Omit<Linked, 'id'>, id: string | undefined): Promise<unknown>;
+}
+export function createVideoForm<Name extends string = never>({ fields = [], save }: VideoForm<Name>) {
+  const form = createForm<readonly (Field & { name: 'link' | 'title' | Name })[]>([link, title, ...fields]);
+  const preview = store({ picture: '', video: '' });
+  let edited: { id: string; age: string } | undefined;
+
+  /** The link's video; the person is told when it has none. */
+  function linked() {
+    const video = videoOf(form.values.link);
+    if (!video) say('Please enter valid youtube link');
+    return video;
+  }
+  async function load() {
+    const video = linked();
+    if (!video) return;
+    const reply = await ask(site.getYtubeDta({ video }), { cover: true });
+    if (!reply) return;
+    const found = readSiteData(reply.xl);
+    Object.assign(form.values, { link: addressOf(video), title: found?.title ?? '' });
+    Object.assign(preview, { video, picture: found?.picture ?? '' });
+    if (!found?.title) say('Error Fetching Details');
+  }
+  const screen = formScreen({
+    title: 'Add Video',
+    look: 'linking',
+    form,
+    closes: true,
+    more: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
+      ${
+        preview.video || form.values.title
+          ? html`<button type="button" class="card preview" ?disabled=${!preview.video} @click=${() => watchOutside(preview.video)}>
+            ${still(preview.picture)}<b>${form.values.title || 'Video Title'}</b>
+            <small>${edited?.age ?? dateText(today())}</small></button>`
+          : ''
+      }`,
+    async save(entered) {
+      const video = linked();
+      if (!video) return false;
+      // A picture belongs to the video that it was loaded for.
+      return save({ ...entered, video, picture: video === preview.video ? preview.picture : '' }, edited?.id);
+    },
+  });
+  return {
+    write(video?: Linked, age = '', others?: Partial<Record<Name, string>>) {
+      edited = video && { id: video.id, age };
+      form.reset();
+      if (video) form.fill({ link: addressOf(video.video), title: video.title, ...others } as typeof form.values);
+      Object.assign(preview, { video: video?.video ?? '', picture: video?.picture ?? '' });
+      go(screen);
+    },
+  };
+}

@@ -1,0 +1,18 @@
+/** A row that begins with the first sign of its name: a page or a promotion. It is faded while only its makers see it. */
+import { html } from 'lit-html';
+import { hueOf } from '../../kit/avatar.ts';
+import { icon } from '../../kit/icons.ts';
+
+interface InitialRow {
+  name: string;
+  note: string;
+  shown: boolean;
+  /** They stand where else an arrow does. */
+  hasOptions: boolean;
+  open(): unknown;
+}
+export const initialRow = ({ name, note, shown, hasOptions, open }: InitialRow) => html`
+  <button class="row ${shown ? '' : 'withdrawn'}" @click=${open}>
+    <span class="avatar tone" style=${hueOf(name)} aria-hidden="true">${[...name][0]?.toUpperCase()}</span>
+    <span class="text"><b>${name}</b><small>${note}</small></span>
+    ${hasOptions ? '' : icon('next')}</button>`;

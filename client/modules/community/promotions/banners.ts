@@ -1,0 +1,86 @@
+/** The published promotions over the feed. They turn by themselves, and can be swiped and stopped. */
+import './banners.css';
+import { html, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { ref } from 'lit-html/directives/ref.js';
+import type { PromotionRow } from '../../../../contract/services/community.ts';
+import { store } from '../../../kit/draw.ts';
+import { isOnView } from '../../../kit/focus.ts';
+import { icon } from '../../../kit/icons.ts';
+import { state } from '../records.ts';
+
+type Shown = Pick<PromotionRow, 'colour' | 'heading' | 'subheading'>;
+const wordsOf = ({ heading, subheading }: Shown) => html`<b>${heading}</b><span>${subheading}</span>`;
+/** As it stands over its page and over its form. */
+export const banner = (promotion: Shown) =>
+  html`<div class="banner look${promotion.colour}">${wordsOf(promotion)}</div>`;
+
+export const published = () => state.promotions.filter(one => one.published === 'Y');
+export const openPromotion = async ({ id }: PromotionRow) => (await import('./page.ts')).showPromotion(id);
+
+const pause = 2500;
+const turning = store({ at: 0, stopped: false });
+const calm = matchMedia('(prefers-reduced-motion: reduce)');
+let strip: HTMLElement | undefined;
+let touched = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function wait() {
+  clearTimeout(timer);
+  timer = setTimeout(turn, pause);
+}
+const isInSight = (area: HTMLElement) =>
+  isOnView() && area.checkVisibility() && area.getBoundingClientRect().bottom > 0;
+function turn() {
+  if (!strip) return;
+  const isHeld = touched || turning.stopped || calm.matches || strip.matches(':active, :has(:focus-visible)');
+  if (!isHeld && isInSight(strip)) strip.scrollBy({ left: strip.clientWidth, behavior: 'smooth' });
+  wait();
+}
+const touches = {
+  passive: true,
+  handleEvent(event: TouchEvent) {
+    touched = event.touches.length > 0;
+    wait();
+  },
+};
+
+/** Before the first banner stands a copy of the last, behind the last one of the first: whoever comes there is moved on. */
+function follow() {
+  if (!strip) return;
+  const count = published().length;
+  const width = strip.scrollWidth / (count + 2);
+  const place = strip.scrollLeft / width;
+  if (place < 0.01) strip.scrollTo({ left: count * width, behavior: 'instant' });
+  else if (place > count + 0.99) strip.scrollTo({ left: width, behavior: 'instant' });
+  const at = (Math.round(place) - 1 + count) % count;
+  // Each change draws the page again.
+  if (turning.at !== at) turning.at = at;
+}
+function begin(element?: Element) {
+  strip = element as HTMLElement | undefined;
+  clearTimeout(timer);
+  // The banners come with the same drawing.
+  queueMicrotask(() => {
+    if (!strip) return;
+    strip.scrollLeft = strip.clientWidth;
+    wait();
+  });
+}
+
+const link = (promotion: PromotionRow, isCopy = false) =>
+  html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0} @click=${() => openPromotion(promotion)}>
+    ${wordsOf(promotion)}<small>More Info</small></button>`;
+const several = (all: readonly PromotionRow[]): TemplateResult => html`
+  <div class="strip" ${ref(begin)} @scroll=${follow} @touchstart=${touches} @touchend=${touches} @touchcancel=${touches}>
+    ${link(all.at(-1)!, true)}${all.map(one => link(one))}${link(all[0]!, true)}</div>
+  <button class="turning" aria-label=${turning.stopped ? 'Turn the promotions' : 'Stop the promotions'} @click=${() => {
+    turning.stopped = !turning.stopped;
+  }}>${all.map((_, at) => html`<i class=${at === turning.at ? 'on' : ''}></i>`)}${icon(turning.stopped ? 'play' : 'stop')}</button>`;
+
+export function banners() {
+  const all = published();
+  if (!all.length) return '';
+  const ids = all.map(({ id }) => id).join();
+  return html`<section class="banners" aria-label="Promotions">${keyed(ids, all.length > 1 ? several(all) : link(all[0]!))}</section>`;
+}

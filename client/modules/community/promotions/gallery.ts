@@ -1,0 +1,48 @@
+/** The pictures on a promotion's page. */
+import { html } from 'lit-html';
+import { toEntry } from '../../../../contract/attachments.ts';
+import { showAttachments } from '../../../kit/attachments.ts';
+import { type Composer, composerFor } from '../../../kit/composer.ts';
+import { icon } from '../../../kit/icons.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { own } from '../texts.ts';
+import { content, openId, save } from './open.ts';
+import { server } from './records.ts';
+
+let composer: Composer;
+async function add() {
+  if (!composer.isReady()) return;
+  const files = composer.files.map(toEntry);
+  if (!(await save(server.addPromotionGal({ promotion: openId(), files }), 'Posted Successfully'))) return;
+  composer.reset();
+  await closeScreen(adding);
+}
+const adding: Screen = {
+  title: 'Add Images',
+  full: true,
+  actions: () => [{ label: 'Save', run: add }],
+  view: () => html`<div class="form">${composer.view()}</div>`,
+};
+export function addImages() {
+  composer = composerFor(`promotion images ${openId()}`, {
+    module: 'PRMTN',
+    sources: ['camera', 'gallery'],
+    nothing: own.nothingToPost,
+  });
+  go(adding);
+}
+async function remove(file: string) {
+  if (await showConfirm('Are you sure ?', true)) await save(server.delPromotionGal({ file, promotion: openId() }));
+}
+
+export const galleryView = (isOwn: boolean) =>
+  content.view(({ maxList }) => {
+    if (!maxList.length) return noRows('picture', true, { text: 'No pictures yet' });
+    const pictures = maxList.map(({ file, name, size }) => ({ id: file, name, size: Number(size), duration: '' }));
+    if (!isOwn) return html`<div class="cards">${showAttachments(pictures, { auto: true })}</div>`;
+    return html`<ul class="cards">${pictures.map(
+      one => html`<li class="shown">${showAttachments([one], { auto: true })}
+        <button class="tool" aria-label="Delete ${one.name}" @click=${() => remove(one.id)}>${icon('close')}</button></li>`,
+    )}</ul>`;
+  });

@@ -1,0 +1,56 @@
+/** All promotions of an account, and what those who run them can do with each. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { PromotionRow } from '../../../../contract/services/community.ts';
+import { ask } from '../../../kit/ask.ts';
+import { texts } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { optionsButton, showMenu } from '../../../kit/screens.ts';
+import { bears } from '../../../kit/search.ts';
+import { initialRow } from '../initial-row.ts';
+import { state } from '../records.ts';
+import { standing } from '../standing.ts';
+import { openPromotion } from './banners.ts';
+import { writePromotion } from './form.ts';
+import { change, drop, isOwn, server } from './records.ts';
+
+async function publish({ id }: PromotionRow, published: 'Y' | 'N') {
+  if (await ask(server.updPromotionStat({ id, published }), { cover: true, done: texts.updated }))
+    change(id, { published });
+}
+async function remove({ id }: PromotionRow) {
+  if (await ask(server.delPromotion({ id }), { cover: true })) drop(id);
+}
+const showOptions = (promotion: PromotionRow) => {
+  const isPublished = promotion.published === 'Y';
+  showMenu([
+    {
+      label: isPublished ? 'Withdraw' : 'Publish',
+      confirm: 'Are you sure ?',
+      run: () => publish(promotion, isPublished ? 'N' : 'Y'),
+    },
+    { label: 'Edit', run: () => writePromotion(promotion) },
+    { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(promotion) },
+  ]);
+};
+
+const row = (promotion: PromotionRow) => {
+  const { heading, subheading, published } = promotion;
+  const hasOptions = isOwn(promotion);
+  return html`<li class="record">${initialRow({
+    name: heading,
+    note: published === 'Y' ? subheading : 'Not published',
+    shown: published === 'Y',
+    hasOptions,
+    open: () => openPromotion(promotion),
+  })}${hasOptions ? optionsButton(heading, () => showOptions(promotion)) : ''}</li>`;
+};
+export const promotionList = (filter: string) => {
+  const all = state.promotions.filter(({ heading }) => bears(heading, filter));
+  if (all.length) return html`<ul class="list">${repeat(all, ({ id }) => id, row)}</ul>`;
+  const none = {
+    text: 'No promotions yet',
+    ...(standing.manages && { hint: 'A promotion is a banner on the first screen, with a page behind it.' }),
+  };
+  return noRows('notice', true, filter ? {} : none);
+};

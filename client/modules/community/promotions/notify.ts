@@ -1,0 +1,28 @@
+/** Telling the people whom a promotion is for something about it. */
+import { html } from 'lit-html';
+import { serverTime } from '../../../kit/dates.ts';
+import { createForm } from '../../../kit/form.ts';
+import { texts } from '../../../kit/messages.ts';
+import { richText } from '../../../kit/richtext.ts';
+import { age } from '../words.ts';
+import { content, openId, save } from './open.ts';
+import { server } from './records.ts';
+
+const form = createForm([
+  { name: 'text', label: 'Message', placeholder: 'Type message', kind: 'area', rule: 'O_X_X_1_500' },
+]);
+export const beginMessage = () => form.begin(`promotion message ${openId()}`);
+
+export async function sendMessage() {
+  if (!form.isValid()) return;
+  const sent = { ...form.values };
+  if (await save(server.addPromotionNotify({ promotion: openId(), ...form.read() }), texts.added)) form.reset(sent);
+}
+export const notifyView = () => html`
+  <div class="form">${form.fields()}</div>
+  ${content.view(
+    ({ subMrk }) =>
+      html`<ul class="cards">${subMrk.map(
+        ({ text, time }) => html`<li class="card">${richText(text)}<small>${age(serverTime(time))} ago</small></li>`,
+      )}</ul>`,
+  )}`;

@@ -1,0 +1,56 @@
+/** The page behind a banner: to be read, and for those who run it to be filled. */
+import './page.css';
+import { html } from 'lit-html';
+import { store } from '../../../kit/draw.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { richText } from '../../../kit/richtext.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { tabBar } from '../../../kit/tabs.ts';
+import { banner } from './banners.ts';
+import { addImages, galleryView } from './gallery.ts';
+import { beginMessage, notifyView, sendMessage } from './notify.ts';
+import { current, read } from './open.ts';
+import { addContact, addDetail, contactsView, detailsView } from './parts.ts';
+import { isOwn } from './records.ts';
+
+const tabs = {
+  Details: { view: detailsView, action: { label: 'Add Detail', run: addDetail } },
+  Gallery: { view: galleryView, action: { label: 'Add Images', run: addImages } },
+  Contact: { view: contactsView, action: { label: 'Add Contact', run: addContact } },
+  Notify: { view: notifyView, action: { label: 'Send', run: sendMessage } },
+};
+type Tab = keyof typeof tabs;
+/** The next promotion opens with the same tab. */
+const state = store({ tab: 'Details' as Tab });
+
+function shown() {
+  const promotion = current();
+  const runs = !!promotion && isOwn(promotion);
+  const names = (Object.keys(tabs) as Tab[]).filter(name => runs || name !== 'Notify');
+  return { promotion, runs, names, tab: names.includes(state.tab) ? state.tab : 'Details' };
+}
+const screen: Screen = {
+  title: 'Promotion',
+  look: 'promotion',
+  full: true,
+  actions() {
+    const { runs, tab } = shown();
+    return runs ? [tabs[tab].action] : [];
+  },
+  view() {
+    const { promotion, runs, names, tab } = shown();
+    if (!promotion) return noRows('notice', true, { text: 'This promotion is no longer there.' });
+    return html`${banner(promotion)}
+      ${promotion.summary ? html`<div class="summary">${richText(promotion.summary)}</div>` : ''}
+      ${tabBar(names, tab, name => {
+        state.tab = name;
+      })}
+      <div class="tab" role="tabpanel" aria-label=${tab}>${tabs[tab].view(runs)}</div>`;
+  },
+};
+
+export async function showPromotion(id: string) {
+  if (!(await read(id))) return;
+  beginMessage();
+  go(screen);
+}

@@ -1,0 +1,100 @@
+/** Details and contacts on a promotion's page. */
+import { html } from 'lit-html';
+import { isMail } from '../../../../contract/services/community.ts';
+import { createForm, type Field } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { richText } from '../../../kit/richtext.ts';
+import { go, showConfirm } from '../../../kit/screens.ts';
+import { content, openId, save } from './open.ts';
+import { server } from './records.ts';
+
+interface Part<Name extends string> {
+  title: string;
+  fields: readonly (Field & { name: Name })[];
+  add(values: Record<Name, string> & { promotion: string }): Promise<unknown>;
+  update(values: Record<Name, string> & { id: string; changed: string }): Promise<unknown>;
+  remove(part: { id: string }): Promise<unknown>;
+  problem?(values: Record<Name, string>): string | undefined | false;
+}
+/** One form adds and changes them; the buttons stand beside each. */
+function createPart<Name extends string>({ title, fields, add, update, remove, problem }: Part<Name>) {
+  type Values = Record<Name, string>;
+  const form = createForm(fields);
+  let edited = '';
+  const screen = formScreen({
+    title,
+    form,
+    closes: () => !!edited,
+    async save(values: Values) {
+      const wrong = problem?.(values);
+      if (wrong) return say(wrong);
+      return edited
+        ? save(update({ ...values, id: edited, changed: form.changed() }), texts.updated)
+        : save(add({ ...values, promotion: openId() }), texts.added);
+    },
+  });
+  function write(part?: Values & { id: string }) {
+    edited = part?.id ?? '';
+    form.begin(`${title} ${edited || `of ${openId()}`}`, part);
+    go(screen);
+  }
+  return {
+    write: () => write(),
+    tools: (name: string, part: Values & { id: string }) => html`
+      <button class="tool" aria-label="Edit ${name}" @click=${() => write(part)}>${icon('edit')}</button>
+      <button class="tool" aria-label="Delete ${name}" @click=${async () => {
+        if (await showConfirm('Are you sure ?', true)) await save(remove({ id: part.id }));
+      }}>${icon('bin')}</button>`,
+  };
+}
+
+const detail = createPart({
+  title: 'Add Text',
+  fields: [
+    { name: 'heading', label: 'Heading', rule: 'O_X_X_1_100' },
+    { name: 'text', label: 'Content', kind: 'area', rule: 'O_X_X_0_1000' },
+  ],
+  add: values => server.addPromotionHd(values),
+  update: values => server.updPromotionHd(values),
+  remove: part => server.delPromotionHd(part),
+});
+const contact = createPart({
+  title: 'Contact',
+  fields: [
+    { name: 'remark', label: 'Remark', placeholder: 'Admission desk', rule: 'O_X_X_1_100' },
+    { name: 'name', label: 'Name', rule: 'O_X_X_1_100' },
+    { name: 'phone', label: 'Number', kind: 'phone', rule: 'L_X_X_0_15' },
+    { name: 'mail', label: 'Email id', kind: 'mail', rule: 'O_X_X_0_50' },
+  ],
+  problem: ({ mail }) => mail && !isMail(mail) && texts.noMail,
+  add: values => server.addPromotionCtc(values),
+  update: values => server.updPromotionCtc(values),
+  remove: part => server.delPromotionCtc(part),
+});
+export const [addDetail, addContact] = [detail.write, contact.write];
+
+export const detailsView = (isOwn: boolean) =>
+  content.view(({ schRes }) =>
+    schRes.length
+      ? html`<ul class="cards">${schRes.map(
+          one => html`<li class="card">
+            <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.tools(one.heading, one) : ''}</div>
+            ${richText(one.text)}</li>`,
+        )}</ul>`
+      : noRows('notice', true, { text: 'No details yet' }),
+  );
+export const contactsView = (isOwn: boolean) =>
+  content.view(({ subLst }) =>
+    subLst.length
+      ? html`<ul class="cards">${subLst.map(
+          one => html`<li class="card">
+            <div class="titled"><h2>${one.remark}</h2>${isOwn ? contact.tools(one.remark, one) : ''}</div>
+            <p>${icon('people')}${one.name}</p>
+            ${one.phone ? html`<a href="tel:${one.phone}">${icon('phone')}${one.phone}</a>` : ''}
+            ${one.mail ? html`<a href="mailto:${one.mail}">${icon('mail')}${one.mail}</a>` : ''}</li>`,
+        )}</ul>`
+      : noRows('phone', true, { text: 'No contacts yet' }),
+  );

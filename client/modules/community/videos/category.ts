@@ -1,0 +1,97 @@
+/** The videos of a category. The one that was watched last is marked and in sight. */
+import type { LibraryVideo, VideoCategory } from '../../../../contract/services/videos.ts';
+import { readSiteData } from '../../../../contract/video-links.ts';
+import { ask } from '../../../kit/ask.ts';
+import { serverTime } from '../../../kit/dates.ts';
+import { drawn, store } from '../../../kit/draw.ts';
+import { texts } from '../../../kit/messages.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
+import { createVideoForm, still, watchOutside } from '../../../kit/videos.ts';
+import { standing } from '../standing.ts';
+import { age } from '../words.ts';
+import { play } from './player.ts';
+import { server } from './server.ts';
+import { share } from './share.ts';
+
+const videos = createRecords<LibraryVideo>();
+const open = store({ category: undefined as VideoCategory | undefined, watched: '' });
+
+const linking = createVideoForm({
+  async save({ video, title }, id) {
+    const saved = id
+      ? await ask(server.updVdoUrl({ video, title, id }), { cover: true, done: texts.updated })
+      : await ask(server.addVdoUrl({ video, title, category: open.category?.id }), { cover: true, done: texts.added });
+    if (saved) await videos.refresh();
+    return saved;
+  },
+});
+
+async function watch({ id, video, title }: LibraryVideo) {
+  const reply = await ask(server.updCurVdo({ id }), { cover: true });
+  if (!reply) return;
+  open.watched = id;
+  // What the site says nothing of may well play here.
+  if (readSiteData(reply.xl)?.embeddable === false) watchOutside(video);
+  else play(video, title);
+}
+
+const places = { published: 'W', website: 'WB' } as const;
+const turn = (video: LibraryVideo, field: keyof typeof places) => () => {
+  const published = video[field] === 'Y' ? 'N' : 'Y';
+  return videos.save(
+    video,
+    { [field]: published },
+    server.updVdoUrlStat({ published, place: places[field], id: video.id }),
+  );
+};
+async function remove(video: LibraryVideo) {
+  if (await ask(server.delVdoUrl({ id: video.id }), { cover: true })) videos.remove(video);
+}
+const ageOf = ({ time }: LibraryVideo) => `${age(serverTime(time))} ago`;
+/** Colleagues see theirs at once. */
+const isPublic = () => !['E', 'X'].includes(open.category?.audience ?? '');
+const showOptions = (video: LibraryVideo) => {
+  const confirm = 'Are you sure ?';
+  showMenu([
+    isPublic() && { label: video.published === 'Y' ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
+    {
+      label: video.website === 'Y' ? 'Unpublish in Website' : 'Publish in Website',
+      confirm,
+      run: turn(video, 'website'),
+    },
+    { label: 'Post in Share', confirm, run: () => share(video) },
+    { label: 'Edit', run: () => linking.write(video, ageOf(video)) },
+    { label: 'Delete', confirm, danger: true, run: () => remove(video) },
+  ]);
+};
+
+const row = (video: LibraryVideo) => {
+  const isHidden = isPublic() && video.published !== 'Y';
+  return recordRow({
+    title: video.title,
+    note: isHidden ? 'Not published' : ageOf(video),
+    current: video.id === open.watched,
+    start: still(video.picture),
+    open: () => watch(video),
+    end: standing.manages ? optionsButton(video.title, () => showOptions(video)) : '',
+  });
+};
+const screen: Screen = {
+  title: () => open.category?.name ?? '',
+  look: 'videos',
+  actions: () => (standing.manages ? [{ label: 'Add', run: () => linking.write() }] : []),
+  view: () => videos.view(row, { label: 'Videos', icon: 'film', none: { text: 'No videos yet' } }),
+};
+
+export async function openCategory(category: VideoCategory) {
+  Object.assign(open, { category, watched: category.video ?? '' });
+  const call = () => ask(server.getVdoUrl({ category: category.id, audience: category.audience }), { cover: true });
+  if (!(await videos.load(async () => (await call())?.schRes))) return;
+  go(screen);
+  await drawn();
+  // Third from the top: so it is seen what came before.
+  const at = videos.rows.findIndex(({ id }) => id === open.watched);
+  const rows = document.querySelectorAll('.videos:not(.covered) .record');
+  rows[at - 2]?.scrollIntoView({ behavior: 'smooth' });
+}

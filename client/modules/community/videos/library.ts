@@ -1,0 +1,86 @@
+/** The library of videos, by categories. */
+import './videos.css';
+import { html } from 'lit-html';
+import type { VideoCategory } from '../../../../contract/services/videos.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { texts } from '../../../kit/messages.ts';
+import { createRecords, recordRow } from '../../../kit/records.ts';
+import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
+import { reachField } from '../reach.ts';
+import { standing } from '../standing.ts';
+import { openCategory } from './category.ts';
+import { server } from './server.ts';
+
+const categories = createRecords<VideoCategory>();
+const audiences: Record<string, string> = { A: 'All', S: 'Student', E: 'Staff', X: 'Admin' };
+
+const form = createForm([
+  { name: 'name', label: 'Category Name', rule: 'O_X_X_1_100' },
+  { name: 'language', label: 'Language', rule: 'O_X_X_0_50' },
+  {
+    name: 'audience',
+    label: 'Applicable',
+    kind: 'choice',
+    start: 'A',
+    options: Object.entries(audiences).map(([value, label]) => ({ value, label })),
+  },
+  { ...reachField, stays: true },
+]);
+let edited = '';
+const editing = formScreen({
+  title: () => (edited ? 'Edit Category' : 'Add Category'),
+  form,
+  closes: () => !!edited,
+  async save({ reach, ...entered }) {
+    const fields = { ...entered, reach: reach === 'Y' ? 'O' : 'B' };
+    return edited
+      ? await ask(server.updVdoCat({ ...fields, id: edited, changed: form.changed() }), {
+          cover: true,
+          done: texts.updated,
+        })
+      : await ask(server.addVdoCat(fields), { cover: true, done: texts.added });
+  },
+});
+function write(category?: VideoCategory) {
+  edited = category?.id ?? '';
+  if (category) {
+    const { id, name, language, audience, reach } = category;
+    form.begin(`videos ${id}`, { name, language, audience, reach: reach === 'O' ? 'Y' : 'N' });
+  } else form.begin('videos');
+  go(editing);
+}
+async function remove(category: VideoCategory) {
+  if (await ask(server.delVdoCat({ id: category.id }), { cover: true, done: texts.updated }))
+    categories.remove(category);
+}
+const showOptions = (category: VideoCategory) =>
+  showMenu([
+    { label: 'Edit', run: () => write(category) },
+    { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(category) },
+  ]);
+
+const row = (category: VideoCategory) => {
+  const { name, language, videos, audience, watched } = category;
+  return recordRow({
+    title: name,
+    note: [language, `${videos} ${videos === '1' ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
+    current: !!watched,
+    open: () => openCategory(category),
+    end: standing.manages
+      ? html`<span class="tag">${audiences[audience]}</span>${optionsButton(name, () => showOptions(category))}`
+      : '',
+  });
+};
+const screen: Screen = {
+  title: 'Videos',
+  actions: () => (standing.manages ? [{ label: 'Add', run: () => write() }] : []),
+  view: () => categories.view(row, { label: 'Categories', icon: 'film', none: { text: 'No videos yet' } }),
+  // Videos were added or watched, or a category was saved.
+  again: () => void categories.refresh(),
+};
+
+export async function openLibrary() {
+  if (await categories.load(async () => (await ask(server.getVdoCat(), { cover: true }))?.schRes)) go(screen);
+}

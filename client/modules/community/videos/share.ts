@@ -1,0 +1,17 @@
+/** Puts a video into the feed, on the branch's own page or else on that of the whole institute. */
+import { videoJoiner } from '../../../../contract/services/community.ts';
+import type { LibraryVideo } from '../../../../contract/services/videos.ts';
+import { say } from '../../../kit/messages.ts';
+import { addressOf } from '../../../kit/videos.ts';
+import { sendPost } from '../compose.ts';
+import { state } from '../records.ts';
+import { isInstitute, isListed } from '../standing.ts';
+import { own } from '../texts.ts';
+
+export async function share({ title, video, picture }: LibraryVideo) {
+  const main = state.pages.filter(page => isListed(page) && (page.ownerType.endsWith('@Y') || isInstitute(page)));
+  const page = main.find(one => !isInstitute(one)) ?? main[0];
+  if (!page) return say(own.pageGone);
+  const text = [title, addressOf(video), picture].join(videoJoiner);
+  if (await sendPost({ page, text, everywhere: isInstitute(page) })) say('Posted Successfully');
+}

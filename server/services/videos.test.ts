@@ -1,0 +1,65 @@
+import assert from 'node:assert/strict';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { after, before, test } from 'node:test';
+import { videoService } from '../../contract/services/videos.ts';
+import { readSiteData } from '../../contract/video-links.ts';
+import { settings } from '../settings.ts';
+import { type Acting, actAs, openDemo } from '../testing.ts';
+
+const refused = (code: number) => ({ name: 'Refused', code });
+
+/** The video site: it knows one video, and another that plays nowhere else. */
+const asked: string[] = [];
+const site = createServer((request, answer) => {
+  const video = /v%3D(.{11})/.exec(request.url!)![1]!;
+  asked.push(video);
+  if (video === 'open_______') answer.end(JSON.stringify({ title: 'Rain', thumbnail_url: 'https://i.example/1.jpg' }));
+  else answer.writeHead(video === 'closed_____' ? 401 : 404).end('No');
+});
+before(async () => {
+  await openDemo();
+  await new Promise<void>(done => site.listen(0, done));
+  settings.videoSite = `http://localhost:${(site.address() as AddressInfo).port}/oembed`;
+});
+after(() => site.close());
+
+test('videos reach those whom their category is for, once they are published', async () => {
+  const [asha, ravi, nina] = [actAs('9000000001'), actAs('9000000002'), actAs('9000000008')];
+  const [leela, omar] = [actAs('9000000012'), actAs('9000000009')];
+  const own = asha.service(videoService);
+  const category = { name: 'Plays', language: '', reach: 'B' };
+  const counts = (id: number) =>
+    Promise.all(
+      [asha, ravi, nina, leela, omar].map(async (who: Acting) => {
+        const { schRes } = await who.service(videoService).getVdoCat();
+        return schRes.find(one => one.id === String(id))?.videos;
+      }),
+    );
+  const id = (await own.addVdoCat({ ...category, audience: 'S' })).lastInsertId;
+  const video = (await own.addVdoUrl({ category: id, video: 'open_______', title: 'Rain' })).lastInsertId;
+  assert.deepEqual(await counts(id), ['1', undefined, '0', undefined, undefined]);
+  await assert.rejects(nina.service(videoService).updCurVdo({ id: video }), refused(1001));
+  await own.updVdoUrlStat({ id: video, place: 'W', published: 'Y' });
+  await own.updVdoCat({ ...category, audience: 'A', reach: 'O', id });
+  assert.deepEqual(await counts(id), ['1', '1', '1', '1', undefined]);
+  await own.updVdoUrlStat({ id: video, place: 'W', published: 'N' });
+  await own.updVdoCat({ ...category, audience: 'E', id, changed: 'audience' });
+  assert.deepEqual(await counts(id), ['1', '1', undefined, '1', undefined]);
+
+  for (const wrong of ['https://youtu.be/open_______', 'open', ''])
+    await assert.rejects(own.addVdoUrl({ category: id, video: wrong, title: 'Rain' }), refused(1002));
+  await assert.rejects(ravi.service(videoService).delVdoCat({ id }), refused(1001));
+});
+
+test('only what the video site said of a video is known of it, and for a day', async () => {
+  const ask = async (video: string) =>
+    readSiteData((await actAs('9000000009').service(videoService).getYtubeDta({ video })).xl);
+  assert.deepEqual(await ask('open_______'), { title: 'Rain', picture: 'https://i.example/1.jpg', embeddable: true });
+  assert.equal((await ask('closed_____'))?.embeddable, false);
+  assert.equal(await ask('none_______'), undefined);
+  assert.equal(await ask('no video'), undefined);
+  const before = asked.length;
+  assert.equal((await ask('open_______'))?.title, 'Rain');
+  assert.equal(asked.length, before);
+});

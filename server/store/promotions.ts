@@ -1,0 +1,22 @@
+/** Banners of a branch, and what stands on the page behind each. */
+export const promotions = `
+-- For its branch or, "everywhere", for the whole institute. "pictures" is a list of files.
+create table promotion(
+  id integer primary key, branch integer not null references branch on delete cascade,
+  everywhere integer not null default 0, colour integer not null, heading text not null, subheading text not null,
+  summary text not null, published integer not null default 0, pictures text not null default '');
+create index promotion_of on promotion(branch);
+create table promotion_detail(
+  id integer primary key, promotion integer not null references promotion on delete cascade, heading text not null,
+  text text not null);
+create index promotion_detail_of on promotion_detail(promotion);
+create table promotion_contact(
+  id integer primary key, promotion integer not null references promotion on delete cascade, remark text not null,
+  name text not null, phone text not null, mail text not null);
+create index promotion_contact_of on promotion_contact(promotion);
+-- What its audience was told about it.
+create table promotion_message(
+  id integer primary key, promotion integer not null references promotion on delete cascade, text text not null,
+  time integer not null);
+create index promotion_message_of on promotion_message(promotion);
+`;

@@ -1,0 +1,22 @@
+/** The videos of an institute, and what the public video site said of any. */
+export const videos = `
+-- Without a branch it is for all of them.
+create table video_category(
+  id integer primary key, organisation integer not null references organisation on delete cascade,
+  branch integer references branch on delete cascade, name text not null, language text not null,
+  audience text not null);
+create index video_category_in on video_category(organisation);
+create table library_video(
+  id integer primary key, category integer not null references video_category on delete cascade, video text not null,
+  title text not null, published integer not null default 0, website integer not null default 0, time integer not null);
+create index library_video_in on library_video(category);
+-- The last one that somebody watched in a category.
+create table watched_video(
+  account integer not null references account on delete cascade,
+  category integer not null references video_category on delete cascade,
+  video integer not null references library_video on delete cascade, primary key (account, category));
+create index watched_video_of on watched_video(video);
+-- All institutes share this: nothing that anybody typed comes into it.
+create table site_video(
+  id text primary key, title text not null, picture text not null, embeddable integer not null, time integer not null);
+`;

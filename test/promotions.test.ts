@@ -1,0 +1,82 @@
+import { promotionService } from '../contract/services/promotions.ts';
+import { expect, test } from './fixture.ts';
+
+test('a promotion goes from its first letter to the phones of its audience, and away again', async ({ phone }) => {
+  const [omar, lena] = [await phone('9000000009', 'Omar Khan'), await phone('9000000010', 'Lena Voss')];
+  const [office, home] = [omar.module('Share'), lena.module('Share')];
+  const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
+  const choose = async (option: string) => {
+    await press('Options, A <new> batch');
+    await press(option);
+    await press('Yes');
+  };
+
+  await press('Pages');
+  await office.getByRole('tab', { name: 'Promotion' }).click();
+  await press('Add Promotion');
+  await office.getByLabel('Heading', { exact: true }).fill('A <new> batch');
+  await expect(office.locator('.banner')).toContainText('A <new> batch');
+  await press('Save');
+  await expect(office.locator('.banner')).toContainText('Sub Heading');
+  await press('Back');
+  await press(/^A <new> batch/);
+  await press('Add Detail');
+  await office.getByLabel('Heading').fill('Rooms');
+  await office.getByLabel('Content').fill('See the board at the entrance.');
+  await press('Save');
+  await press('Back');
+  await office.getByRole('tab', { name: 'Gallery' }).click();
+  await press('Add Images');
+  const chooser = omar.page.waitForEvent('filechooser');
+  await press('Photos');
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await office.getByRole('button', { name: /^Remove/ }).waitFor();
+  await press('Save');
+  await press('Back');
+  await choose('Publish');
+
+  await home.getByRole('button', { name: 'A <new> batch' }).click();
+  await expect(home.getByText('See the board at the entrance.')).toBeVisible();
+  await expect(home.getByRole('button', { name: 'Add Detail' })).toHaveCount(0);
+  await home.getByRole('tab', { name: 'Gallery' }).click();
+  await expect(home.getByRole('button', { name: /^\d+.jpg$/ })).toBeVisible();
+  await choose('Delete');
+  await expect(home.getByText('This promotion is no longer there.')).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+  await expect(home.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
+});
+
+test('several promotions turn for those who like motion, and have their place from the start', async ({ phone }) => {
+  const [omar, lena] = [await phone('9000000009', 'Omar Khan'), await phone('9000000010', 'Lena Voss')];
+  const office = omar.service(promotionService);
+  const ids: number[] = [];
+  const home = lena.module('Share');
+  const [first, second] = ['Mock tests', 'Summer camp'].map(name => home.getByRole('button', { name }));
+  const stop = home.getByRole('button', { name: 'Stop the promotions' });
+  for (const heading of ['Mock tests', 'Summer camp']) {
+    await expect(stop).toHaveCount(0);
+    const fields = { heading, subheading: '', summary: '', colour: '6', reach: '' };
+    const id = (await office.addPromotion(fields)).lastInsertId;
+    await office.updPromotionStat({ id, published: 'Y' });
+    ids.push(id);
+    await expect(first!).toBeInViewport({ ratio: 0.9 });
+  }
+  await stop.waitFor();
+  await lena.page.waitForTimeout(3000);
+  await expect(first!).toBeInViewport({ ratio: 0.9 });
+  await lena.page.emulateMedia({ reducedMotion: 'no-preference' });
+  await expect(second!).toBeInViewport({ ratio: 0.9 });
+  await expect(first!).toBeInViewport({ ratio: 0.9 });
+  await lena.page.emulateMedia({ reducedMotion: 'reduce' });
+
+  // Known from the last time, they are there before the server answers: the feed never moves.
+  let answer = () => {};
+  const held = new Promise<void>(done => (answer = done));
+  await lena.page.route('**/*.pollPost.dwr', route => held.then(() => route.continue()));
+  await lena.page.reload();
+  await lena.open('Lena Voss');
+  await expect(first!).toBeInViewport();
+  answer();
+  for (const id of ids) await office.delPromotion({ id });
+  await expect(home.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
+});

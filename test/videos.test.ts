@@ -1,0 +1,74 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { test as base, expect, type Server, startServer } from './fixture.ts';
+
+/** The video site: one of its videos plays nowhere else. */
+const site = createServer((request, answer) => {
+  if (request.url!.includes('closed_____')) answer.writeHead(401).end('Unauthorized');
+  else answer.end(JSON.stringify({ title: 'Rain on the roof', thumbnail_url: 'https://i.example.org/rain.jpg' }));
+});
+const test = base.extend<object, { server: Server }>({
+  server: [
+    // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+    async ({}, use) => {
+      await new Promise<void>(done => site.listen(0, done));
+      const server = await startServer({
+        ORVELLIUM_VIDEO_SITE: `http://localhost:${(site.address() as AddressInfo).port}`,
+      });
+      await use(server);
+      await server.end();
+      site.close();
+    },
+    { scope: 'worker' },
+  ],
+});
+
+test('a video goes from its link to whoever watches it, and is found again', async ({ phone }) => {
+  const [isha, nina] = [await phone('9000000011', 'Isha Nair'), await phone('9000000008', 'Nina Paul')];
+  const [office, home] = [isha.module('Share'), nina.module('Share')];
+  const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
+  await press('Videos');
+  await press(/^Mathematics/);
+
+  const add = async (link: string) => {
+    await press('Add');
+    await office.getByLabel('Video Link').fill(link);
+    await press('Load Preview');
+  };
+  const choose = async (title: string, option: string) => {
+    await press(`Options, ${title}`);
+    await press(option);
+    await press('Yes');
+  };
+  await add('https://example.org/watch?v=rain_______');
+  await expect(isha.page.getByText('Please enter valid youtube link')).toBeVisible();
+  await office.getByLabel('Video Link').fill('Look! https://youtu.be/rain_______?t=4');
+  await press('Load Preview');
+  await expect(office.getByLabel('Video Link')).toHaveValue('https://www.youtube.com/watch?v=rain_______');
+  await expect(office.getByLabel('Video Title')).toHaveValue('Rain on the roof');
+  await press('Save');
+  await choose('Rain on the roof', 'Publish');
+  await choose('Rain on the roof', 'Post in Share');
+  await add('closed_____');
+  await office.getByLabel('Video Title').fill('Snow');
+  await press('Save');
+  await choose('Snow', 'Publish');
+
+  await expect(home.getByRole('listitem').filter({ hasText: 'posted in Main Campus' }).first()).toContainText('Rain');
+  await nina.page.context().route(/youtube/, route => route.fulfill({ body: 'The site itself' }));
+  const open = () => home.getByRole('button', { name: /^Mathematics/ }).click();
+  await home.getByRole('button', { name: 'Videos' }).click();
+  await open();
+  const outside = nina.page.context().waitForEvent('request', request => request.url().endsWith('watch?v=closed_____'));
+  await home.getByRole('button', { name: /^Snow/ }).click();
+  await outside;
+  await home.getByRole('button', { name: /^The essence/ }).click();
+  await expect(home.frameLocator('iframe[title="Video"]').getByText('The site itself')).toBeVisible();
+  await nina.page.keyboard.press('Escape');
+  await expect(home.locator('iframe')).toHaveCount(0);
+
+  await home.getByRole('button', { name: 'Back' }).click();
+  await open();
+  const last = home.locator('[aria-current="true"]').filter({ hasText: 'The essence' });
+  await expect(last).toBeInViewport();
+});
