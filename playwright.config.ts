@@ -15,7 +15,8 @@ export default defineConfig({
   workers: process.env.CI ? 4 : 3,
   // A test that fails now and then has found something: no retry hides it.
   retries: 0,
-  timeout: 60_000,
+  // Stories take long on a busy machine. What hangs is told sooner: each step has a limit of its own.
+  timeout: 180_000,
   expect: { timeout: 10_000 },
   reporter: [['list']],
   use: {

@@ -10,7 +10,6 @@ async function problems({ page }: Person) {
 }
 
 test('every module can be used with a keyboard and a screen reader', async ({ person }) => {
-  test.slow();
   const asha = await person();
   const { page } = asha;
   await asha.install();

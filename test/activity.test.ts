@@ -18,7 +18,6 @@ async function enter(
 }
 
 test('a notice with a file reaches the staff within seconds, and nobody else', async ({ phone }) => {
-  test.slow();
   const [asha, ravi, nina] = await Promise.all([
     phone('9000000001', 'Asha Rao'),
     phone('9000000002', /Ravi Sen.*Greenfield/),
@@ -169,7 +168,6 @@ test('the figures are those of the picked academic session, until the next start
   await asha.go('Erp');
   await expect(session).toHaveText(running);
   await expect(figures).toContainText(/31\s*Student/);
-  await server.start();
 });
 
 test('a student who is held back for dues stays on the Activity page', async ({ phone }) => {

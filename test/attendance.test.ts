@@ -1,11 +1,7 @@
 import { peopleService, placeService } from '../contract/services/people.ts';
-import { expect, freshServer, type Person, test as shared } from './fixture.ts';
-
-// What is marked today stays marked.
-const test = shared.extend({ server: [freshServer(), { scope: 'worker' }] });
+import { expect, type Person, test } from './fixture.ts';
 
 test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
-  test.slow();
   const [ravi, meera] = await Promise.all([phone('9000000002', /Greenfield/), phone('9000000003', /Meera Das/)]);
   const [chat, home] = [await ravi.go('Chat'), await meera.go('Erp')];
   await home.getByRole('tab', { name: 'More' }).click();
@@ -45,7 +41,6 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
 });
 
 test('a colleague checks in where the school stands, and the office sees it', async ({ phone }) => {
-  test.slow();
   const [asha, isha] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000011', /Isha Nair/)]);
   const stand = async ({ page }: Person, latitude: number) => {
     await page.context().grantPermissions(['geolocation']);
@@ -104,7 +99,6 @@ test('a colleague checks in where the school stands, and the office sees it', as
 test('two teachers mark a class of forty at once: a tap for each who is away, and neither undoes the other', async ({
   phone,
 }) => {
-  test.slow();
   const [asha, ravi] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000002', /Greenfield/)]);
   const office = asha.service(peopleService);
   const { classId, id: place } = (await asha.service(placeService).getStuLstBtch({ list: '1' })).schRes.find(

@@ -36,9 +36,6 @@ const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.ric
 /** By push: whoever missed it would wait for the next question, after ten seconds. */
 const atOnce = 5000;
 
-// Two or three people install the app and sign in for each story.
-test.setTimeout(120_000);
-
 test('a teacher and two students talk; each sees what concerns them, at once', async ({ person }) => {
   const [ravi, meera, nina] = [await person(), await person(), await person()];
   const [r, m, n] = await Promise.all([

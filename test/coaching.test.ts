@@ -6,13 +6,10 @@ test.use({ timezoneId: 'Pacific/Kiritimati' });
 const dayFrom = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
 
 test('the owner of an empty institute runs it alone, from the first course to the first payment', async ({
-  person,
+  phone,
   server,
 }) => {
-  test.slow();
-  const paul = await person();
-  await paul.signIn('9000000030');
-  await paul.open('Paul Dean');
+  const paul = await phone('9000000030', 'Paul Dean');
   const home = await paul.go('Erp');
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).last().click();
   const tap = (name: string | RegExp) => home.getByRole('button', { name, exact: typeof name === 'string' }).click();
@@ -135,7 +132,6 @@ test('the owner of an empty institute runs it alone, from the first course to th
 });
 
 test('a student pays online, suggests something to the office, and joins a second batch', async ({ phone }) => {
-  test.slow();
   const [lena, omar] = await Promise.all([phone('9000000010', 'Lena Voss'), phone('9000000009', 'Omar Khan')]);
   const [hers, office] = await Promise.all([lena.go('Erp'), omar.go('Erp')]);
   await expect(hers.getByText('Fee : 1800')).toBeVisible();
@@ -146,6 +142,8 @@ test('a student pays online, suggests something to the office, and joins a secon
   ]);
   expect(bank.url()).toContain('/Coaching/paymentA/');
   await bank.getByRole('button', { name: 'Success' }).click();
+  // A page behind the bank's is drawn once in a second.
+  await lena.page.bringToFront();
   await expect(hers.getByText('Fee : 0')).toBeVisible();
 
   // A lesson that is new today stands in her week at once, though her page was open before.

@@ -1,11 +1,8 @@
 import { peopleService } from '../contract/services/people.ts';
 import { expect, test } from './fixture.ts';
 
-test('a course is built from the phone and read in class, also without a network', async ({ person, server }) => {
-  test.slow();
-  const [asha, ravi, nina] = [await person(), await person(), await person()];
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
+test('a course is built from the phone and read in class, also without a network', async ({ phone, server }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
   const office = await asha.go('Learn');
   // What is new is in sight, also in a list that was narrowed.
   await office.getByLabel('Search subject or author').fill('english');
@@ -22,8 +19,7 @@ test('a course is built from the phone and read in class, also without a network
   await office.getByRole('button', { name: 'Back' }).click();
   await expect(office.getByRole('button', { name: 'रोबोटिक्स Class - 7 Ravi Sen' })).toBeVisible();
 
-  await ravi.signIn('9000000002');
-  await ravi.open('Ravi Sen');
+  const ravi = await phone('9000000002', 'Ravi Sen');
   const desk = await ravi.go('Learn');
   await desk.getByRole('button', { name: /^रोबोटिक्स/ }).click();
   const added = desk.getByLabel('Add Chapter');
@@ -101,8 +97,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('heading', { name: 'Robots & light' })).toBeVisible();
 
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+  const nina = await phone('9000000008', 'Nina Paul');
   const home = await nina.go('Learn');
   const open = async () => {
     await home.getByRole('button', { name: /^रोबोटिक्स/ }).click();
@@ -143,11 +138,9 @@ test('a course is built from the phone and read in class, also without a network
 });
 
 test('an answer that comes late is not shown in the next chapter, and what failed can be tried again', async ({
-  person,
+  phone,
 }) => {
-  const nina = await person();
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+  const nina = await phone('9000000008', 'Nina Paul');
   const home = await nina.go('Learn');
   await home.getByRole('button', { name: /^Science/ }).click();
   const late: (() => Promise<void>)[] = [];
@@ -172,10 +165,8 @@ test('an answer that comes late is not shown in the next chapter, and what faile
   await expect(home.getByRole('heading', { name: 'Sour and soapy' })).toBeVisible();
 });
 
-test('students search and find their recent topics where the settings say so', async ({ person, server }) => {
-  const nina = await person();
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+test('students search and find their recent topics where the settings say so', async ({ phone, server }) => {
+  const nina = await phone('9000000008', 'Nina Paul');
   const home = await nina.go('Learn');
   const box = home.getByLabel('Search chapter and topics');
   await expect(home.getByRole('button', { name: /^Science/ })).toBeVisible();
@@ -216,7 +207,6 @@ test('students search and find their recent topics where the settings say so', a
   await server.stop();
   await box.fill('NEUTRAL');
   await expect(home.getByRole('list', { name: 'In Topic' })).toHaveText('Neutralisation');
-  await server.start();
 });
 
 test('the right to manage the courses comes and goes while the page is open', async ({ phone }) => {

@@ -1,9 +1,6 @@
 import type { FrameLocator } from '@playwright/test';
 import { sittingService } from '../contract/services/exams.ts';
-import { expect, freshServer, type Person, test as shared } from './fixture.ts';
-
-/** This story sets the server's clock: nobody else has it. */
-const test = shared.extend<object, { own: undefined }>({ server: [freshServer(), { scope: 'worker' }] });
+import { expect, type Person, test } from './fixture.ts';
 
 async function write(teacher: FrameLocator) {
   const click = (name: string | RegExp) => teacher.getByRole('button', { name, exact: true }).first().click();
@@ -67,13 +64,10 @@ async function takePhoto({ page, server }: Person) {
 }
 
 test('a teacher writes, previews and publishes an exam, checks the answers and draws on a photo; the student sees it', async ({
-  person,
+  phone,
   server,
 }) => {
-  test.slow();
-  const [ravi, nina] = [await person(), await person()];
-  await ravi.signIn('9000000002');
-  await ravi.open(/Greenfield/);
+  const ravi = await phone('9000000002', /Greenfield/);
   const open = async () => {
     const learning = await ravi.go('Learn');
     await learning.getByRole('button', { name: /^Assessment/ }).click();
@@ -115,7 +109,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await expect(teacher.getByText('0/2')).toBeVisible();
   // Who goes on from question to question comes back to the paper.
   await click('Navigator');
-  await teacher.getByRole('button', { name: 'Q1A' }).click();
+  await click(/^Q1A/);
   await click('Next');
   await back();
   await expect(teacher.getByRole('button', { name: 'Add Answer, Q1A' })).toBeVisible();
@@ -125,8 +119,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Yes');
   await expect(teacher.getByText('Rivers - Science')).toBeHidden();
 
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+  const nina = await phone('9000000008', 'Nina Paul');
   const student = nina.service(sittingService);
   const { schRes: given } = await student.getAsstS({ kind: 'A', month: '-1' });
   const exam = given.find(({ title }) => title === 'Rivers')!.key;

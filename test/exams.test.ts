@@ -1,10 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readList } from '../contract/attachments.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
-import { expect, freshServer, Person, test as shared, startServer } from './fixture.ts';
-
-/** These stories set the server's clock and end the server: nobody else has it. */
-const test = shared.extend<object, { own: undefined }>({ server: [freshServer(), { scope: 'worker' }] });
+import { expect, Person, test } from './fixture.ts';
 
 async function openExams(person: Person) {
   const learning = await person.go('Learn');
@@ -23,11 +20,8 @@ async function answersOf(person: Person, device?: string) {
 }
 const photosOfThird = async (person: Person) => readList((await answersOf(person))[2]?.answerFiles);
 
-test('network and page die in the middle of an exam, and no answer is lost', async ({ person, server }) => {
-  test.slow();
-  const nina = await person();
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+test('network and page die in the middle of an exam, and no answer is lost', async ({ phone, server }) => {
+  const nina = await phone('9000000008', 'Nina Paul');
   const exam = await openExams(nina);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
@@ -71,12 +65,9 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await expect(rest.getByRole('button', { name: start })).toBeVisible();
 });
 
-test('the photo of an answer that was on its way at Log Out arrives after the next sign-in', async ({ page }) => {
-  // The other stories need her exam as it was.
-  const server = await startServer();
-  const meera = new Person(page, server);
-  await meera.signIn('9000000003');
-  await meera.open('Meera Das');
+test('the photo of an answer that was on its way at Log Out arrives after the next sign-in', async ({ phone }) => {
+  const meera = await phone('9000000003', 'Meera Das');
+  const { page } = meera;
   const exam = await openExams(meera);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
@@ -99,25 +90,17 @@ test('the photo of an answer that was on its way at Log Out arrives after the ne
   expect(await photosOfThird(meera)).toHaveLength(0);
   await meera.go('Learn');
   await expect.poll(() => photosOfThird(meera)).toHaveLength(1);
-  await server.end();
 });
 
-test('the time ends by the clock of the server, and what was typed last counts', async ({ person, server }) => {
-  test.slow();
-  const [meera, ravi] = [await person(), await person()];
-  await ravi.signIn('9000000002');
-  await ravi.open(/Greenfield/);
-  await meera.signIn('9000000003');
-  await meera.open('Meera Das');
+test('the time ends by the clock of the server, and what was typed last counts', async ({ phone, server }) => {
+  const ravi = await phone('9000000002', /Greenfield/);
+  const meera = await phone('9000000003', 'Meera Das');
   const calls = meera.service(sittingService);
   const { schRes } = await calls.getAsstS({ kind: 'A', month: '-1' });
   const { endDay, endTime, key } = schRes.find(({ title }) => title === 'Unit Test 2')!;
   const end = Date.parse(`${endDay}T${endTime}:00+05:30`);
-  const setClock = (time?: number) =>
-    fetch(`${server.url}/clock${time ? `?now=${new Date(time).toISOString()}` : ''}`, { method: 'POST' });
-
   const exam = await openExams(meera);
-  await setClock(end - 15_000);
+  await fetch(`${server.url}/clock?now=${new Date(end - 15_000).toISOString()}`, { method: 'POST' });
   await exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' }).click();
   for (let step = 0; step < 2; step++) await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q4' }).click();
@@ -147,13 +130,11 @@ test('the time ends by the clock of the server, and what was typed last counts',
   expect((await saved())?.answerFiles).toBe('');
   release();
   await expect.poll(async () => readList((await saved())?.answerFiles).length).toBe(1);
-  await setClock();
 });
 
 test('a reply that was lost sets no clock back; who answers on a device that was freed is told to stop', async ({
   phone,
 }) => {
-  test.slow();
   const [meera, ravi] = [await phone('9000000003', 'Meera Das'), await phone('9000000002', /Greenfield/)];
   const exam = await openExams(meera);
   await exam.getByRole('button', { name: start }).click();
@@ -225,5 +206,4 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
   const picture = sheet.getByRole('article', { name: 'Q2' }).locator('img');
   await picture.scrollIntoViewIfNeeded();
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
-  await server.start();
 });

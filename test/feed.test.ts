@@ -45,7 +45,6 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
 });
 
 test('notices arrive on top by themselves, newest first, for those to whom they were written', async ({ phone }) => {
-  test.slow();
   const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
   const home = await nina.go('Erp');
   const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
@@ -75,7 +74,6 @@ test('notices arrive on top by themselves, newest first, for those to whom they 
 });
 
 test('who was away for long misses nothing', async ({ phone }) => {
-  test.slow();
   const [asha, nina] = await Promise.all([phone('9000000001', 'Asha Rao'), phone('9000000008', 'Nina Paul')]);
   const home = await nina.go('Erp');
   const notices = asha.service(noticeService);
@@ -98,7 +96,6 @@ test('who was away for long misses nothing', async ({ phone }) => {
 test('news that was announced comes although a request fails, and a folder says that it did not', async ({
   person,
 }) => {
-  test.slow();
   const [asha, nina] = [await person(), await person()];
   const broken = (method: string, times: number) =>
     nina.page.route(`**/*.${method}.dwr`, route => route.fulfill({ status: 502 }), { times });
@@ -140,11 +137,9 @@ test('news that was announced comes although a request fails, and a folder says 
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
 });
 
-test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {
-  const meera = await person();
+test('feed, dashboard and drive can be read while the server is away', async ({ phone, server }) => {
+  const meera = await phone('9000000003', 'Meera Das');
   const { page } = meera;
-  await meera.signIn('9000000003');
-  await meera.open('Meera Das');
   const home = await meera.go('Erp');
   await expect(home.getByText('Sports day photos')).toBeVisible();
   await home.getByRole('tab', { name: 'Drive' }).click();
@@ -163,5 +158,4 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
-  await server.start();
 });

@@ -62,7 +62,10 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
 test('a student pays online: a closed window, a failure and a second tap cost nothing', async ({ phone }) => {
   const meera = await phone('9000000003', 'Meera Das');
   const home = await meera.go('Erp');
+  /** A page behind the bank's is drawn once in a second. */
+  const back = () => meera.page.bringToFront();
   const payment = async () => {
+    await back();
     await home.getByRole('button', { name: 'Pay Now' }).click();
     const [bank] = await Promise.all([
       meera.page.context().waitForEvent('page'),
@@ -87,6 +90,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await changed.goto(third.url().replaceAll('2500', '1'));
   await expect(changed.getByText('Payment not found')).toBeVisible();
 
+  await back();
   await home.getByRole('button', { name: 'Pay Now' }).click();
   await expect(home.getByRole('dialog', { name: 'Payment' })).toBeVisible();
   await third.getByRole('button', { name: 'Success' }).click();
@@ -95,6 +99,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   await fourth.getByRole('button', { name: 'Success' }).click();
   await expect(fourth.getByText('Nothing was paid.')).toBeVisible();
   // A payment that was still to begin is told so before its page opens.
+  await back();
   const open = meera.page.context().pages().length;
   await home.getByRole('link', { name: 'Pay' }).click();
   await expect(meera.page.getByText('The fee has changed since this payment was started.')).toBeVisible();
@@ -119,6 +124,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   ]);
   await expect(wallet.getByText('Planetarium Trip')).toBeVisible();
   await wallet.getByRole('button', { name: 'Success' }).click();
+  await back();
   await expect(trip).toHaveCount(0);
   await expect(home.getByText('Fee : 0')).toBeVisible();
 });

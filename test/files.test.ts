@@ -72,11 +72,8 @@ async function thread(person: Person) {
   return chat;
 }
 
-test('every kind of file travels through a thread and opens there without a network', async ({ person, server }) => {
-  test.setTimeout(150_000);
-  const [omar, lena] = [await person(), await person()];
-  await omar.signIn('9000000009');
-  await omar.open('Omar Khan');
+test('every kind of file travels through a thread and opens there without a network', async ({ phone, server }) => {
+  const omar = await phone('9000000009', 'Omar Khan');
   const chat = await thread(omar);
   await chat.getByRole('button', { name: 'Attach Files' }).click();
   const document = bytes('a@b, "ср" 100% (1).docx', 300_000);
@@ -97,8 +94,7 @@ test('every kind of file travels through a thread and opens there without a netw
   await expect(attached).toHaveCount(4);
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
 
-  await lena.signIn('9000000010');
-  await lena.open('Lena Voss');
+  const lena = await phone('9000000010', 'Lena Voss');
   // A small picture that fails does not hide the whole one.
   await lena.page.route('**/Upload/thumbnail/**', route => route.abort());
   const look = async () => {
@@ -132,15 +128,11 @@ test('every kind of file travels through a thread and opens there without a netw
   await expect(lena.page.getByText('1 / 2')).toBeHidden();
   await picture.click();
   await expect(lena.page.getByText('1 / 2')).toBeVisible();
-  await server.start();
 });
 
-test('a transfer that breaks is tried again, and nothing is sent before', async ({ person, server }) => {
-  test.setTimeout(150_000);
-  const ravi = await person();
+test('a transfer that breaks is tried again, and nothing is sent before', async ({ phone, server }) => {
+  const ravi = await phone('9000000002', 'Greenfield');
   const { page } = ravi;
-  await ravi.signIn('9000000002');
-  await ravi.open('Greenfield');
   const frame = await filesPage(ravi);
   for (const [name, problem] of [
     ['RUN.EXE', 'File type not supported.'],
@@ -171,9 +163,7 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await frame.getByRole('button', { name: 'Send' }).click();
 
   // Of four files three travel at once; one that breaks waits for a tap, one that is gone says so.
-  const nina = await person();
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+  const nina = await phone('9000000008', 'Nina Paul');
   const form = { module: 'CHAT' };
   const ids = await Promise.all(
     ['one', 'two', 'three'].map(async name => {

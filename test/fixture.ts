@@ -1,9 +1,9 @@
-/** A server of its own for each worker with a fresh demo, and people who know their way into the app. */
+/** A server of its own for each story with a fresh demo, and people who know their way into the app. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, test as base, type Frame, type Page } from '@playwright/test';
+import { test as base, type Frame, type Page } from '@playwright/test';
 
 import { connect } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
@@ -147,64 +147,36 @@ export class Person {
 }
 
 interface Tools {
+  server: Server;
   /** A new person with a new phone. */
   person(): Promise<Person>;
-  /**
-   * The phone of somebody who is signed in, with an account open. It was used before, as real ones were: installing and
-   * signing in takes the longest of most stories.
-   */
+  /** Somebody who is signed in, with an account open. */
   phone(number: string, account: string | RegExp): Promise<Person>;
-  server: Server;
-  /** Phones that nobody holds, by number. */
-  drawer: Map<string, Page[]>;
 }
-/**
- * For tests that need the demo's people as they were: a file that extends `test` with it shares its server with none.
- * It has to be a function of its own each time, because files with equal fixtures run in one worker.
- */
-export function freshServer() {
+
+/** Each story has the demo to itself, so it comes out the same wherever and whenever it runs. */
+export const test = base.extend<Tools>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
-  return async ({}, use: (server: Server) => Promise<void>) => {
+  server: async ({}, use) => {
     const server = await startServer();
     await use(server);
     await server.end();
-  };
-}
-
-async function newPage(browser: Browser) {
-  const page = await (await browser.newContext()).newPage();
-  page.on('pageerror', error => console.error('Page error:', error.message));
-  return page;
-}
-
-export const test = base.extend<Pick<Tools, 'person' | 'phone'>, Pick<Tools, 'server' | 'drawer'>>({
-  server: [freshServer(), { scope: 'worker' }],
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
-  drawer: [({}, use) => use(new Map()), { scope: 'worker' }],
-  phone: async ({ browser, server, drawer }, use) => {
-    const held: [number: string, page: Page][] = [];
-    await use(async (number, account) => {
-      const known = drawer.get(number)?.pop();
-      const person = new Person(known ?? (await newPage(browser)), server);
-      held.push([number, person.page]);
-      if (known) await known.goto(server.url);
-      else await person.signIn(number);
-      await person.open(account);
-      return person;
-    });
-    for (const [number, page] of held) {
-      await page.unrouteAll({ behavior: 'ignoreErrors' });
-      await page.goto('about:blank');
-      drawer.set(number, [...(drawer.get(number) ?? []), page]);
-    }
   },
-  person: async ({ browser, server }: { browser: Browser; server: Server }, use) => {
+  person: async ({ browser, server }, use) => {
     const pages: Page[] = [];
     await use(async () => {
-      const page = await newPage(browser);
+      const page = await (await browser.newContext()).newPage();
+      page.on('pageerror', error => console.error('Page error:', error.message));
       pages.push(page);
       return new Person(page, server);
     });
     await Promise.all(pages.map(page => page.context().close()));
   },
+  phone: ({ person }, use) =>
+    use(async (number, account) => {
+      const owner = await person();
+      await owner.signIn(number);
+      await owner.open(account);
+      return owner;
+    }),
 });

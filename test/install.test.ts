@@ -24,6 +24,15 @@ const changeable = test.extend<{ archives: string; someone: Person }>({
   },
 });
 
+/** Looks at each frame: the next module's message soon takes the place of this one. */
+const hearsOf = ({ page }: Person, module: string) =>
+  page.waitForFunction(
+    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden has not been told
+    text => document.body.innerText.includes(text),
+    `Updated ${module}. Please restart if needed.`,
+    { timeout: 20_000 },
+  );
+
 /** Publishes a release whose screens have other files than the one before. */
 function release(archives: string, name: string, folder: string) {
   const files = Object.entries(filesIn(join('dist/app', folder))).map(([name, data]) => [
@@ -73,7 +82,7 @@ changeable('modules update on their own, and one bad archive stops no other', as
   publish(archives, 'Worksheet', 'tandrel', 'heading', 'level.html');
   await page.reload();
   const told = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
-  await expect(page.getByText('Updated Chat. Please restart if needed.')).toBeVisible({ timeout: 20_000 });
+  await hearsOf(someone, 'Chat');
   const { settings } = JSON.parse((await stored(someone, 'setting'))!);
   const stamp = (name: string) => Number(settings.find((row: { name: string }) => row.name === name).timestamp);
   expect(stamp('Chat')).toBeGreaterThan(stamp('Activity'));
@@ -96,7 +105,7 @@ changeable('modules update on their own, and one bad archive stops no other', as
   const activity = await someone.go('Erp');
   await activity.getByRole('tab', { name: 'More' }).waitFor();
   open();
-  await expect(page.getByText('Updated Chat. Please restart if needed.')).toBeVisible({ timeout: 20_000 });
+  await hearsOf(someone, 'Chat');
   await activity.getByRole('tab', { name: 'More' }).click();
   await activity.getByRole('button', { name: 'Suggestion' }).click();
   await expect(activity.getByRole('heading', { name: 'Suggestion Box' })).toBeVisible();

@@ -1,7 +1,4 @@
-import { expect, freshServer, test as shared } from './fixture.ts';
-
-// These stories change who is who.
-const test = shared.extend({ server: [freshServer(), { scope: 'worker' }] });
+import { expect, test } from './fixture.ts';
 
 test('a student is admitted, found by two letters, and known to everybody who may ask', async ({ phone }) => {
   const asha = await phone('9000000001', 'Asha Rao');

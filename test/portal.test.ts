@@ -11,32 +11,25 @@ const sitePage = (portal: string, institute: string) => `<!doctype html><iframe 
 </script>`;
 
 interface Sites {
-  server: Server;
   /** The address of an institute's own site. */
   site: string;
 }
-const test = base.extend<object, Sites>({
-  site: [
-    // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
-    async ({}, use) => {
-      const pages = createServer(({ url = '' }, reply) => {
-        const { searchParams: asked } = new URL(url, 'http://site');
-        reply.setHeader('Content-Type', 'text/html').end(sitePage(asked.get('portal')!, asked.get('institute')!));
-      });
-      await new Promise<void>(done => pages.listen(0, '127.0.0.1', done));
-      await use(`http://127.0.0.1:${(pages.address() as AddressInfo).port}`);
-      pages.close();
-    },
-    { scope: 'worker' },
-  ],
-  server: [
-    async ({ site }, use) => {
-      const server = await startServer({ ORVELLIUM_PORTAL_SITES: site });
-      await use(server);
-      await server.end();
-    },
-    { scope: 'worker' },
-  ],
+const test = base.extend<Sites>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+  site: async ({}, use) => {
+    const pages = createServer(({ url = '' }, reply) => {
+      const { searchParams: asked } = new URL(url, 'http://site');
+      reply.setHeader('Content-Type', 'text/html').end(sitePage(asked.get('portal')!, asked.get('institute')!));
+    });
+    await new Promise<void>(done => pages.listen(0, '127.0.0.1', done));
+    await use(`http://127.0.0.1:${(pages.address() as AddressInfo).port}`);
+    pages.close();
+  },
+  server: async ({ site }, use) => {
+    const server = await startServer({ ORVELLIUM_PORTAL_SITES: site });
+    await use(server);
+    await server.end();
+  },
 });
 
 /** Asks for a one-time password, chooses a password with it and signs in; answers the user id. */

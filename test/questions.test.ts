@@ -7,7 +7,6 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   phone,
   server,
 }) => {
-  test.slow();
   const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
   const [student, teacher] = [await nina.go('Learn'), await ravi.go('Learn')];
 
@@ -101,7 +100,6 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(seen).toBeVisible();
   await expect(student.getByRole('article').locator('.pictures img')).toBeVisible();
   await expect(student.getByText('Lemon turned it yellow again!')).toBeVisible();
-  await server.start();
 });
 
 test('a question is stored once and leads back to its lesson, however slow the phone is', async ({ phone }) => {

@@ -3,7 +3,6 @@ import { expect, test } from './fixture.ts';
 const year = new Date().getFullYear();
 
 test('the administrator of an empty school sets it up as far as its first student', async ({ phone }) => {
-  test.slow();
   const ella = await phone('9000000020', 'Ella Brook');
   const home = await ella.go('Erp');
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
@@ -91,11 +90,8 @@ test('a holiday that is half written outlives the page, and is on view in its ye
   await expect(home.getByRole('radio', { name: String(year + 1) })).toBeChecked();
 });
 
-test('at the turn of the year a section goes on to its next class', async ({ person, server }) => {
-  test.slow();
-  const asha = await person();
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
+test('at the turn of the year a section goes on to its next class', async ({ person, phone, server }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Promote Students' }).click();
@@ -118,10 +114,8 @@ test('at the turn of the year a section goes on to its next class', async ({ per
   await expect(home.getByLabel('To, for 7 - A')).toBeVisible();
   await expect(target).toBeHidden();
 
-  const clock = (now = '') => fetch(`${server.url}/clock?now=${now}`, { method: 'POST' });
-  await clock(new Date(Date.now() + 365 * 86_400_000).toISOString());
+  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 365 * 86_400_000).toISOString()}`, { method: 'POST' });
   const nina = await person();
   await nina.signIn('9000000008');
   await expect(nina.page.getByRole('button', { name: 'Nina Paul' })).toContainText('8 A');
-  await clock();
 });

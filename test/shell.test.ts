@@ -82,10 +82,8 @@ test('the next start shows the accounts at once, and a tap counts before the app
   expect(await page.evaluate(() => localStorage.getItem('drawn'))).toBeNull();
 });
 
-test('a save waits until its account is open again, and Log Out leaves nothing on the phone', async ({ person }) => {
-  const asha = await person();
-  await asha.signIn('9000000001');
-  await asha.open('Asha Rao');
+test('a save waits until its account is open again, and Log Out leaves nothing on the phone', async ({ phone }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
   const office = await asha.go('Erp');
   await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
   const text = office.getByPlaceholder('Type a message');
@@ -172,10 +170,8 @@ test('frames share the one database: in order, whole or not at all', async ({ pe
   expect(left).toEqual([2, 0]);
 });
 
-test('a second window takes the app over, and gives it back', async ({ person }) => {
-  const nina = await person();
-  await nina.signIn('9000000008');
-  await nina.open('Nina Paul');
+test('a second window takes the app over, and gives it back', async ({ phone }) => {
+  const nina = await phone('9000000008', 'Nina Paul');
   const second = await nina.page.context().newPage();
   await second.goto(nina.server.url);
   await expect(second.getByRole('button', { name: 'Nina Paul' })).toBeVisible();

@@ -1,7 +1,4 @@
-import { test as base, expect, freshServer, type Server } from './fixture.ts';
-
-/** Other tests give these people PINs and names. */
-const test = base.extend<object, { server: Server }>({ server: [freshServer(), { scope: 'worker' }] });
+import { expect, test } from './fixture.ts';
 
 test('a person installs the app, signs in with a code and comes back with a PIN', async ({ person, server }) => {
   const meera = await person();

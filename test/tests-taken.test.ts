@@ -1,9 +1,6 @@
 import { courseService } from '../contract/services/courses.ts';
 import { testService } from '../contract/services/tests.ts';
-import { expect, freshServer, Person, test as shared } from './fixture.ts';
-
-/** These stories set the server's clock and end the server: nobody else has it. */
-const test = shared.extend<object, { own: undefined }>({ server: [freshServer(), { scope: 'worker' }] });
+import { expect, Person, test } from './fixture.ts';
 
 const look = (person: Person, name: string) =>
   process.env.SHOTS ? person.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined;
@@ -29,13 +26,10 @@ async function openTests(person: Person, subject: string) {
 }
 
 test('two students take a quiz; network and page of one die in the middle, and every choice counts', async ({
-  person,
+  phone,
   server,
 }) => {
-  test.slow();
-  const [lena, saanvi] = [await person(), await person()];
-  await lena.signIn('9000000010');
-  await lena.open('Lena Voss');
+  const lena = await phone('9000000010', 'Lena Voss');
   const quiz = await openTests(lena, 'Physics');
   await look(lena, 'list');
   await quiz.tap(/^Laws of motion/);
@@ -69,8 +63,7 @@ test('two students take a quiz; network and page of one die in the middle, and e
   await server.start();
   await expect(rest.learning.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
 
-  await saanvi.signIn('9000001027');
-  await saanvi.open('Saanvi Kapoor');
+  const saanvi = await phone('9000001027', 'Saanvi Kapoor');
   const other = await openTests(saanvi, 'Physics');
   await other.tap(/^Laws of motion/);
   await other.tap('Start');
@@ -91,7 +84,6 @@ test('two students take a quiz; network and page of one die in the middle, and e
 test('a student with two phones keeps the later choice, and both know when the quiz was submitted', async ({
   person,
 }) => {
-  test.slow();
   const [old, other] = [await person(), await person()];
   const quizzes = [];
   for (const phone of [old, other]) {
@@ -121,7 +113,6 @@ test('a student with two phones keeps the later choice, and both know when the q
 });
 
 test('an answer sheet ends by the clock of the server, and what was marked last counts', async ({ phone, server }) => {
-  test.slow();
   const lena = await phone('9000000010', 'Lena Voss');
   const courses = lena.service(courseService);
   const { subList } = await courses.getStuSub();
@@ -131,8 +122,8 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
       ({ title }) => title === 'Functions, paper 2',
     )!;
   const { edt, xa } = await given();
-  const setClock = (time?: number) =>
-    fetch(`${server.url}/clock${time ? `?now=${new Date(time).toISOString()}` : ''}`, { method: 'POST' });
+  const setClock = (time: number) =>
+    fetch(`${server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
 
   const sheet = await openTests(lena, 'Mathematics');
   await sheet.tap(/^Functions, paper 2/);
@@ -155,5 +146,4 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   const late = { sheet: xl, question: qstnList[2]!.xq, option: 1, last: 'Y' };
   await setClock(Date.parse(`${edt!.replace(' ', 'T')}+05:30`) + 60_000);
   await expect(lena.service(testService).updAsgnAns(late)).rejects.toMatchObject({ code: 96 });
-  await setClock();
 });

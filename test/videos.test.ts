@@ -1,26 +1,23 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { test as base, expect, type Server, startServer } from './fixture.ts';
+import { test as base, expect, startServer } from './fixture.ts';
 
 /** The video site: one of its videos plays nowhere else. */
 const site = createServer((request, answer) => {
   if (request.url!.includes('closed_____')) answer.writeHead(401).end('Unauthorized');
   else answer.end(JSON.stringify({ title: 'Rain on the roof', thumbnail_url: 'https://i.example.org/rain.jpg' }));
 });
-const test = base.extend<object, { server: Server }>({
-  server: [
-    // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
-    async ({}, use) => {
-      await new Promise<void>(done => site.listen(0, done));
-      const server = await startServer({
-        ORVELLIUM_VIDEO_SITE: `http://localhost:${(site.address() as AddressInfo).port}`,
-      });
-      await use(server);
-      await server.end();
-      site.close();
-    },
-    { scope: 'worker' },
-  ],
+const test = base.extend({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+  server: async ({}, use) => {
+    await new Promise<void>(done => site.listen(0, done));
+    const server = await startServer({
+      ORVELLIUM_VIDEO_SITE: `http://localhost:${(site.address() as AddressInfo).port}`,
+    });
+    await use(server);
+    await server.end();
+    site.close();
+  },
 });
 
 test('a video goes from its link to whoever watches it, and is found again', async ({ phone }) => {

@@ -1,8 +1,7 @@
 /** The web edition: an office at its PC, and a family at the computer that it shares. */
 import type { Page } from '@playwright/test';
-import { test as base, expect, freshServer, type Server } from './fixture.ts';
+import { expect, type Server, test } from './fixture.ts';
 
-const test = base.extend<object, { server: Server }>({ server: [freshServer(), { scope: 'worker' }] });
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
 async function signIn(page: Page, server: Server, number: string) {

@@ -3,7 +3,6 @@ import { expect, test } from './fixture.ts';
 test('a teacher hands worksheets out, a student does them, and the teacher sees it and takes one back', async ({
   phone,
 }) => {
-  test.slow();
   const asha = await phone('9000000001', 'Asha Rao');
   const office = await asha.go('Chat');
   await office.getByRole('button', { name: 'Worksheets of 5 A' }).click();

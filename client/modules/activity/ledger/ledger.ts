@@ -64,12 +64,12 @@ const add = (sums: readonly Sum[]) =>
   amount(rupees(sums.reduce((total, sum) => total + ((sum.mode in modes && paise(sum.amount)) || 0), 0)));
 
 async function show(change: Partial<Query>) {
-  const before = asked;
   // Another range or type begins with everything that counts.
-  asked = { ...asked, status: 'A', mode: 'X', ...change };
+  const query: Query = { ...asked, status: 'A', mode: 'X', ...change };
+  asked = query;
   const shown = await pages.open();
-  // "Older" goes on from what is on view.
-  if (!shown) asked = before;
+  // "Older" goes on from what is on view, unless something else was asked for meanwhile.
+  if (!shown && asked === query && pages.page) asked = pages.page.counted.query;
   return shown;
 }
 
