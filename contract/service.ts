@@ -131,12 +131,13 @@ export type Client<S> =
   S extends Service<infer M>
     ? { readonly [K in keyof M]: M[K] extends Method<infer P, infer R> ? Call<P, R> : never }
     : never;
-/** `Kinds` names the records that ids stand for. */
+type Outcome<R> = Reply<R> | Refusal;
+/** `Kinds` names the records that ids stand for. What is saved after a wait is saved by a function that the wait ends in. */
 export type Handlers<S, Caller, Kinds = {}> =
   S extends Service<infer M>
     ? {
         [K in keyof M]: M[K] extends Method<infer P, infer R>
-          ? (caller: Caller, args: Received<P, Kinds>) => Reply<R> | Refusal | Promise<Reply<R> | Refusal>
+          ? (caller: Caller, args: Received<P, Kinds>) => Outcome<R> | Promise<Outcome<R> | (() => Outcome<R>)>
           : never;
       }
     : never;

@@ -190,7 +190,8 @@ async function answer(
       return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;
     };
     const reply = found.run(acting as never, args as never);
-    return reply instanceof Promise ? reply.then(toWire) : toWire(reply);
+    if (!(reply instanceof Promise)) return toWire(reply);
+    return reply.then(late => (typeof late === 'function' ? () => toWire(late()) : toWire(late)));
   };
   if (isReading(call.method) && !found.method.saves) return store.transaction(run);
   return answerOnce(acting, key && `${key} ${name}`, run);

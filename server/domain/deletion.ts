@@ -11,10 +11,13 @@ const most = 5;
 /** A new code doesn't come sooner, so that codes can't be asked for until one is guessed. */
 const pause = 30_000;
 
-/** Answers whether the person now has a code that can be tried. */
-export async function sendDeletionCode({ account, phone }: Caller) {
+/** A new code; `hash` takes a while, so it is made before anything is saved. */
+export async function makeDeletionCode() {
   const code = String(randomInt(1_000_000)).padStart(6, '0');
-  const hash = await hashCode(code);
+  return { code, hash: await hashCode(code) };
+}
+/** Answers whether the person now has a code that can be tried. */
+export function sendDeletionCode({ account, phone }: Caller, { code, hash }: { code: string; hash: string }) {
   const isNew = store.run(
     `insert into deletion_code(account, hash, sent) values (?, ?, ?)
      on conflict(account) do update set hash = excluded.hash, sent = excluded.sent, tries = 0
@@ -25,12 +28,14 @@ export async function sendDeletionCode({ account, phone }: Caller) {
     sendOut(phone, 'sms', `${code} is the password to delete transaction records. It is valid for 10 minutes.`);
   return isNew || !!store.one('select 1 from deletion_code where account = ? and tries < ?', account, most);
 }
-export async function matchesDeletionCode({ account }: Caller, code: string) {
-  // The try counts before the slow comparison.
+/** Answers the hash of the code that was sent, when it is this one. The try counts before the slow comparison. */
+export async function tryDeletionCode({ account }: Caller, code: string) {
   const sent = store.one<{ hash: string }>(
     'update deletion_code set tries = tries + 1 where account = ? and tries < ? and sent > ? returning hash',
     ...[account, most, now() - life],
   );
-  if (!sent || !(await matchesCode(code.trim(), sent.hash))) return false;
-  return store.run('delete from deletion_code where account = ? and hash = ?', account, sent.hash) > 0;
+  return sent && (await matchesCode(code.trim(), sent.hash)) ? sent.hash : undefined;
 }
+/** A code is good for one deletion. */
+export const useDeletionCode = ({ account }: Caller, hash: string) =>
+  store.run('delete from deletion_code where account = ? and hash = ?', account, hash) > 0;

@@ -16,31 +16,29 @@ export function answerOnce({ account, organisation }: Caller, key: string | unde
   const running = key && underWay.get(name);
   if (running) return running;
 
-  const keep = (reply: unknown) => {
-    if (!key) return reply;
-    store.run(
-      'insert into reply(account, key, reply, time) values (?, ?, ?, ?)',
-      account,
-      key,
-      JSON.stringify(reply ?? null),
-      now(),
-    );
-    return reply;
-  };
   if (Math.abs(now() - cleaned) > minute) {
     cleaned = now();
     store.run('delete from reply where time < ?', cleaned - memory);
   }
-  // What is saved and the reply that tells of it are stored together, or neither is.
-  const reply = store.transaction(() => {
-    const before =
-      key && store.one<{ reply: string }>('select reply from reply where account = ? and key = ?', account, key);
-    if (before) return JSON.parse(before.reply);
-    const reply = run();
-    return reply instanceof Promise ? reply : keep(reply);
-  }, organisation);
-  if (!(reply instanceof Promise) || !key) return reply;
-  const kept = reply.then(keep).finally(() => underWay.delete(name));
-  underWay.set(name, kept);
+  /** What is saved and the reply that tells of it are stored together, or neither is. */
+  const save = (work: () => unknown) =>
+    store.transaction(() => {
+      const before =
+        key && store.one<{ reply: string }>('select reply from reply where account = ? and key = ?', account, key);
+      if (before) return JSON.parse(before.reply);
+      const reply = work();
+      if (key && !(reply instanceof Promise))
+        store.run(
+          'insert into reply(account, key, reply, time) values (?, ?, ?, ?)',
+          ...[account, key, JSON.stringify(reply ?? null), now()],
+        );
+      return reply;
+    }, organisation);
+  const reply = save(run);
+  if (!(reply instanceof Promise)) return reply;
+  const kept = reply
+    .then(late => save(() => (typeof late === 'function' ? late() : late)))
+    .finally(() => underWay.delete(name));
+  if (key) underWay.set(name, kept);
   return kept;
 }

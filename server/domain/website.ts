@@ -61,10 +61,10 @@ export function addPart(branch: number, section: string, texts: Texts) {
   write(place, texts);
   return place;
 }
-export async function erasePart(place: Place) {
+export function erasePart(place: Place) {
   const { files = '' } = partOf(place.branch, place.section, place.number);
   write(place, {});
-  await dropFiles(files);
+  dropFiles(files);
 }
 
 /** The ticks of the editor: what is there is done. */
@@ -89,10 +89,10 @@ export function filesFor(caller: Caller, entries: readonly string[], type = /^im
   return fits ? files : undefined;
 }
 /** Puts files in the place of those before, which go. */
-export async function replaceFiles(place: Place, files: string) {
+export function replaceFiles(place: Place, files: string) {
   const { files: before = '', ...texts } = partOf(place.branch, place.section, place.number);
   write(place, files ? { ...texts, files } : texts);
-  await dropFiles(before, files);
+  dropFiles(before, files);
 }
 /** What people download bears the name that the office gave it. */
 export function nameFiles(list: string) {

@@ -3,7 +3,7 @@ import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
 import { paise, rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
-import { matchesDeletionCode, sendDeletionCode } from '../domain/deletion.ts';
+import { makeDeletionCode, sendDeletionCode, tryDeletionCode, useDeletionCode } from '../domain/deletion.ts';
 import { book, deleteBookings, ledgerPage, ledgerSums } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
@@ -50,14 +50,18 @@ serve(ledgerService, {
   },
 
   async addOtp(caller) {
-    return (await sendDeletionCode(caller)) ? {} : tooSoon;
+    const code = await makeDeletionCode();
+    return () => (sendDeletionCode(caller, code) ? {} : tooSoon);
   },
   async delBranchTrans(caller, { code, from, to }) {
     const everything = from === '0' && to === '0';
     if (!everything && !(isDay(from) && isDay(to))) return invalid;
     if (from > to) return { errorCode: 30 };
-    if (!(await matchesDeletionCode(caller, code))) return { errorCode: 29 };
-    deleteBookings(caller, everything ? undefined : { from, to });
-    return {};
+    const sent = await tryDeletionCode(caller, code);
+    return () => {
+      if (!sent || !useDeletionCode(caller, sent)) return { errorCode: 29 };
+      deleteBookings(caller, everything ? undefined : { from, to });
+      return {};
+    };
   },
 });

@@ -45,10 +45,10 @@ serve(promotionService, {
     tellAudience(caller, promotion);
     return {};
   },
-  async delPromotion(caller, { id: promotion }) {
+  delPromotion(caller, { id: promotion }) {
     store.run('delete from promotion where id = ?', promotion.id);
     if (promotion.published) tellAudience(caller, promotion);
-    await dropFiles(promotion.pictures);
+    dropFiles(promotion.pictures);
     return {};
   },
 
@@ -116,10 +116,10 @@ serve(promotionService, {
     store.run('update promotion set pictures = ? where id = ?', toList(all), promotion.id);
     return {};
   },
-  async delPromotionGal(_, { promotion, file }) {
+  delPromotionGal(_, { promotion, file }) {
     const rest = toList(readList(promotion.pictures).filter(({ id }) => id !== file));
     store.run('update promotion set pictures = ? where id = ?', rest, promotion.id);
-    await dropFiles(promotion.pictures, rest);
+    dropFiles(promotion.pictures, rest);
     return {};
   },
 });

@@ -54,14 +54,14 @@ function add({ branch }: Caller, form: Form, texts: Texts) {
   const place = addPart(branch, form, texts);
   return { ...ticks(place), lastInsertId: place.number, xl: keyOf(place) };
 }
-async function erase(place: Place) {
-  await erasePart(place);
+function erase(place: Place) {
+  erasePart(place);
   return ticks(place);
 }
-async function putPicture(caller: Caller, { section, number }: Omit<Place, 'branch'>, picture: string) {
+function putPicture(caller: Caller, { section, number }: Omit<Place, 'branch'>, picture: string) {
   const files = filesFor(caller, [picture]);
   if (files === undefined) return invalid;
-  await replaceFiles({ branch: caller.branch, section, number }, files);
+  replaceFiles({ branch: caller.branch, section, number }, files);
   return ticks(caller);
 }
 
@@ -109,23 +109,23 @@ serve(websiteService, {
   delProg: (_, { id: programme }) => (isLasting(programme) ? notAllowed : erase(programme)),
 
   getFeat: caller => ({ feat: slots(caller, 'feature', 'text') }),
-  async setFeat({ branch }, { text, slot }) {
+  setFeat({ branch }, { text, slot }) {
     const taken = partsOf(branch, 'feature').map(({ number }) => number);
     const free = Array.from({ length: mostFeatures }, (_, at) => at + 1).find(number => !taken.includes(number));
     if (!slot && !free) return full;
     const number = slot ? slotOf(slot, mostFeatures) : free;
     if (!number) return invalid;
     const feature = { branch, section: 'feature', number };
-    return { ...(text ? save(feature, { text }) : await erase(feature)), xl: `f${number}` };
+    return { ...(text ? save(feature, { text }) : erase(feature)), xl: `f${number}` };
   },
 
   getAdm: caller => ({ adm: rows(caller, 'admission') }),
   setAdm: (caller, texts) => saveOnly(caller, 'admission', texts),
-  async setAdmFile(caller, { file }) {
+  setAdmFile(caller, { file }) {
     const files = filesFor(caller, [file], /./);
     if (!files) return invalid;
     nameFiles(files);
-    await replaceFiles({ branch: caller.branch, section: 'admission', number: 1 }, files);
+    replaceFiles({ branch: caller.branch, section: 'admission', number: 1 }, files);
     return ticks(caller);
   },
 
@@ -159,8 +159,8 @@ serve(websiteService, {
     savePart(album, { files: (album.texts.files ?? '') + files });
     return ticks(caller);
   },
-  async delImg(caller, { id: picture }) {
-    await removePicture(picture);
+  delImg(caller, { id: picture }) {
+    removePicture(picture);
     return ticks(caller);
   },
 

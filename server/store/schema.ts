@@ -17,7 +17,7 @@ import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
 import { files } from './files.ts';
 import { ground } from './ground.ts';
-import { indexes } from './indexes.ts';
+import { indexes, references } from './indexes.ts';
 import { leave } from './leave.ts';
 import { deletions, ledger } from './ledger.ts';
 import { logins } from './logins.ts';
@@ -92,6 +92,7 @@ export const steps = {
   branchDetails,
   promotions,
   videos,
+  references,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */
