@@ -3,9 +3,9 @@ import { Readable } from 'node:stream';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { type Caller, callerOf } from './domain/accounts.ts';
 import { now } from './domain/clock.ts';
-import { keep, receive, removeFile } from './domain/files.ts';
+import { keep, receive, removeFile, removeUnused } from './domain/files.ts';
 import { sessionOf } from './domain/signin.ts';
-import { dropDrawn, replacePhoto, sittingByKey } from './domain/sittings.ts';
+import { replacePhoto, sittingByKey } from './domain/sittings.ts';
 import { log } from './log.ts';
 
 /** Photos of answers are uploaded under this name. */
@@ -30,7 +30,7 @@ export async function takeDrawing(caller: Caller, { dturl, oldId = '', pid = '',
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
   const id = await keep(arrived, caller, about);
   const isPlaced = replacePhoto(sitting.sheet, Number(qid), oldId, { id, size: picture.length });
-  if (isPlaced) dropDrawn(oldId);
+  if (isPlaced) removeUnused();
   else removeFile(id);
   return isPlaced ? id : undefined;
 }

@@ -16,6 +16,7 @@ import {
 } from '../contract/service.ts';
 import { type Answer, decodeRequest, encodeReply, type WireCall, WireError } from '../contract/wire.ts';
 import { type Caller, callerOf, callerWith } from './domain/accounts.ts';
+import { removeUnused } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { answerOnce } from './domain/replies.ts';
 import { randomKey } from './domain/secrets.ts';
@@ -194,7 +195,9 @@ async function answer(
     return reply.then(late => (typeof late === 'function' ? () => toWire(late()) : toWire(late)));
   };
   if (isReading(call.method) && !found.method.saves) return store.transaction(run);
-  return answerOnce(acting, key && `${key} ${name}`, run);
+  const reply = await answerOnce(acting, key && `${key} ${name}`, run);
+  removeUnused();
+  return reply;
 }
 
 /** Answers one request; whatever is wrong with it is told in the wire's own format. */

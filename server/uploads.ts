@@ -7,10 +7,10 @@ import multipart from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
 import { type Caller, callerOf } from './domain/accounts.ts';
-import { isKept } from './domain/documents.ts';
 import {
   type Arrived,
   fileOf,
+  isUsed,
   keep,
   mayRead,
   mayRemove,
@@ -20,9 +20,7 @@ import {
   removeFile,
   type StoredFile,
 } from './domain/files.ts';
-import { isAttached } from './domain/material.ts';
 import { sessionOf } from './domain/signin.ts';
-import { isInExam } from './domain/sittings.ts';
 import { isOnWebsite } from './domain/website.ts';
 import { log } from './log.ts';
 import { isDiskFull } from './store/store.ts';
@@ -94,9 +92,8 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
     const acting = caller(request);
     const file = acting && fileOf(request.params.id);
-    // A form that was left may not know that its file has arrived in a chapter or with somebody.
-    const isUsed = file && (isAttached(file.id) || isKept(file.id) || isInExam(file) || isOnWebsite(file));
-    if (!file || !mayRemove(acting, file) || isUsed) return reply.code(404).send();
+    // A form that was left, or whose reply was lost, may not know that its file has arrived.
+    if (!file || !mayRemove(acting, file) || isUsed(file)) return reply.code(404).send();
     removeFile(file.id);
     return reply.code(204).send();
   });

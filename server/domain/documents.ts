@@ -2,20 +2,15 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { fileOf, removeFile, type StoredFile } from './files.ts';
+import { fileOf, isUsed, type StoredFile } from './files.ts';
 import { keptBy, type Member } from './people.ts';
 
 /** What the caller has uploaded and no record holds yet. */
 export function uploadOf({ person }: Caller, id: string) {
   const file = fileOf(id);
   const isOwn = file && store.one('select 1 from account where id = ? and person = ?', file.account, person);
-  return isOwn && !isKept(file.id) ? file : undefined;
+  return isOwn && !isUsed(file) ? file : undefined;
 }
-/** Whether it is somebody's photo or document. */
-export const isKept = (file: string) =>
-  !!store.one('select 1 from document where file = @file union all select 1 from account where photo = @file', {
-    file,
-  });
 export function documentOf(caller: Caller, id: string) {
   const found = store.one<{ file: string; account: number }>('select file, account from document where file = ?', id);
   return found && keptBy(caller, String(found.account)) ? found : undefined;
@@ -38,12 +33,7 @@ export const setDocumentType = ({ file }: { file: string }, type: string) =>
 /** Answers whether the file is a picture, as a photo must be. */
 export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile) {
   if (!type.startsWith('image/')) return false;
-  const before = store.one<{ photo: string | null }>('select photo from account where id = ?', id)!.photo;
   store.run('update account set photo = ? where id = ?', photo, id);
-  if (before && !store.one('select 1 from account where photo = ?', before)) removeFile(before);
   return true;
 }
-export function removeDocument({ file }: { file: string }) {
-  store.run('delete from document where file = ?', file);
-  removeFile(file);
-}
+export const removeDocument = ({ file }: { file: string }) => store.run('delete from document where file = ?', file);

@@ -1,6 +1,7 @@
 /**
  * The files that people attach. Their ids can't be guessed and travel only with the records that hold them; beyond that,
- * a file is for the institute in which it was uploaded. Services that drop a record drop its files by `removeFile`.
+ * a file is for the institute in which it was uploaded. The database notes which record uses which file (`file_use`):
+ * what no record uses any more goes by itself.
  */
 import { randomBytes } from 'node:crypto';
 import { createWriteStream, rmSync } from 'node:fs';
@@ -121,14 +122,23 @@ export function removeFile(id: string) {
   });
 }
 
+/** Whether any record holds it: then it stays, whoever uploaded it. */
+export const isUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
+/** Removes what records have let go of, and what only that was made of. */
+export function removeUnused() {
+  const find = () =>
+    store.all<{ id: string }>(
+      'select id from file where freed = 1 and not exists (select 1 from file_use where file = file.id)',
+    );
+  for (let found = find(); found.length; found = find())
+    store.transaction(() => {
+      for (const { id } of found) if (!isUsed({ id })) removeFile(id);
+    });
+}
+
 /** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
 export function ownFiles(caller: Caller, list: string, most: number) {
   const files = readList(list);
   const areOwn = files.every(({ id, name }) => fileOf(id)?.account === caller.account && !isRefused(name));
   return areOwn && files.length <= most ? toList(files) : undefined;
-}
-/** Removes the files of a record that is gone, or those that its new list no longer has. */
-export function dropFiles(before: string, after = '') {
-  const kept = new Set(readList(after).map(({ id }) => id));
-  for (const { id } of readList(before)) if (!kept.has(id)) removeFile(id);
 }

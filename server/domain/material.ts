@@ -118,10 +118,3 @@ function setTopics(material: number, topics: readonly { id: number }[]) {
   for (const { id } of topics)
     store.run('insert into material_topic(material, topic) values (?, ?) on conflict do nothing', material, id);
 }
-/** Whether a file of the file server still belongs to a chapter, or was handed out. */
-export const isAttached = (file: string) =>
-  !!store.one(
-    `select 1 from material m where kind = 'F' and link = ?
-       and (removed = 0 or exists (select 1 from assignment where material = m.id))`,
-    file,
-  );

@@ -4,7 +4,6 @@ import type { QuestionRow, SectionRow } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type Exam, examById, isDraftOf } from './exams.ts';
-import { dropFiles } from './files.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export interface ExamSection {
@@ -87,19 +86,8 @@ export const hasBelow = ({ id }: ExamQuestion) =>
 export const isAnswered = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_answer where question = ?', id));
 
-export function removeQuestion({ id, files }: ExamQuestion) {
-  store.run('delete from exam_question where id = ?', id);
-  dropUnused(files);
-}
-/** Copies of an exam share the files of its questions. */
-function dropUnused(files: string) {
-  if (files && !store.one('select 1 from exam_question where files = ?', files)) dropFiles(files);
-}
-export function removeExam(exam: Exam) {
-  const questions = questionsOf(exam);
-  store.run('delete from exam where id = ?', exam.id);
-  for (const { files } of questions) dropUnused(files);
-}
+export const removeQuestion = ({ id }: ExamQuestion) => store.run('delete from exam_question where id = ?', id);
+export const removeExam = ({ id }: Exam) => store.run('delete from exam where id = ?', id);
 
 /** Gives an exam the paper of another one. */
 export function copyPaper(from: Pick<Exam, 'id'>, to: number) {

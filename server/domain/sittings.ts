@@ -10,7 +10,6 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
 import { balanceOf, isHeld } from './fees.ts';
-import { removeFile, type StoredFile } from './files.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
@@ -282,19 +281,6 @@ export function replacePhoto(
   });
   return true;
 }
-/** Whether a question or any version of an answer holds the file: then it stays, whoever uploaded it. */
-export const isInExam = ({ id, account }: Pick<StoredFile, 'id' | 'account'>) =>
-  !!store.one(
-    `select 1 from exam_sheet s join exam_version v on v.sheet = s.id where s.account = @account and v.files like @file
-     union all select 1 from exam_question where files like @file`,
-    { file: `%${id}%`, account },
-  );
 /** The photo as the student sent it. */
 export const originalOf = (file: string) =>
   store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;
-/** Removes a drawing whose place another photo took; what the student sent stays. */
-export function dropDrawn(file: string) {
-  if (originalOf(file) === file) return;
-  store.run('delete from exam_photo where file = ?', file);
-  removeFile(file);
-}

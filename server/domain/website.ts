@@ -6,7 +6,7 @@ import { readList, toList } from '../../contract/attachments.ts';
 import { ticks } from '../../contract/website.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { dropFiles, fileOf, ownFiles, type StoredFile } from './files.ts';
+import { fileOf, ownFiles, type StoredFile } from './files.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
@@ -61,11 +61,7 @@ export function addPart(branch: number, section: string, texts: Texts) {
   write(place, texts);
   return place;
 }
-export function erasePart(place: Place) {
-  const { files = '' } = partOf(place.branch, place.section, place.number);
-  write(place, {});
-  dropFiles(files);
-}
+export const erasePart = (place: Place) => write(place, {});
 
 /** The ticks of the editor: what is there is done. */
 export function ticksOf(branch: number) {
@@ -90,9 +86,8 @@ export function filesFor(caller: Caller, entries: readonly string[], type = /^im
 }
 /** Puts files in the place of those before, which go. */
 export function replaceFiles(place: Place, files: string) {
-  const { files: before = '', ...texts } = partOf(place.branch, place.section, place.number);
+  const { files: _, ...texts } = partOf(place.branch, place.section, place.number);
   write(place, files ? { ...texts, files } : texts);
-  dropFiles(before, files);
 }
 /** What people download bears the name that the office gave it. */
 export function nameFiles(list: string) {
@@ -119,13 +114,16 @@ export function pictureByKey(caller: Caller, key: string): Picture | undefined {
 export const removePicture = ({ album, file }: Picture) =>
   replaceFiles(album, toList(readList(album.texts.files).filter(({ id }) => id !== file)));
 
+/** The institute on whose website a record stands. */
+const shows: Record<string, string> = {
+  website_part: 'select organisation from branch where id = ?',
+  post: 'select organisation from post where id = ? and website = 1',
+  notice: 'select organisation from notice n join branch b on b.id = n.branch where n.id = ? and website = 1',
+};
 /** Whether a website shows the file, itself or with what is published there: then it stays, and everybody sees it. */
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
-  !!store.one(
-    `select 1 from website_part w join branch b on b.id = w.branch
-       where b.organisation = @organisation and w.texts like @id
-     union all select 1 from post where organisation = @organisation and website = 1 and files like @id
-     union all select 1 from notice n join branch b on b.id = n.branch
-       where b.organisation = @organisation and n.website = 1 and n.files like @id`,
-    { organisation, id: `%${id}%` },
-  );
+  store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
+    const [table = '', key = ''] = record.split(' ');
+    const shown = shows[table];
+    return shown && store.one<{ organisation: number }>(shown, Number(key))?.organisation === organisation;
+  });

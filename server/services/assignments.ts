@@ -15,8 +15,8 @@ import {
 } from '../domain/assignments.ts';
 import { now } from '../domain/clock.ts';
 import { chaptersOf } from '../domain/courses.ts';
-import { dropFiles, ownFiles, removeFile } from '../domain/files.ts';
-import { isAttached, materialIn } from '../domain/material.ts';
+import { ownFiles } from '../domain/files.ts';
+import { materialIn } from '../domain/material.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -100,13 +100,8 @@ serve(assignmentService, {
     );
     return {};
   },
-  delAsmt(_, { assignment: { id, material } }) {
-    const answers = store.all<{ files: string }>('select files from submission where assignment = ?', id);
+  delAsmt(_, { assignment: { id } }) {
     store.run('delete from assignment where id = ?', id);
-    for (const { files } of answers) dropFiles(files);
-    // The worksheet may have left its chapter meanwhile.
-    const { link } = store.one<{ link: string }>('select link from material where id = ?', material)!;
-    if (!isAttached(link)) removeFile(link);
     return {};
   },
 
@@ -122,7 +117,6 @@ serve(assignmentService, {
       "update submission set state = 'S', text = ?, files = ?, submitted = ? where id = ?",
       ...[text, files, now(), submission.id],
     );
-    dropFiles(submission.files, files);
     return {};
   },
 });

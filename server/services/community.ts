@@ -23,7 +23,7 @@ import {
   tellReaders,
   timeText,
 } from '../domain/community.ts';
-import { fileOf, removeFile } from '../domain/files.ts';
+import { fileOf } from '../domain/files.ts';
 import { promotionsOf } from '../domain/promotions.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
@@ -46,9 +46,6 @@ function pageFields(caller: Caller, { name, text, kind }: { name: string; text: 
 function isOwnFile(caller: Caller, id: string) {
   const file = fileOf(id);
   return file?.module === 'POST' && file.account === caller.account;
-}
-function dropFiles(posts: readonly { files: string | null }[]) {
-  for (const { id } of posts.flatMap(post => readList(post.files))) removeFile(id);
 }
 
 const countOf = (table: 'post_love' | 'post_comment', post: number) =>
@@ -142,7 +139,6 @@ serve(dwrCommunityGroupService, {
   deletePost(caller, { post }) {
     if (post.author !== caller.account && !runsPost(caller, post)) return notAllowed;
     store.run('delete from post where id = ?', post.id);
-    dropFiles([post]);
     tellBranch(caller, post.branch);
     return {};
   },
@@ -275,14 +271,8 @@ serve(dwrCommunityGroupService, {
 
   stopGroup(caller, { page, action }) {
     if (!mayChangePage(caller, page)) return notAllowed;
-    if (action === 'D') {
-      const posts = store.all<{ files: string }>(
-        'select files from post where page = ? and files is not null',
-        page.id,
-      );
-      store.run('delete from community_page where id = ?', page.id);
-      dropFiles(posts);
-    } else if (action === 'S' || action === 'R')
+    if (action === 'D') store.run('delete from community_page where id = ?', page.id);
+    else if (action === 'S' || action === 'R')
       store.run('update community_page set active = ? where id = ?', Number(action === 'R'), page.id);
     else return invalid;
     tellBranch(caller, page.branch);

@@ -23,8 +23,8 @@ import {
   writtenSubjects,
 } from '../domain/courses.ts';
 import { countExams } from '../domain/exams.ts';
-import { fileOf, removeFile } from '../domain/files.ts';
-import { addMaterial, changeMaterial, isAttached, materialIn } from '../domain/material.ts';
+import { fileOf } from '../domain/files.ts';
+import { addMaterial, changeMaterial, materialIn } from '../domain/material.ts';
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, questionsIn } from '../domain/questions.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -156,12 +156,7 @@ serve(courseService, {
     changeMaterial(file, { title, tag }, topics);
     return {};
   },
-  deleteNote(_, { file }) {
-    remove('material', file.id);
-    // Other branches may have taken the chapter over, with this very file.
-    if (!isAttached(file.link)) removeFile(file.link);
-    return {};
-  },
+  deleteNote: (_, { file }) => remove('material', file.id),
 
   addVdoUrl(caller, { chapter, video, title: typed, picture, topics }) {
     const title = clean(typed, 200);

@@ -4,7 +4,6 @@ import { isMail } from '../../contract/services/community.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { withChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
-import { dropFiles } from '../domain/files.ts';
 import { type Contact, isOwnPicture, readPromotion, tellAudience, tellOf, toRow } from '../domain/promotions.ts';
 import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -48,7 +47,6 @@ serve(promotionService, {
   delPromotion(caller, { id: promotion }) {
     store.run('delete from promotion where id = ?', promotion.id);
     if (promotion.published) tellAudience(caller, promotion);
-    dropFiles(promotion.pictures);
     return {};
   },
 
@@ -119,7 +117,6 @@ serve(promotionService, {
   delPromotionGal(_, { promotion, file }) {
     const rest = toList(readList(promotion.pictures).filter(({ id }) => id !== file));
     store.run('update promotion set pictures = ? where id = ?', rest, promotion.id);
-    dropFiles(promotion.pictures, rest);
     return {};
   },
 });

@@ -3,7 +3,7 @@ import { limits, questionService } from '../../contract/services/questions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
 import { managesCourses } from '../domain/courses.ts';
-import { dropFiles, ownFiles } from '../domain/files.ts';
+import { ownFiles } from '../domain/files.ts';
 import {
   answersTo,
   commentsOn,
@@ -77,7 +77,6 @@ serve(questionService, {
     if (answer !== '-1') {
       if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;
       store.run('update answer set text = ?, files = ? where id = ?', text, files, own.id);
-      dropFiles(own.files, files);
       return {};
     }
     if (own) return because('You have answered this question already.');
@@ -110,9 +109,7 @@ serve(questionService, {
   },
 
   deleteQues(_, { question }) {
-    const answers = store.all<{ files: string }>('select files from answer where question = ?', question.id);
     store.run('delete from question where id = ?', question.id);
-    for (const { files } of [question, ...answers]) dropFiles(files);
     return {};
   },
 });

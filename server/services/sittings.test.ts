@@ -2,8 +2,8 @@ import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { examCodes, examService, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
+import { isUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
-import { isInExam } from '../domain/sittings.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
@@ -151,7 +151,7 @@ test('the photo of an answer stays, also when the answer holds another one by no
   await save(photos[0]!);
   await save(photos[1]!);
   assert.deepEqual(
-    ['fa', 'fb', 'fc'].map(id => isInExam({ id, account })),
+    ['fa', 'fb', 'fc'].map(id => isUsed({ id })),
     [true, true, false],
   );
 });

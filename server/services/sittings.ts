@@ -9,7 +9,6 @@ import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
 import {
   answersKey,
   answersOf,
-  dropDrawn,
   givenExam,
   hearFrom,
   originalOf,
@@ -197,7 +196,6 @@ serve(sittingService, {
     if (!sheet || !original) return invalid;
     const { id, size } = original;
     if (!replacePhoto(sheet, Number(question), file, { id, size })) return invalid;
-    dropDrawn(file);
     return { xl: id };
   },
 });

@@ -8,6 +8,7 @@ const words: Record<string, string> = {
   real: 'double precision',
   is: 'is not distinct from',
   'today()': "current_setting('orvellium.today')",
+  instr: 'strpos',
   json_each: 'json_array_elements_text',
   json_group_array: 'json_agg',
   // SQLite joins in the order as it is written.
@@ -17,7 +18,7 @@ const token = new RegExp(
   [
     /'(?:[^']|'')*'|"[^"]*"|--.*/,
     /(?<place>\?|[:@][a-z]\w*)/i,
-    /(?<word>\b(?:id integer primary key|autoincrement|without rowid|integer|real|json_each|json_group_array|cross join|today\(\))|\bis(?= (?!null|not )))/,
+    /(?<word>\b(?:id integer primary key|autoincrement|without rowid|integer|real|instr\b|json_each|json_group_array|cross join|today\(\))|\bis(?= (?!null|not )))/,
     /(?<name>\b[a-z]+[A-Z]\w*)/,
   ]
     .map(({ source }) => source)
@@ -39,3 +40,11 @@ export function toPostgres(sql: string) {
   });
   return { text, places };
 }
+
+/** A step of the schema; a trigger's statements are a function there. Functions of a temporary database need its name. */
+export const stepToPostgres = (step: string, schema = '') =>
+  toPostgres(step).text.replace(
+    /create trigger (\w+) ([^;]*?) begin\b(.*?)\bend;/gs,
+    `create function ${schema}$1() returns trigger language plpgsql as $$$$ begin$3return null; end $$$$;
+create trigger $1 $2 execute function ${schema}$1();`,
+  );

@@ -5,7 +5,7 @@
 import { createRequire } from 'node:module';
 import { today } from '../domain/clock.ts';
 import type { Database, Reference, Value, Values } from './database.ts';
-import { toPostgres } from './dialect.ts';
+import { stepToPostgres, toPostgres } from './dialect.ts';
 
 /** What we use of the library "libpq". A connection keeps the result of its last command. */
 interface Connection {
@@ -157,7 +157,7 @@ export class PostgresDatabase implements Database {
   }
   build(step: string) {
     this.#makeReady();
-    this.#command(toPostgres(step).text);
+    this.#command(stepToPostgres(step, this.#isTemporary ? 'pg_temp.' : ''));
   }
   transaction(work: () => void, turn?: number) {
     if (this.#inTransaction) return work();

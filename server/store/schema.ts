@@ -15,7 +15,7 @@ import { enquiries, enquiryRemarks } from './enquiries.ts';
 import { examSitters, exams, examTraces } from './exams.ts';
 import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
-import { files } from './files.ts';
+import { files, fileUses } from './files.ts';
 import { ground } from './ground.ts';
 import { indexes, references } from './indexes.ts';
 import { leave } from './leave.ts';
@@ -93,6 +93,7 @@ export const steps = {
   promotions,
   videos,
   references,
+  fileUses,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

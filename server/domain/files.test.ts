@@ -1,0 +1,85 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { dwrChatService } from '../../contract/services/chat.ts';
+import { noticeService } from '../../contract/services/notices.ts';
+import { settings } from '../settings.ts';
+import { steps } from '../store/schema.ts';
+import { SqliteDatabase } from '../store/sqlite.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+import { fileOf, isUsed } from './files.ts';
+
+const addFile = (id: string, account: string | number) =>
+  store.run(
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+     select ?, a.id, b.organisation, 'CHAT', 'a.txt', 'text/plain', 1, 0, 0 from account a join branch b on b.id = a.branch
+     where a.id = ?`,
+    ...[id, account],
+  );
+
+test('a file stays while any record uses it, and goes with the last one', async () => {
+  await openDemo();
+  const asha = actAs('9000000001');
+  const chat = asha.service(dwrChatService);
+  const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end.repeat(28)}`) as [string, string, string];
+  for (const id of [first, second, third]) addFile(id, asha.account.accountid);
+  const entry = (id: string) => `${id}@what "is", this%2C.txt@1@,`;
+
+  const group = (await chat.getGroup()).grpList.find(({ name }) => name === 'Staff')!;
+  const none = [''];
+  const about = { byId: none, byName: none, role: none, deviceId: none, lcalId: none, toid: none, toname: none };
+  const write = (files: string) =>
+    chat.addMsg({ ...about, msg: ['Look'], grpId: [group.groupId], gname: '', attch: [files] });
+  await write(entry(first) + entry(second));
+  await write(entry(second));
+  await asha
+    .service(noticeService)
+    .addNotice({ title: '', text: '', audience: 'E', files: entry(first), website: 'N', ids: [], names: [] });
+  assert.deepEqual(
+    [first, second, third].map(id => isUsed({ id })),
+    [true, true, false],
+  );
+
+  const newest = (await chat.getMsg({ group: group.xg })).cmntList;
+  await chat.delSMsg({ messages: [newest[0]!.xm] });
+  assert.ok(fileOf(second), 'another message has it');
+  await chat.delMsg({ group: group.xg });
+  assert.deepEqual(
+    [first, second, third].map(id => !!fileOf(id)),
+    [true, false, true],
+    'a draft may hold the third',
+  );
+});
+
+test('a database of earlier days learns which records use its files', { skip: !!settings.database }, () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orvellium-uses-'));
+  const old = new SqliteDatabase(folder);
+  old.build('create table step(name text primary key) without rowid; pragma foreign_keys = off');
+  for (const [name, step] of Object.entries(steps)) {
+    if (name === 'fileUses') break;
+    old.build(step);
+    old.run('insert into step values (?)', [name]);
+  }
+  old.build(`
+    insert into file values ('fa', 1, 1, 'A', 'a', '', 1, 0, 0), ('fb', 1, 1, 'A', 'b', '', 1, 0, 0), ('fc', 1, 1, 'A', 'c', '', 1, 0, 0);
+    insert into notice(branch, author, text, files, audience, time) values (1, 1, '', 'fx@x@1@,fa@a@1@,', 'A', 0);
+    insert into website_part values (1, 'album', 4, '{"title":"A, b","files":"fb@b@1@,"}');
+    insert into material(chapter, kind, title, link, account, time, removed) values (1, 'F', 'c', 'fc', 1, 0, 1)`);
+  old.close();
+  store.open(folder);
+  assert.deepEqual(store.all('select file, record from file_use order by file'), [
+    { file: 'fa', record: 'notice 1' },
+    { file: 'fb', record: 'website_part 1 album 4' },
+  ]);
+  const unwatched = store.all(
+    `select distinct t.name from sqlite_master t, pragma_table_info(t.name) c
+     where t.type = 'table' and c.name in ('file', 'files', 'photo', 'pictures') and t.name <> 'file_use'
+       and not exists (select 1 from sqlite_master where name = t.name || '_files_added')`,
+  );
+  assert.deepEqual(unwatched, [], 'tables that `watchFiles` should know');
+  store.close();
+  rmSync(folder, { recursive: true });
+});
