@@ -19,6 +19,7 @@ import { type Caller, callerOf, callerWith } from './domain/accounts.ts';
 import { removeUnused } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { answerOnce } from './domain/replies.ts';
+import { hearFrom } from './domain/seats.ts';
 import { randomKey } from './domain/secrets.ts';
 import { type Asker, type Session, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
@@ -206,6 +207,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
   try {
     const request = decodeRequest(body);
     const session = sessionOf(sender.session);
+    if (session) hearFrom(session.hash);
     const asker = { device: sender.device ?? '', address: sender.address ?? '' };
     const visitor: Visitor = { session, asker, signIn };
     let known: Caller | undefined | null = null;

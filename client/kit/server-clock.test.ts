@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createServerClock, timeLeft } from './server-clock.ts';
 
-test("a phone counts the server's seconds, asleep or with its own clock set back", () => {
+test("a phone counts the server's seconds, whatever its own clock is set to, and asks after it slept", () => {
   let [steady, device] = [0, 5_000_000];
   const clock = createServerClock(
     () => steady,
@@ -16,11 +16,14 @@ test("a phone counts the server's seconds, asleep or with its own clock set back
   };
   clock.hear('2026-01-05 10:00:00');
   assert.equal(pass(1000), '10:00:01');
-  assert.equal(pass(1000, -90_000), '10:00:02');
-  assert.ok(clock.strayed);
-  clock.hear('2026-01-05 10:00:02');
-  assert.equal(clock.strayed, false);
-  assert.equal(pass(0, 60_000), '10:01:02');
+  for (const set of [-90_000, 3_600_000]) {
+    assert.equal(pass(0, set), '10:00:01');
+    assert.ok(clock.strayed);
+    clock.hear('2026-01-05 10:00:01');
+    assert.equal(clock.strayed, false);
+  }
+  assert.equal(pass(0, 60_000), '10:00:01');
+  clock.hear('2026-01-05 10:01:02');
   // What the server says counts, but a late second does not turn it back.
   clock.hear('2026-01-05 10:01:40');
   assert.equal(pass(900), '10:01:40');

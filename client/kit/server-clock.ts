@@ -8,9 +8,8 @@ const day = 86_400_000;
 
 export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
   let [moment, from, fromDevice] = [0, 0, 0];
-  // Some phones stop the steady clock while they sleep; the device's can be set, but hardly back to cheat.
-  const passed = () => Math.max(steady() - from, device() - fromDevice);
-  const now = () => moment + passed();
+  // Nobody can set the steady clock. Some phones stop it while they sleep: `strayed` tells that too.
+  const now = () => moment + steady() - from;
   const set = (time: number) => {
     moment = time;
     from = steady();

@@ -21,11 +21,15 @@ const questions = 'id section parent marks type text correct options files key=x
  */
 const satQuestions =
   'row id answer answerFiles review section parent marks type text options files _ score marking recheck remark correct key=xd';
-/** `device` is above 0 while the student holds the exam on one; `score` is "scored/total". */
+/**
+ * `device` is above 0 while the student holds the exam on one; `score` is "scored/total". `late`: how many answers came
+ * only after the end.
+ */
 const checkingRows =
-  'student admission name _ checked score appeared answered device attempted place _ _ started? ended? key=xd studentKey=xd4';
+  'student admission name _ checked score appeared answered device attempted place _ _ started? ended? late? key=xd studentKey=xd4';
+/** `late`: when the answer came, if that was after the end, or after another device had taken over. */
 const checkedAnswers =
-  '_ id answer answerFiles type correct score? marks checked section text files _ parent options recheck remark answered? key=xd';
+  '_ id answer answerFiles type correct score? marks checked section text files _ parent options recheck remark answered? late? key=xd';
 const choice = 'id name key=xd';
 
 export type ExamRow = Row<typeof exams>;

@@ -64,6 +64,8 @@ export interface Taker {
   usrMap: Choices | null;
   /** The account. */
   ovid: number;
+  /** For staff: when choices came that were on their way after the end. */
+  late: string | null;
 }
 
 /** Codes that a test answers: what came after the end, and what was submitted before. */

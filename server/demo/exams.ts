@@ -3,7 +3,7 @@ import { toOptions } from '../../contract/paper.ts';
 import { now } from '../domain/clock.ts';
 import { addExam, addPart, changeExam, type Exam, publish } from '../domain/exams.ts';
 import { addQuestion, addSection, questionsOf } from '../domain/papers.ts';
-import { saveAnswer, sheetOf } from '../domain/sittings.ts';
+import { keepAnswer, sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { accountOf } from './people.ts';
@@ -66,7 +66,12 @@ function sitIt(exam: Exam, student: number, answers: readonly string[], marks: n
   const sheet = sheetOf(exam, student)!;
   const questions = questionsOf(exam);
   for (const [index, answer] of answers.entries())
-    saveAnswer(sheet, questions[index]!, { answer, files: '', review: 0 }, start + 9 * (index + 1) * minute);
+    keepAnswer(
+      sheet,
+      questions[index]!,
+      { answer, files: '', review: 0 },
+      { given: start + 9 * (index + 1) * minute, arrived: null },
+    );
   store.run('update exam_sheet set saved = ? where id = ?', start + 30 * minute, sheet.id);
   store.run(
     'update exam_answer set marks = ?, remark = ?, checked = 1 where sheet = ? and question = ?',

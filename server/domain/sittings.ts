@@ -11,12 +11,8 @@ import { now } from './clock.ts';
 import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
 import { balanceOf, isHeld } from './fees.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
+import { hasSeats, leaveSeats, type Moment, momentOf, type Part, takeSeat } from './seats.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
-
-/** Phones tell when an answer was given; what comes without that may have been on its way for a moment. */
-const [second, grace] = [1000, 3000];
-/** A device that was away sends what it kept when it is back; photos take longest. */
-const patience = 15 * 60_000;
 
 export interface Sheet {
   id: number;
@@ -30,20 +26,19 @@ export interface Sheet {
   started: number;
   /** When the last answer was given, however late it came. */
   saved: number | null;
-  /** When its device was first heard of after the end. */
-  back: number;
 }
 export const sheetOf = (exam: Pick<Exam, 'id'>, account: number) =>
   store.one<Sheet>('select * from exam_sheet where exam = ? and account = ? and reset = 0', exam.id, account);
 
-/** What a device saves names the sheet and its turn: whoever took the exam over since then ends the turn before. */
+/** What a device saves names the sheet and the device's turn. Whatever it gave before another one took over counts. */
 export const answersKey = (sheet: Sheet | undefined) =>
   opaque('exam answers', sheet ? `${sheet.id}.${sheet.turn}` : '0');
 export function answersByKey({ account }: Caller, key: string) {
   const [id, turn] = (reveal('exam answers', key) ?? '').split('.');
   const sheet = store.one<Sheet & { reset: number }>('select * from exam_sheet where id = ?', id);
   if (sheet?.account !== account) return undefined;
-  return sheet.reset || sheet.turn !== Number(turn) ? { errorCode: examCodes.otherDevice } : sheet;
+  const own = { ...sheet, turn: Number(turn) };
+  return sheet.reset || (own.turn !== sheet.turn && !hasSeats(own)) ? { errorCode: examCodes.otherDevice } : own;
 }
 /** For staff: a student's part in an exam, also without any sheet. */
 export function sittingByKey(caller: Caller, key: string) {
@@ -65,17 +60,6 @@ function isCrowded(account: number) {
 /** Whoever has seen the right answers answers no more; a practice is there for that. */
 const isShown = ({ results, revealed, practice }: Exam) => (results === 1 || revealed === 1) && practice === 0;
 
-/**
- * The server hears from a student's device. One that was online after the end has sent all that it kept: what it still
- * calls an answer given in time is not believed for long.
- */
-export const hearFrom = ({ account, device }: Pick<Caller, 'account' | 'device'>) =>
-  store.run(
-    `update exam_sheet set back = :now where account = :account and signed = :device
-       and exists (select 1 from exam e where e.id = exam and e.ends > back and e.ends + :grace < :now)`,
-    { account, device, grace, now: now() },
-  );
-
 /** Gives the exam to a device, or says by a code why not. */
 export function sit(
   { account, device: signed }: Caller,
@@ -94,15 +78,23 @@ export function sit(
       'insert into exam_sheet(exam, account, device, model, login, started) values (?, ?, ?, ?, ?, ?)',
       ...[exam.id, account, device, model, time, time],
     );
-  else if (!sheet.held)
+  else if (!sheet.held) {
     // The same device comes back with what it has not sent yet: its turn goes on.
+    const isOther = sheet.device !== device;
+    if (isOther) leaveSeats(sheet.id);
     store.run(
       'update exam_sheet set device = ?, model = ?, login = ?, held = 1, turn = turn + ? where id = ?',
-      ...[device, model, time, Number(sheet.device !== device), sheet.id],
+      ...[device, model, time, Number(isOther), sheet.id],
     );
-  store.run('update exam_sheet set signed = ? where exam = ? and account = ? and reset = 0', signed, exam.id, account);
-  return sheetOf(exam, account)!;
+  }
+  const own = sheetOf(exam, account)!;
+  takeSeat(partOf(exam, own), signed);
+  return own;
 }
+const partOf = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
+  ...{ kind: 'exam_sheet', id, turn },
+  ...{ started, ends },
+});
 
 export interface Given {
   answer: string;
@@ -123,38 +115,43 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: G
       ...[id, question.id, answer, files, time],
     );
 }
-/** Answers a code when it comes too late. `at` is when the device says that it was given. */
-export function saveAnswer(sheet: Sheet, question: ExamQuestion, given: Given, at: number) {
-  const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
-  const time = Math.min(at || now(), now());
-  const isGivenLate = time > exam.ends + (at ? second : grace);
-  const before = store.one<Given & { checked: number | null; time: number | null }>(
-    'select answer, files, review, checked, time from exam_answer where sheet = ? and question = ?',
-    ...[sheet.id, question.id],
-  );
-  // What was given in time counts until somebody has looked at it.
-  const isLate = now() > exam.ends + grace;
-  const isClosed = isLate && (exam.results || before?.checked != null);
-  const isDoubtful = isLate && sheet.back > exam.ends && now() > sheet.back + patience;
-  if (isGivenLate || isClosed || isDoubtful || isShown(exam)) return examCodes.over;
+/** Keeps an answer, unless a newer one is there. */
+export function keepAnswer(
+  sheet: Sheet,
+  question: ExamQuestion,
+  { answer, files, review }: Given,
+  { given, arrived }: Moment,
+) {
+  const before = answerIn(sheet, question);
   // A call that was given up for lost may arrive after the next one.
-  if (time < (before?.time ?? 0)) return undefined;
-  const { answer, files, review } = given;
+  if (given < (before?.time ?? 0)) return;
+  // A phone that only asks for the time has nothing to say against what another one may still send.
+  if (!before && !answer && !files && !review) return;
   const isNew = answer !== (before?.answer ?? '') || files !== (before?.files ?? '');
-  store.transaction(() => {
-    store.run(
-      `insert into exam_answer(sheet, question, answer, files, review, time) values (?, ?, ?, ?, ?, ?)
-       on conflict(sheet, question) do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
-         time = excluded.time`,
-      ...[sheet.id, question.id, answer, files, review, time],
-    );
-    if (isNew) keepVersion(sheet, question, given, time);
-    const back = isLate && sheet.back <= exam.ends ? now() : sheet.back;
-    store.run(
-      'update exam_sheet set saved = ?, back = ? where id = ?',
-      ...[Math.max(sheet.saved ?? 0, time), back, sheet.id],
-    );
-  });
+  store.run(
+    `insert into exam_answer(sheet, question, answer, files, review, time, arrived) values (?, ?, ?, ?, ?, ?, ?)
+     on conflict(sheet, question) do update set answer = excluded.answer, files = excluded.files, review = excluded.review,
+       time = excluded.time, arrived = excluded.arrived`,
+    ...[sheet.id, question.id, answer, files, review, given, isNew ? arrived : before?.arrived],
+  );
+  if (isNew) keepVersion(sheet, question, { answer, files, review }, given);
+  store.run('update exam_sheet set saved = ? where id = ?', Math.max(sheet.saved ?? 0, given), sheet.id);
+}
+const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
+  store.one<Given & Record<'checked' | 'time' | 'arrived', number | null>>(
+    'select answer, files, review, checked, time, arrived from exam_answer where sheet = ? and question = ?',
+    ...[id, question.id],
+  );
+/** Answers a code when it comes too late. `at` is when the device says that it was given. */
+export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, given: Given, at: number) {
+  const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
+  const moment = momentOf(partOf(exam, sheet), device, at);
+  if (moment === 'left') return examCodes.otherDevice;
+  if (moment === 'over' || isShown(exam)) return examCodes.over;
+  // What was given in time counts until somebody has looked at it.
+  const isClosed = exam.results === 1 || answerIn(sheet, question)?.checked != null;
+  if (moment.arrived && now() >= exam.ends && isClosed) return examCodes.over;
+  keepAnswer(sheet, question, given, moment);
   return undefined;
 }
 
@@ -175,13 +172,14 @@ export interface Answered extends ExamQuestion {
   checked: number;
   remark: string | null;
   recheck: number | null;
+  arrived: number | null;
 }
 /** A paper with one student's answers, in the order of the paper. */
 export function answersOf(exam: Pick<Exam, 'id'>, sheet: Sheet | undefined): (ExamQuestion & Partial<Answered>)[] {
   const found = new Map(
     store
       .all<Answered>(
-        `select q.id, a.answer, a.files answer_files, a.review, ${score} score, ${checked} checked, a.remark, a.recheck,
+        `select q.id, a.answer, a.files answer_files, a.review, ${score} score, ${checked} checked, a.remark, a.recheck, a.arrived,
            (select max(time) from exam_version where sheet = a.sheet and question = q.id) time
          from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,
         ...[sheet?.id, exam.id],
@@ -203,9 +201,10 @@ export interface Result {
   checked: number;
   score: number;
   total: number;
+  late: number;
 }
 const results = `count(*) questions, count(*) filter (where ${answered}) answered, count(*) filter (where ${checked}) checked,
-  coalesce(sum(${score}), 0) score, coalesce(sum(q.marks), 0) total
+  count(*) filter (where a.arrived is not null) late, coalesce(sum(${score}), 0) score, coalesce(sum(q.marks), 0) total
   from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ? and q.marks > 0`;
 export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
   store.one<Result>(`select ${results}`, sheet?.id, exam.id)!;

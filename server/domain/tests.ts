@@ -18,12 +18,8 @@ import { studentsIn } from './assignments.ts';
 import { now, wireTime } from './clock.ts';
 import { attended, subjectFor, valuesOf } from './courses.ts';
 import { placeOf } from './places.ts';
+import { type Moment, momentOf, type Part, takeSeat } from './seats.ts';
 import { opaque, reveal } from './secrets.ts';
-
-/** Phones tell when something was chosen; what comes without that may have been on its way for a moment. */
-const [second, grace] = [1000, 15_000];
-/** A phone that was away sends what it kept when it is back. */
-const patience = 15 * 60_000;
 
 export interface TestFields {
   type: 'A' | 'O';
@@ -151,9 +147,8 @@ export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${ofSubject} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
     (test): BatchTest => ({ ...testRow(test), isMaster: isScheduled(test) ? 'N' : 'Y', chapId: test.master }),
   );
-export function testsGivenTo(caller: Caller, subject: number) {
-  hearFrom(caller);
-  return testsWhere<Scheduled>(caller, ofSubject, { subject }).map((test): GivenTest => {
+export const testsGivenTo = (caller: Caller, subject: number) =>
+  testsWhere<Scheduled>(caller, ofSubject, { subject }).map((test): GivenTest => {
     const sheet = sheetOf(test, caller.account);
     return {
       ...testRow(test),
@@ -165,7 +160,6 @@ export function testsGivenTo(caller: Caller, subject: number) {
       ans: sheet ? choicesOf(sheet) : null,
     };
   });
-}
 
 /* Taking one */
 
@@ -175,7 +169,8 @@ export interface Sheet {
   account: number;
   started: number;
   submitted: number | null;
-  shut: number | null;
+  /** The student has seen the right answers, or marks that tell them. */
+  revealed: number;
 }
 export const sheetOf = ({ id }: Pick<Stored, 'id'>, account: number) =>
   store.one<Sheet>('select * from test_sheet where test = ? and account = ?', id, account);
@@ -198,34 +193,28 @@ export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
 export const isDone = ({ ends }: Scheduled, sheet: Sheet | undefined) => !!sheet?.submitted || now() >= ends;
 /** Whoever has seen the right answers or the marks answers no more, whenever it was chosen. */
 export const shut = ({ id }: Scheduled, account: number) =>
-  store.run('update test_sheet set shut = 0 where test = ? and account = ?', id, account);
+  store.run('update test_sheet set revealed = 1 where test = ? and account = ?', id, account);
 /** Whether a student gets the right answers now. */
 export function showsAnswers(test: Scheduled, account: number) {
   const isShown = (test.reveal === 'I' || test.published === 1) && isDone(test, sheetOf(test, account));
   if (isShown) shut(test, account);
   return isShown;
 }
-/**
- * The server hears from a student's phone. One that is back after the end sends what it kept: what it still calls chosen
- * in time is not believed for long.
- */
-export const hearFrom = ({ account, device }: Caller) =>
-  store.run(
-    `update test_sheet set shut = :until where account = :account and device = :device and shut is null
-       and test in (select id from test where ends <= :now)`,
-    { account, device, now: now(), until: now() + patience },
-  );
-
 /** A student's part in a running test. It begins once, however often and wherever it is opened. */
 export function begin(test: Scheduled, { account, device }: Caller) {
-  if (now() >= test.starts && now() < test.ends)
-    store.run(
-      `insert into test_sheet(test, account, started, device) values (?, ?, ?, ?)
-       on conflict(test, account) do update set device = excluded.device`,
-      ...[test.id, account, now(), device],
-    );
-  return sheetOf(test, account);
+  if (now() < test.starts || now() >= test.ends) return sheetOf(test, account);
+  store.run(
+    'insert into test_sheet(test, account, started) values (?, ?, ?) on conflict(test, account) do nothing',
+    ...[test.id, account, now()],
+  );
+  const sheet = sheetOf(test, account)!;
+  takeSeat(partOf(test, sheet), device);
+  return sheet;
 }
+const partOf = ({ ends }: Scheduled, { id, started }: Sheet): Part => ({
+  ...{ kind: 'test_sheet', id, turn: 0 },
+  ...{ started, ends },
+});
 export interface Choice {
   question: number;
   /** `noChoice` takes back what was chosen. */
@@ -237,27 +226,30 @@ export interface Choice {
  * Saves choices, and submits the test with the last ones. Answers a code when that is too late. Of two choices the later
  * one stays, whichever phone made it and whenever it arrives.
  */
-export function choose(sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
-  const { ends } = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
-  const given = ({ at }: Pick<Choice, 'at'>) => Math.min(at || now(), now());
-  const isKnown = (choice: Choice) =>
+export function choose({ device }: Caller, sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
+  const test = store.one<Scheduled>('select * from test where id = ?', sheet.test)!;
+  const isKnown = ({ question, at }: Choice) =>
     !!store.one(
       'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
-      ...[sheet.id, choice.question, given(choice)],
+      ...[sheet.id, question, Math.min(at || now(), now())],
     );
   // The phone may send once more what came with the end.
   if (sheet.submitted) return !isLast && choices.every(isKnown) ? undefined : testCodes.submitted;
-  const isShut = now() >= ends && sheet.shut !== null && now() > sheet.shut;
-  const isLate = ({ at }: Pick<Choice, 'at'>) => given({ at }) > ends + (at ? second : grace);
-  if (isShut || (choices.length ? choices : [{ at: 0 }]).some(isLate)) return testCodes.over;
+  const moments = (choices.length ? choices : [{ at: 0 }]).map(({ at }) => momentOf(partOf(test, sheet), device, at));
+  const isCounted = (moment: (typeof moments)[number]) =>
+    typeof moment === 'object' && !(moment.arrived && test.published);
+  if ((now() >= test.ends && sheet.revealed) || !moments.every(isCounted)) return testCodes.over;
   store.transaction(() => {
-    for (const choice of choices)
+    for (const [place, { question, option }] of choices.entries()) {
+      const { given, arrived } = moments[place] as Moment;
       store.run(
-        `insert into test_choice(sheet, question, option, given) values (?, ?, ?, ?)
-         on conflict(sheet, question) do update set option = excluded.option, given = excluded.given
-           where excluded.given >= test_choice.given`,
-        ...[sheet.id, choice.question, choice.option, given(choice)],
+        `insert into test_choice(sheet, question, option, given, arrived) values (?, ?, ?, ?, ?)
+         on conflict(sheet, question) do update set option = excluded.option, given = excluded.given, arrived = excluded.arrived
+           where excluded.given > test_choice.given
+             or excluded.given = test_choice.given and excluded.option <> test_choice.option`,
+        ...[sheet.id, question, option, given, arrived],
       );
+    }
     if (isLast) store.run('update test_sheet set submitted = ? where id = ?', now(), sheet.id);
   });
   return undefined;
@@ -265,12 +257,26 @@ export function choose(sheet: Sheet, choices: readonly Choice[], isLast: boolean
 
 /* Results */
 
+function lateIn(sheet: Sheet | undefined) {
+  const found = store.one<{ last: number | null }>(
+    'select max(arrived) last from test_choice where sheet = ?',
+    sheet?.id ?? null,
+  );
+  return found?.last ? wireTime(found.last) : null;
+}
+
 export function resultsOf(caller: Caller, test: Scheduled) {
   const place = placeOf(caller, String(test.section))!;
   return {
     ansList: studentsIn(caller, place).map(({ id, name }) => {
       const sheet = sheetOf(test, id);
-      return { ques: name, ovid: id, usrMap: sheet ? choicesOf(sheet) : null, isDone: isDone(test, sheet) };
+      return {
+        ques: name,
+        ovid: id,
+        usrMap: sheet ? choicesOf(sheet) : null,
+        late: lateIn(sheet),
+        isDone: isDone(test, sheet),
+      };
     }),
     qstnList: questionsOf(test).map(({ id, correct }) => ({ quesId: id, answer: correct })),
   };
@@ -285,6 +291,7 @@ export function veiled({ ansList, qstnList }: ReturnType<typeof resultsOf>) {
   return {
     ansList: ansList.map(({ usrMap, isDone: done, ...taker }) => ({
       ...taker,
+      late: null,
       usrMap: usrMap && done ? first(scored.filter(({ quesId, answer }) => usrMap[quesId] === answer).length) : null,
     })),
     qstnList: scored.map((_, at) => ({ quesId: at + 1, answer: 1 })),

@@ -41,6 +41,7 @@ import {
   sectionsOf,
 } from '../domain/papers.ts';
 import { registrationOf } from '../domain/people.ts';
+import { reopenSeats } from '../domain/seats.ts';
 import { opaque } from '../domain/secrets.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -99,6 +100,7 @@ serve(examService, {
     const fields = fieldsOf(typed);
     if (!fields) return invalid;
     changeExam(exam, fields);
+    if (fields.ends !== exam.ends) reopenSeats(exam.id);
     return {};
   },
   copyAsmt(caller, { exam }) {

@@ -10,7 +10,6 @@ import {
   answersKey,
   answersOf,
   givenExam,
-  hearFrom,
   originalOf,
   replacePhoto,
   resultOf,
@@ -57,7 +56,6 @@ function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefi
 serve(sittingService, {
   getAsstS(caller, { kind, month }) {
     if (!/^[AI]$/.test(kind) || !(month === '-1' || kind === 'A' || isDay(month))) return invalid;
-    hearFrom(caller);
     const { from, until } = isDay(month) ? monthFrom(month) : { from: 0, until: Number.MAX_SAFE_INTEGER };
     const found =
       kind === 'A'
@@ -88,7 +86,13 @@ serve(sittingService, {
         ? !files && /^\d*$/.test(answer) && Number(answer) < readOptions(question.options).length
         : answer.length <= limits.answer;
     if (!isGood) return invalid;
-    const errorCode = saveAnswer(sheet, question, { answer, files, review: Number(review === 'Y') }, Number(given));
+    const errorCode = saveAnswer(
+      caller,
+      sheet,
+      question,
+      { answer, files, review: Number(review === 'Y') },
+      Number(given),
+    );
     return errorCode ? { errorCode } : { xl: clock() };
   },
   rchkQues(_, { sheet, question }) {
@@ -122,6 +126,7 @@ serve(sittingService, {
             place,
             started: sheet ? wireTime(sheet.started) : null,
             ended: sheet?.saved ? wireTime(sheet.saved) : null,
+            late: result.late ? String(result.late) : null,
             key,
             studentKey: key,
           };
@@ -146,6 +151,7 @@ serve(sittingService, {
         recheck: flag(row.recheck),
         remark: text(row.remark),
         answered: row.time ? wireTime(row.time) : null,
+        late: row.arrived ? wireTime(row.arrived) : null,
         key: sittingKey(exam, student.id),
       })),
     };
@@ -186,8 +192,9 @@ serve(sittingService, {
         ]
       : [],
   }),
-  delAsstDevice(_, { sheet: { sheet }, flag: how }) {
+  delAsstDevice(_, { sheet: { exam, sheet }, flag: how }) {
     if (!/^[PD]$/.test(how)) return invalid;
+    if (how === 'D' && isOver(exam)) return { errorCode: 2000, freason: 'This exam is over: what was answered stays.' };
     store.run(`update exam_sheet set ${how === 'P' ? 'held = 0' : 'reset = 1'} where id = ?`, sheet?.id);
     return {};
   },

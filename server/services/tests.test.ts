@@ -95,7 +95,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   const fill = (options: number[], last = 'N') =>
     lena.tests().updOMRAns({ sheet, rows: rows.slice(0, options.length), options, given: [], last });
   await fill([2]);
-  setClock(starts + 60 * minute + 5000);
+  setClock(starts + 60 * minute + 4000);
   await fill([1, 2]);
   setClock(starts + 61 * minute);
   await assert.rejects(fill([1, 1], 'Y'), refused(testCodes.over));

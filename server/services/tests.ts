@@ -12,7 +12,6 @@ import {
   type Choice,
   choicesOf,
   choose,
-  hearFrom,
   isDone,
   isScheduled,
   questionRow,
@@ -85,8 +84,7 @@ function take(
 ) {
   const choices = readChoices(sheet, questions, options, times);
   if (!choices || !/^[YN]$/.test(last)) return invalid;
-  hearFrom(caller);
-  const errorCode = choose(sheet, choices, last === 'Y');
+  const errorCode = choose(caller, sheet, choices, last === 'Y');
   return errorCode ? { errorCode } : { res: choicesOf(sheet), dt: wireTime(now()) };
 }
 

@@ -34,6 +34,7 @@ import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
 import { replies } from './replies.ts';
 import { routes } from './routes.ts';
+import { seats } from './seats.ts';
 import { attempts } from './signin.ts';
 import { suggestions } from './suggestions.ts';
 import { tests, testTraces } from './tests.ts';
@@ -94,6 +95,7 @@ export const steps = {
   videos,
   references,
   fileUses,
+  seats,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -9,7 +9,7 @@ const table = textTable({
   submitted: [94, 'You have submitted this test already.'],
   examOver: [96, 'Exam is Over'],
   examBlocked: [97, 'User Blocked. Contact School'],
-  otherDevice: [98, 'Multiple device not allowed'],
+  otherDevice: [98, 'Multiple device not allowed. Ask your teacher to clear the other device.'],
   examNotYet: [99, 'Exam Not Started Yet'],
   inUse: [1004, 'Cannot be deleted as there is dependency on this data.'],
   imported: [104, 'Imported Successfully'],

@@ -54,9 +54,9 @@ const tables: Statement[] = [
 ];
 const ready = sql(tables).catch(console.error);
 
-export async function keep(name: string, value: unknown) {
+export async function keep(name: string, value: unknown, of = own) {
   await ready;
-  const values = [own, name, JSON.stringify(value)];
+  const values = [of, name, JSON.stringify(value)];
   await sql([{ sql: 'INSERT OR REPLACE INTO Exm_Kept(accountid, name, value) VALUES(?, ?, ?)', values }]).catch(
     console.error,
   );
@@ -65,6 +65,15 @@ export async function readKept<Value>(name: string): Promise<Value | undefined> 
   await ready;
   const [row] = await rows<{ value: string }>('SELECT value FROM Exm_Kept WHERE accountid=? AND name=?', own, name);
   return row && JSON.parse(row.value);
+}
+/** Everything whose name begins so. */
+export async function readAllKept<Value>(start: string): Promise<Value[]> {
+  await ready;
+  const found = await rows<{ value: string }>(
+    'SELECT value FROM Exm_Kept WHERE accountid=? AND substr(name, 1, ?)=? ORDER BY name',
+    ...[own, start.length, start],
+  );
+  return found.map(({ value }) => JSON.parse(value));
 }
 
 /** The database answers later; a page that is closed meanwhile finds the answer here. */
@@ -116,7 +125,7 @@ function storeAll() {
   return storing;
 }
 
-export const outbox = store({ waiting: 0 });
+export const outbox = store({ waiting: 0, refused: 0 });
 /** The server's clock: it tells the time with every answer that it takes. */
 export const clock = createServerClock();
 
@@ -185,7 +194,12 @@ function done(entry: Waiting) {
 }
 
 /** An answer that the server did not take, and the code that says why. */
-type Refusal = Entry & { code: number };
+export type Refusal = Entry & { code: number };
+/** Under this they stay on the phone, to be read. */
+export const refusedName = 'refused ';
+export const countRefused = async () => {
+  outbox.refused = (await readAllKept(refusedName)).length;
+};
 const listeners: ((refusals: readonly Refusal[]) => void)[] = [];
 /** Who shows answers hears when the server has refused some: they don't count, whatever is on the screen. */
 export const hearRefusals = (listener: (typeof listeners)[number]) => void listeners.push(listener);
@@ -216,8 +230,11 @@ async function work() {
       } catch (error) {
         if (error instanceof Refused) {
           say(error.message || message(error.code));
+          const refusal = { ...entry, code: error.code };
+          if (entry.answer || entry.files)
+            await keep(`${refusedName}${entry.question} ${entry.given}`, refusal, entry.accountid);
           await done(entry);
-          refusals.push({ ...entry, code: error.code });
+          refusals.push(refusal);
           continue;
         }
         again = true;
@@ -225,7 +242,10 @@ async function work() {
         if (!(error instanceof CallError && error.reason === 'server')) break;
       }
     outbox.waiting = (await waiting()).length;
-    if (refusals.length) for (const listener of listeners) listener(refusals);
+    if (refusals.length) {
+      void countRefused();
+      for (const listener of listeners) listener(refusals);
+    }
     if (again && outbox.waiting) await wait(Math.min(500 * 2 ** failures++, 8000));
     while (!connection.online) await wait(300);
   }
@@ -240,12 +260,9 @@ export async function sendAll(longest = 3000) {
 export async function sendLeft() {
   await storeAll();
   // The clock starts anew with the page, and may be a second behind the one before.
-  const answers = await rows<{ value: string }>(
-    "SELECT value FROM Exm_Kept WHERE accountid=? AND name LIKE 'answer %'",
-    own,
-  );
-  for (const { question, given } of answers.map(({ value }): Entry => JSON.parse(value)))
+  for (const { question, given } of await readAllKept<Entry>('answer '))
     last.set(question, Math.max(last.get(question) ?? 0, given));
   if (draftsNamed(photoDraft).length) void import('../exams/photos.ts').then(({ sendLeftPhotos }) => sendLeftPhotos());
+  void countRefused();
   await flush();
 }

@@ -3,14 +3,13 @@ import { connection } from '../../../frame/server.ts';
 import { store } from '../../../kit/draw.ts';
 import { timeLeft } from '../../../kit/server-clock.ts';
 import { clock, flush, outbox } from './answers.ts';
+import { noteTime } from './papers.ts';
 
 interface Counted {
   /** The server's time, in milliseconds. */
   ends: number;
   over(): unknown;
-  /** The network is back. */
-  online?(): unknown;
-  /** The phone slept: saves something, because every answer that is saved brings the server's time. */
+  /** Asks for the server's time: the phone slept, or was without a network and may have counted wrong. */
   hear(): unknown;
   /** How the time is written. */
   text?(left: number): string;
@@ -18,26 +17,29 @@ interface Counted {
 
 const state = store({ text: '', online: true });
 let timer: ReturnType<typeof setInterval> | undefined;
-let heard = 0;
+/** When it last asked for the time, and noted it. */
+let [heard, noted] = [0, 0];
 function stop() {
   clearInterval(timer);
   timer = undefined;
   void flush();
 }
-function tick({ ends, over, online, hear, text: write = timeLeft }: Counted) {
-  const left = ends - clock.now();
+function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
+  const [left, time] = [ends - clock.now(), performance.now()];
   const text = write(left);
   if (text !== state.text) state.text = text;
-  if (connection.online !== state.online) {
-    state.online = connection.online;
-    if (state.online) online?.();
-  }
+  const isBack = connection.online && !state.online;
+  if (connection.online !== state.online) state.online = connection.online;
   if (left <= 0) {
     stop();
     return over();
   }
-  if (!clock.strayed || !state.online || Date.now() - heard < 10_000) return;
-  heard = Date.now();
+  if (time - noted > 5000) {
+    noted = time;
+    noteTime();
+  }
+  if (!isBack && !(clock.strayed && state.online && time - heard > 10_000)) return;
+  heard = time;
   hear();
 }
 export const countdown = {

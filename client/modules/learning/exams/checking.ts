@@ -53,8 +53,10 @@ async function free({ key, name }: CheckingRow) {
   const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
   if (await showConfirm(question)) await clear(key, 'P');
 }
-async function startAnew({ key }: CheckingRow) {
-  if (await showConfirm(undefined, true)) await clear(key, 'D');
+async function startAnew({ key, name, attempted, appeared }: CheckingRow) {
+  const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
+  const question = appeared === '1' ? `${lost}\nAre you sure ?` : undefined;
+  if (await showConfirm(question, true)) await clear(key, 'D');
 }
 async function clear(key: string, flag: 'P' | 'D') {
   if (await ask(sittings.delAsstDevice({ sheet: key, flag }), { cover: true }))
@@ -84,7 +86,10 @@ function table(rows: readonly CheckingRow[]) {
       }`;
   };
   const figures = { Appeared: appeared, 'Avg Score': average, Max: most, Min: least };
-  const who = (row: CheckingRow) => html`<span class=${look(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>`;
+  const who = (row: CheckingRow) =>
+    html`<span class=${look(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
+      row.late ? html` <small class="tag warn">${row.late} late</small>` : ''
+    }`;
   return html`
     <ul class="figures" aria-label="Statistics">${Object.entries(figures).map(
       ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,

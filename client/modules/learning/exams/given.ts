@@ -12,6 +12,7 @@ import { createRecords } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { keep, readKept, service } from '../answering/answers.ts';
+import { refusedLink } from '../answering/refused.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
 import { dayOver, whenText } from './parts.ts';
@@ -65,6 +66,7 @@ const list: Screen = {
       )}
       ${state.tab === 'Inactive' ? filter('Month', months(), state.month, month => load({ month })) : ''}
     </div>
+    ${refusedLink()}
     ${records.view(row, {
       label: 'Exams',
       icon: 'pen',

@@ -17,6 +17,7 @@ import { tabBar } from '../../../kit/tabs.ts';
 import { typed } from '../../../kit/typed.ts';
 import { own } from '../texts.ts';
 import { optionList, paperView } from './sections.ts';
+import { lateText } from './parts.ts';
 import { sittings, titleOf } from './staff.ts';
 import { openVersions } from './versions.ts';
 
@@ -110,7 +111,7 @@ async function draw(answer: Answer, at: number) {
 function given(answer: Answer, label: string) {
   const photos = readList(answer.answerFiles);
   const isGiven = !!answer.answer || photos.length > 0;
-  return html`<div class="given"><small>Answer ${hourText(answer.answered)}</small>
+  return html`<div class="given"><small>Answer ${hourText(answer.answered)}</small>${lateText(answer.late)}
     ${answer.type === 'O' ? '' : html`<p class="words">${answer.answer || (photos.length ? '' : '–')}</p>`}
     ${
       photos.length

@@ -20,6 +20,12 @@ export function spanText(start: string, end: string) {
 export const whenText = ({ startDay, startTime, endDay, endTime }: Times) =>
   spanText(here(`${startDay} ${startTime}:00`), here(`${endDay} ${endTime}:00`));
 
+/** For teachers, beside what came only after the end. */
+export const lateText = (time: string | null) =>
+  time
+    ? html`<small class="tag warn">Arrived late, ${dateText(here(time), 'dd-Mmm')} ${hourText(here(time))}</small>`
+    : '';
+
 /** A line with the day over the first exam that starts on it; days are the server's, as it sent them. */
 export const dayOver = <Row extends Times>(exam: Row, list: readonly Row[] = []) =>
   exam.startDay === list[list.indexOf(exam) - 1]?.startDay

@@ -10,6 +10,7 @@ import { device } from '../../../device/device.ts';
 import { connection } from '../../../frame/server.ts';
 import { account, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
+import { dateText, hourText } from '../../../kit/dates.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -19,8 +20,9 @@ import { clock, type Entry, hearRefusals, save, sendAll, service, unsent } from 
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { stats } from '../home/stats.ts';
+import { own } from '../texts.ts';
 import { answerable, change, currentRow, fillPaper, givenTo, isAnswered, paper, type Surroundings } from './paper.ts';
-import { endOf } from './parts.ts';
+import { endOf, here } from './parts.ts';
 import { addToKept, closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
 import { sheet } from './sheet.ts';
 
@@ -41,7 +43,9 @@ function showQueue() {
   closeQueue = showOverlay(queueText, view, { firm: true, closed: () => state.queued && showQueue() });
 }
 /** Asks until the server lets the student in, or says why not. */
-async function askForPaper({ key: exam }: GivenExam, mode: 'S' | 'V') {
+async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'S' | 'V') {
+  const start = here(`${startDay} ${startTime}:00`);
+  const notYet = () => say(`${own.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
   try {
     for (;;) {
       let waits = false;
@@ -50,7 +54,10 @@ async function askForPaper({ key: exam }: GivenExam, mode: 'S' | 'V') {
       const call = withOptions({ silent: state.queued }, () =>
         service.getAsstQuesS({ exam, mode, device: uuid, model }),
       );
-      const reply = await ask(call, { cover: true, codes: { [examCodes.queue]: () => (waits = true) } });
+      const reply = await ask(call, {
+        cover: true,
+        codes: { [examCodes.queue]: () => (waits = true), [examCodes.notYet]: notYet },
+      });
       if (reply) clock.hear(reply.xl, performance.now() - began);
       if (!waits) return reply;
       if (!state.queued) showQueue();
@@ -98,7 +105,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
     return go(sheet);
   }
   if (reply) {
-    void keepPaper(exam.id, reply);
+    void keepPaper(exam.id, around.heading, reply);
     fetchAhead(reply.subLst.flatMap(({ files }) => readList(files)));
   }
   const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
@@ -167,8 +174,8 @@ function startClock() {
   countdown.start({
     ends: endOf(state.exam),
     over: timeOver,
-    online: retryPhotos,
     hear() {
+      retryPhotos();
       const row = currentRow();
       if (row) saveGiven(row.question, givenTo(row.question), false);
     },

@@ -5,12 +5,13 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { daysAway, serverTime, today } from '../../../kit/dates.ts';
+import { dateText, daysAway, hourText, serverTime, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { clock } from '../answering/answers.ts';
+import { refusedLink } from '../answering/refused.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { here, spanText } from '../exams/parts.ts';
 import { load } from './paper.ts';
@@ -27,6 +28,8 @@ const stateOf = (test: GivenTest) => {
 const whenOf = ({ sdt, edt }: GivenTest) =>
   html`<small>${daysAway(here(sdt!))}</small><small>${spanText(here(sdt!), here(edt!))}</small>`;
 
+const opening = ({ sdt }: GivenTest) => `on ${dateText(here(sdt!), 'dd-Mmm')} at ${hourText(here(sdt!))}`;
+
 const state = store({ test: {} as GivenTest });
 let reload: OpenSubject['reload'] = async () => {};
 async function show(test: GivenTest) {
@@ -40,7 +43,7 @@ async function open(test: GivenTest) {
   if (test.ansId || isOver(test) || !connection.online) return show(test);
   const reply = await ask(server.chkAsFlg({ test: test.xa }), { cover: true });
   if (!reply) return;
-  if (!reply.result) return say('Assessment not yet started');
+  if (!reply.result) return say(`Assessment not yet started. It opens ${opening(test)}.`);
   state.test = test;
   go(description);
 }
@@ -71,6 +74,6 @@ const row = (test: GivenTest) => {
 export function givenView({ tests, reload: again }: OpenSubject) {
   reload = again;
   return tests.length
-    ? html`<ul class="list" aria-label="Tests">${repeat(tests as readonly GivenTest[], ({ asgnId }) => asgnId, row)}</ul>`
+    ? html`${refusedLink()}<ul class="list" aria-label="Tests">${repeat(tests as readonly GivenTest[], ({ asgnId }) => asgnId, row)}</ul>`
     : noRows('pen', true, { text: 'No tests yet', hint: 'They appear here as soon as your batch gets one.' });
 }

@@ -71,7 +71,7 @@ export async function load(test: GivenTest) {
 }
 function goOn() {
   paper.isOpen = true;
-  countdown.start({ ends: endOf(paper.test), over, online: hear, hear, text: timeText });
+  countdown.start({ ends: endOf(paper.test), over, hear, text: timeText });
   // A first reply that was lost comes again as it was then, with the time of then.
   void hear();
 }
@@ -89,7 +89,7 @@ async function read(test: GivenTest) {
     say('Please wait.. Assessment not yet started');
     return false;
   }
-  if (reply) void keepPaper(nameOf(test), reply);
+  if (reply) void keepPaper(nameOf(test), test.title, reply);
   const found = reply ?? (await keptPaper<Reply>(nameOf(test), endOf(test)));
   if (!found) return false;
   const { qstnList: questions, xl: sheet, chkFlg } = found;

@@ -8,13 +8,14 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { lateText } from '../exams/parts.ts';
 import { server } from './server.ts';
 
 const state = store({ title: '', questions: 0, rows: [] as readonly Ranked<Taker>[] });
 
 const row = ({ taker, marks, rank }: Ranked<Taker>, at: number) => html`<tr
   class=${String(taker.ovid) === account.ovid ? 'own' : ''}>
-  <td>${at + 1}</td><td>${taker.ques}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
+  <td>${at + 1}</td><td>${taker.ques} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
 const screen: Screen = {
   title: 'Results',
   look: 'test-results',

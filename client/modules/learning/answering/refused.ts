@@ -1,0 +1,61 @@
+/** Answers that the server did not take: they don't count, but stay on this phone, where a teacher can be shown them. */
+import { html } from 'lit-html';
+import { letter, readOptions } from '../../../../contract/paper.ts';
+import type { SatQuestion } from '../../../../contract/services/exams.ts';
+import type { TestQuestion } from '../../../../contract/services/tests.ts';
+import { dateText, hourText, serverText } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { message } from '../../../kit/messages.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
+import { filesOf } from '../exams/sections.ts';
+import { inTest, outbox, type Refusal, readAllKept, refusedName } from './answers.ts';
+import { type KeptPaper, paperName } from './papers.ts';
+
+/** A paper of an exam, or of a test. */
+type Paper = KeptPaper<{ subLst?: readonly SatQuestion[]; qstnList?: readonly TestQuestion[] }>;
+interface Asked {
+  title: string;
+  text: string;
+  /** What is written of an answer. */
+  words(answer: string): string;
+}
+const plain = (answer: string) => answer;
+const state = store({ rows: [] as readonly (Refusal & Partial<Asked>)[] });
+
+function questionsIn({ title, reply }: Paper): [string, Asked][] {
+  const exam = (reply.subLst ?? []).map(({ id, text, type, options }): [string, Asked] => {
+    const chosen = (answer: string) => answer && `${letter(Number(answer))}. ${readOptions(options)[Number(answer)]}`;
+    return [id, { title, text, words: type === 'O' ? chosen : plain }];
+  });
+  const test = (reply.qstnList ?? []).map((question, at): [string, Asked] => {
+    const { xq, ques, opt1, opt2, opt3, opt4, opt5 } = question;
+    const chosen = (answer: string) => (ques ? [opt1, opt2, opt3, opt4, opt5][Number(answer) - 1] : answer) ?? answer;
+    return [inTest(xq), { title, text: ques || `Question ${at + 1}`, words: chosen }];
+  });
+  return [...exam, ...test];
+}
+async function open() {
+  const asked = new Map((await readAllKept<Paper>(paperName)).flatMap(questionsIn));
+  state.rows = (await readAllKept<Refusal>(refusedName)).map(row => ({ ...row, ...asked.get(row.question) }));
+  go(screen);
+}
+const row = ({ title, text, words = plain, answer, files, given, code }: (typeof state.rows)[number]) => {
+  const time = serverText(given);
+  return html`<li class="card"><small>${title ?? 'Answer'} · ${dateText(time, 'dd-Mmm')} ${hourText(time)}</small>
+    ${text ? html`<b class="words">${text}</b>` : ''}<p class="words">${words(answer)}</p>
+    ${filesOf(files)}<small>${message(code)}</small></li>`;
+};
+const screen: Screen = {
+  title: 'Not taken',
+  look: 'refused-answers',
+  full: true,
+  view: () => html`<p class="hint">These answers don't count. They stay on this phone, so that you can show them to your
+      teacher.</p><ul class="list" aria-label="Answers that were not taken">${state.rows.map(row)}</ul>`,
+};
+/** The way there, where there are any. */
+export const refusedLink = () =>
+  outbox.refused
+    ? html`<button class="quiet" @click=${open}>${
+        outbox.refused === 1 ? '1 answer was' : `${outbox.refused} answers were`
+      } not taken</button>`
+    : '';

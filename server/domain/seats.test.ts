@@ -1,0 +1,74 @@
+import assert from 'node:assert/strict';
+import { afterEach, before, test } from 'node:test';
+import { courseService } from '../../contract/services/courses.ts';
+import { sittingService } from '../../contract/services/exams.ts';
+import { testService } from '../../contract/services/tests.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+import { setClock } from './clock.ts';
+import { opaque } from './secrets.ts';
+
+before(openDemo);
+const begun = Date.now();
+afterEach(() => setClock(begun));
+const [minute, hour] = [60_000, 3_600_000];
+
+interface Row {
+  id: number;
+  starts: number;
+  ends: number;
+}
+/** An exam and a test, both an hour after their start, with what saves an answer to their first question. */
+const parts = {
+  async exam() {
+    const { id, ends } = store.one<Row>("select id, starts, ends from exam where title = 'Unit Test 2'")!;
+    const [starts, person] = [ends - hour, actAs('9000000008')];
+    setClock(starts);
+    const by = person.service(sittingService);
+    const { subLst } = await by.getAsstQuesS({ exam: opaque('exam', id), mode: 'S', device: 'phone' });
+    const [{ id: question, key: sheet } = { id: '', key: '' }] = subLst;
+    const save = (answer: number, given: number | '') =>
+      by.saveAsstAns({ answer, files: '', review: 'N', sheet, question, given });
+    return { starts, ends, person, save };
+  },
+  async test() {
+    const { id, ends } = store.one<Row>(
+      "select id, starts, ends from test where title = 'Laws of motion' and ends > 0",
+    )!;
+    const [starts, person] = [ends - hour, actAs('9000000010')];
+    setClock(starts);
+    const by = person.service(testService);
+    const { xl: sheet, qstnList } = await by.addAsgnAns({ test: opaque('test', id), flag: 'Y', kind: 'B' });
+    const save = (option: number, given: number | '') =>
+      by.updAsgnAns({ sheet, question: qstnList[0]!.xq, option, last: 'N', given });
+    return { starts, ends, person, save };
+  },
+};
+
+for (const [kind, open] of Object.entries(parts))
+  test(`late answers to an ${kind === 'exam' ? kind : 'online test'} count for as long as the phone may have been away`, async () => {
+    const { starts, ends, person, save } = await open();
+    const sheets = kind === 'exam' ? 'exam_answer' : 'test_choice';
+    const late = () => store.one<{ count: number }>(`select count(*) count from ${sheets} where arrived > 0`)!.count;
+    const refused = (answer: number, given: number | '', why: string) =>
+      assert.rejects(save(answer, given), { code: 96 }, why);
+    await save(1, '');
+    setClock(ends + 2 * hour);
+    await refused(2, ends + 2000, 'after the end');
+    await refused(2, '', 'without a time');
+    await refused(2, starts - hour, 'before the paper was there');
+    await save(2, ends - 10 * minute);
+    assert.equal(late(), 1);
+    await refused(3, ends + hour, 'after the end');
+
+    // Whatever a phone calls, it has a network.
+    store.run('update seat set back = 0');
+    await person.service(courseService).getStuSub();
+    setClock(ends + 3 * hour);
+    await refused(3, ends - minute, 'it could have sent this long ago');
+    store.run('update seat set back = 0');
+    await save(3, ends - minute);
+    store.run('update seat set back = 0');
+    setClock(ends + 24 * hour);
+    await refused(1, ends - 1, 'the last moment has passed');
+  });

@@ -1,0 +1,86 @@
+/**
+ * What counts of answers that come late, in exams and in tests. A phone says when each was given; that is believed for as
+ * long as the phone may have been without a network since. What came late is marked, so that teachers can judge it.
+ */
+import { store } from '../store/store.ts';
+import { now } from './clock.ts';
+
+/** Clocks of phones know whole seconds; what comes without a time may have been on its way for a moment. */
+const [second, grace] = [1000, 5000];
+/** A phone that is back sends what it kept; photos take longest. */
+const patience = 15 * 60_000;
+/** After that nothing comes in any more, wherever the phone was. */
+const last = 24 * 60 * 60_000;
+
+/** A person's part in an exam or test. */
+export interface Part {
+  kind: 'exam_sheet' | 'test_sheet';
+  id: number;
+  turn: number;
+  started: number;
+  ends: number;
+}
+interface Seat {
+  until: number | null;
+  back: number;
+}
+const seatOf = ({ kind, id, turn }: Part, device: string) =>
+  store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
+
+/** Somebody answers on this phone. One that nobody knew after the end was there for as long as the others. */
+export function takeSeat(part: Part, device: string): Seat {
+  const found = seatOf(part, device);
+  if (found) return found;
+  const { kind, id, turn, ends } = part;
+  const { until, heard } = store.one<{ until: number | null; heard: number | null }>(
+    `select min(until) until, min(back) filter (where back > 0) heard from seat where ${kind} = ? and turn = ?`,
+    ...[id, turn],
+  )!;
+  const back = now() > (until ?? ends) ? (heard ?? now()) : 0;
+  store.run(
+    `insert into seat(${kind}, turn, device, until, back) values (?, ?, ?, ?, ?)`,
+    ...[id, turn, device, until, back],
+  );
+  return { until, back };
+}
+export const hasSeats = ({ id, turn }: Pick<Part, 'id' | 'turn'>) =>
+  !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', id, turn);
+/** Another phone takes an exam over: for the ones before it is over now. */
+export const leaveSeats = (sheet: number) =>
+  store.run('update seat set until = ?, back = 0 where exam_sheet = ? and until is null', now(), sheet);
+/** An exam ends at another time: who was heard of after the old end is still answering. */
+export const reopenSeats = (exam: number) =>
+  store.run(
+    'update seat set back = 0 where until is null and exam_sheet in (select id from exam_sheet where exam = ?)',
+    exam,
+  );
+
+/** The server hears from a phone, whatever it calls: if its part is over, it can now send all that it kept. */
+export function hearFrom(device: string) {
+  const over = store.all<{ id: number }>(
+    `select s.id from seat s left join exam_sheet a on a.id = s.exam_sheet left join exam e on e.id = a.exam
+       left join test_sheet b on b.id = s.test_sheet left join test t on t.id = b.test
+     where s.device = ? and s.back = 0 and coalesce(s.until, e.ends, t.ends) < ?`,
+    ...[device, now()],
+  );
+  for (const { id } of over) store.run('update seat set back = ? where id = ?', now(), id);
+}
+
+export interface Moment {
+  given: number;
+  /** When it came, if that was late. */
+  arrived: number | null;
+}
+/** When an answer was given that comes now; nothing when it doesn't count. `at` is what the phone says, 0 for nothing. */
+export function momentOf(part: Part, device: string, at: number): Moment | 'over' | 'left' {
+  const [time, { until, back }] = [now(), takeSeat(part, device)];
+  const ends = Math.min(part.ends, until ?? part.ends);
+  // Nothing was answered before the paper was there: then the phone's word is worth nothing.
+  const isTold = at >= part.started - second;
+  const given = isTold ? Math.min(at, time) : time;
+  const isLate = time > ends + grace;
+  const isDoubtful = isLate && (time >= part.ends + last || (back > 0 && time > back + patience));
+  if (until !== null && (given > until || isDoubtful)) return 'left';
+  if (isDoubtful || given > ends + (isTold ? second : grace)) return 'over';
+  return { given, arrived: isLate ? time : null };
+}
