@@ -170,10 +170,15 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   const { schRes: rows } = await checking.getAsstCheck({ exam: key, section: '-1' });
   await checking.delAsstDevice({ sheet: rows.find(({ name }) => name === 'Meera Das')!.key, flag: 'P' });
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
+  // What was chosen before the other device came would count; the phones' clocks know whole seconds.
+  await meera.page.waitForTimeout(3000);
   await exam.getByRole('radio', { name: 'The root' }).click();
   const told = exam.getByRole('dialog', { name: /another device/ });
   await told.getByRole('button', { name: 'Close' }).click();
   await expect(exam.getByRole('button', { name: start })).toBeVisible();
+  await exam.getByRole('button', { name: '1 answer was not taken' }).click();
+  await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
+  if (process.env.SHOTS) await meera.page.screenshot({ path: `${process.env.SHOTS}/refused.png` });
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
 });
 

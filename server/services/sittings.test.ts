@@ -130,41 +130,6 @@ test('a late answer is believed while its device may have been away, and none af
   await assert.rejects(open(), refused(examCodes.over));
 });
 
-test('what the phone before had not sent counts, where the next one has nothing newer', async () => {
-  const { key, starts, ends } = begin('Unit Test 3', 60);
-  await asha().updAsstStat({ exam: key, state: 'P' });
-  const at = (minutes: number) => starts + minutes * 60_000;
-  const [old, next] = [nina(), nina()];
-  const questions = (await paper(key, 'old', old)).subLst.filter(({ marks }) => marks !== '0');
-  const save = (by: typeof old, sheet: string, question: number, answer: string, given: number) =>
-    by.saveAsstAns({ answer, files: '', review: 'N', sheet, question: questions[question]!.id, given });
-  const before = questions[0]!.key;
-  await ravi().delAsstDevice({ sheet: (await row(key)).key, flag: 'P' });
-  setClock(at(10));
-  const after = (await paper(key, 'next', next)).subLst[0]!.key;
-  setClock(at(12));
-  await save(next, after, 0, '1', at(11));
-  // Both were given on the old phone without a network.
-  await save(old, before, 0, '0', at(9));
-  await save(old, before, 1, '0', at(9));
-  await assert.rejects(save(old, before, 1, '1', at(11)), refused(examCodes.otherDevice), 'after it was taken over');
-  setClock(at(30));
-  await assert.rejects(save(old, before, 1, '1', at(9) + 1), refused(examCodes.otherDevice), 'it was back long ago');
-  const { subLst } = await paper(key, 'next', next);
-  assert.deepEqual(
-    questions.slice(0, 2).map(({ id }) => subLst.find(one => one.id === id)?.answer),
-    ['1', '0'],
-  );
-
-  const reset = async () => ravi().delAsstDevice({ sheet: (await row(key)).key, flag: 'D' });
-  setClock(ends);
-  await assert.rejects(reset(), refused(2000), 'the exam is over');
-  assert.equal((await row(key)).appeared, '1');
-  setClock(starts + 60_000);
-  await reset();
-  assert.equal((await row(key)).appeared, '0');
-});
-
 test('the photo of an answer stays, also when the answer holds another one by now', async () => {
   const { key } = begin('Plants, practice', 300);
   const question = (await paper(key)).subLst[2]!;
@@ -238,4 +203,40 @@ test('answers are checked after the end; a student sees the result and asks for 
   assert.deepEqual([score, remark, recheck], ['2.5', 'Better', 'N']);
   const given = (await nina().getAsstS({ kind: 'I', month: '-1' })).schRes.find(({ title }) => title === 'Unit Test 1');
   assert.deepEqual([given?.attempted, given?.score], ['3', '3.5']);
+});
+
+test('what the phone before had not sent counts, where the next one has nothing newer', async () => {
+  const { key, starts, ends } = begin('Plants, practice');
+  const at = (minutes: number) => starts + minutes * 60_000;
+  const [old, next] = [nina(), nina()];
+  const free = async () => ravi().delAsstDevice({ sheet: (await row(key)).key, flag: 'P' });
+  await free();
+  const questions = (await paper(key, 'old', old)).subLst.filter(({ marks }) => marks !== '0');
+  const save = (by: typeof old, sheet: string, question: number, answer: string, given: number) =>
+    by.saveAsstAns({ answer, files: '', review: 'N', sheet, question: questions[question]!.id, given });
+  const before = questions[0]!.key;
+  await free();
+  setClock(at(10));
+  const after = (await paper(key, 'next', next)).subLst[0]!.key;
+  setClock(at(12));
+  await save(next, after, 0, '1', at(11));
+  // Both were given on the old phone without a network.
+  await save(old, before, 0, '0', at(9));
+  await save(old, before, 1, '0', at(9));
+  await assert.rejects(save(old, before, 1, '1', at(11)), refused(examCodes.otherDevice), 'after it was taken over');
+  setClock(at(30));
+  await assert.rejects(save(old, before, 1, '1', at(9) + 1), refused(examCodes.otherDevice), 'it was back long ago');
+  const { subLst } = await paper(key, 'next', next);
+  assert.deepEqual(
+    questions.slice(0, 2).map(({ id }) => subLst.find(one => one.id === id)?.answer),
+    ['1', '0'],
+  );
+
+  const reset = async () => ravi().delAsstDevice({ sheet: (await row(key)).key, flag: 'D' });
+  setClock(ends);
+  await assert.rejects(reset(), refused(2000), 'the exam is over');
+  assert.equal((await row(key)).appeared, '1');
+  setClock(starts + 60_000);
+  await reset();
+  assert.equal((await row(key)).appeared, '0');
 });

@@ -1,7 +1,7 @@
 /** Answers that the server did not take: they don't count, but stay on this phone, where a teacher can be shown them. */
 import { html } from 'lit-html';
 import { letter, readOptions } from '../../../../contract/paper.ts';
-import type { SatQuestion } from '../../../../contract/services/exams.ts';
+import { examCodes, type SatQuestion } from '../../../../contract/services/exams.ts';
 import type { TestQuestion } from '../../../../contract/services/tests.ts';
 import { dateText, hourText, serverText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -19,6 +19,10 @@ interface Asked {
   /** What is written of an answer. */
   words(answer: string): string;
 }
+const reasons: Record<number, string> = {
+  [examCodes.otherDevice]: 'It was given after another phone had taken the exam over.',
+  [examCodes.over]: 'It came too late.',
+};
 const plain = (answer: string) => answer;
 const state = store({ rows: [] as readonly (Refusal & Partial<Asked>)[] });
 
@@ -43,7 +47,7 @@ const row = ({ title, text, words = plain, answer, files, given, code }: (typeof
   const time = serverText(given);
   return html`<li class="card"><small>${title ?? 'Answer'} · ${dateText(time, 'dd-Mmm')} ${hourText(time)}</small>
     ${text ? html`<b class="words">${text}</b>` : ''}<p class="words">${words(answer)}</p>
-    ${filesOf(files)}<small>${message(code)}</small></li>`;
+    ${filesOf(files)}<small>${reasons[code] ?? message(code)}</small></li>`;
 };
 const screen: Screen = {
   title: 'Not taken',

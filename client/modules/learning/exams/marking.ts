@@ -16,8 +16,8 @@ import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { typed } from '../../../kit/typed.ts';
 import { own } from '../texts.ts';
-import { optionList, paperView } from './sections.ts';
 import { lateText } from './parts.ts';
+import { optionList, paperView } from './sections.ts';
 import { sittings, titleOf } from './staff.ts';
 import { openVersions } from './versions.ts';
 
