@@ -1,4 +1,5 @@
 /** Answers that the server did not take: they don't count, but stay on this phone, where a teacher can be shown them. */
+import './answering.css';
 import { html } from 'lit-html';
 import { letter, readOptions } from '../../../../contract/paper.ts';
 import { examCodes, type SatQuestion } from '../../../../contract/services/exams.ts';
