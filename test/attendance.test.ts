@@ -87,6 +87,9 @@ test('a colleague checks in where the school stands, and the office sees it', as
   await second.click();
   await office.getByRole('tab', { name: 'In/Out' }).click();
   await expect(row.getByRole('cell').first()).toHaveText(/\d\d:\d\d/);
+  // A report is there to be read.
+  await expect(office.getByRole('button', { name: 'Save' })).toHaveCount(0);
+  await office.getByRole('tab', { name: 'Take Attendance' }).click();
   await office.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
   // What was marked by hand stays, though nobody has checked out.

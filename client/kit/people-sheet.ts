@@ -1,7 +1,7 @@
 /**
  * A sheet of people with today's boxes: who is present, who came late.
  *
- *   const sheet = createPeopleSheet({ present: 'A/P', late: 'L' });
+ *   const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, ['present']);   // an empty "A/P" reads "A"
  *   sheet.fill(students.map(one => ({ id: one.id, name: one.name, ticks: { present: true } })));
  *   // sheet.view() draws it, sheet.state.rows has what is ticked.
  */
@@ -30,7 +30,11 @@ interface Looks<Box extends string> {
   figures?: Record<string, (row: SheetRow<Box>) => unknown>;
 }
 
-export function createPeopleSheet<const Boxes extends Record<string, string>>(boxes: Boxes) {
+/** `presence`: the boxes that stand for somebody's presence, so that an empty one says "absent". */
+export function createPeopleSheet<const Boxes extends Record<string, string>>(
+  boxes: Boxes,
+  presence: readonly (keyof Boxes & string)[] = [],
+) {
   type Box = keyof Boxes & string;
   type Row = SheetRow<Box>;
   const state = store({
@@ -61,9 +65,11 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(bo
 
   const boxOf = (row: Row) => (box: Box) => {
     const locked = row.locked?.includes(box);
-    return html`<td role="cell"><button class="box ${locked ? 'is-locked' : ''}" role="checkbox" aria-checked=${!!row.ticks[box]}
-      aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}" @click=${() => tap(row, box)}>
-      <i>${row.ticks[box] ? icon('check') : locked ? icon('lock') : ''}</i></button></td>`;
+    const absent = !locked && !row.ticks[box] && presence.includes(box);
+    const mark = row.ticks[box] ? icon('check') : locked ? icon('lock') : absent ? 'A' : '';
+    return html`<td role="cell"><button class="box ${locked ? 'is-locked' : absent ? 'is-absent' : ''}" role="checkbox"
+      aria-checked=${!!row.ticks[box]} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
+      @click=${() => tap(row, box)}><i>${mark}</i></button></td>`;
   };
   function awayList(rows: readonly Row[]) {
     const away = rows.filter(row => row.away);

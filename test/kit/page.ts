@@ -187,7 +187,7 @@ async function openNames() {
 }
 
 const students = ['Meera Das', 'Kiran Das', 'Nina Paul', 'Tara Sen'].map((name, at) => ({ id: `${at}`, name }));
-const sheet = createPeopleSheet({ present: 'A/P', late: 'L' });
+const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, ['present']);
 function openSheet() {
   sheet.fill(
     students.map(({ id, name }) => ({

@@ -30,7 +30,7 @@ const state = store({
   subjects: [] as { value: string; label: string }[],
   failed: false,
 });
-const sheet = createPeopleSheet({ present: 'A/P', late: 'L' });
+const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, ['present']);
 
 const ticks: Record<string, { present?: true; late?: true }> = {
   A: {},

@@ -29,7 +29,7 @@ const state = store({
   tab: 'Take Attendance' as Tab,
   report: [] as Report,
 });
-const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' });
+const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
 type Row = SheetRow<'first' | 'second' | 'late'>;
 const months = createMonthChoice();
 
@@ -136,7 +136,8 @@ const reports = {
 const screen: Screen = {
   title: () => `Att (${state.name})`,
   full: true,
-  actions: () => [{ label: 'Save', run: save }],
+  // Who only reads a report saves nothing: today's boxes are out of sight there.
+  actions: () => (state.tab === 'Take Attendance' ? [{ label: 'Save', run: save }] : []),
   leave: leaveSheet(sheet),
   view() {
     const { tab } = state;
