@@ -47,7 +47,10 @@ export function createScoreGrid(changed = () => {}) {
   async function choose(id: string) {
     Object.assign(state, { active: id, fresh: true });
     await drawn();
-    document.querySelector('.score-list [aria-current]')?.scrollIntoView({ block: 'nearest' });
+    const row = document.querySelector('.score-list [aria-current]');
+    row?.scrollIntoView({ block: 'nearest' });
+    // Whoever types on a keyboard goes along; one who taps the pad stays there.
+    if (document.activeElement?.closest('.score-list')) row?.querySelector('button')?.focus({ preventScroll: true });
   }
   const move = (by: 1 | -1) => {
     const at = rows().findIndex(({ id }) => id === state.active);
@@ -81,7 +84,23 @@ export function createScoreGrid(changed = () => {}) {
     state.open = true;
     return choose(row.id);
   }
+  /** Whoever has no score yet, or not all of them. */
+  const isWaiting = ({ cells, absent }: ScoreRow) => !absent && cells.includes('');
   const clear = (absent: boolean) => change({ cells: active()!.cells.map(() => ''), absent });
+  /** A keyboard does what the pad does. */
+  const typeOn = (pad: Pad) => (event: KeyboardEvent) => {
+    if (typeof pad === 'string' || !state.open || event.ctrlKey || event.metaKey) return;
+    const does: Partial<Record<string, () => unknown>> = {
+      ArrowUp: () => move(-1),
+      ArrowDown: () => move(1),
+      Backspace: () => clear(false),
+    };
+    const { key } = event;
+    const run = 'digits' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.digits, pad.next) : does[key];
+    if (!run) return;
+    event.preventDefault();
+    void run();
+  };
   function padView(pad: Exclude<Pad, string>) {
     const tools: [string, () => unknown][] = [
       ['Up', () => move(-1)],
@@ -111,9 +130,14 @@ export function createScoreGrid(changed = () => {}) {
     state,
     fill: (rows: readonly ScoreRow[]) => void Object.assign(state, { rows, active: '', fresh: true, open: false }),
     close: () => void Object.assign(state, { open: false }),
+    /** Opens the pad for the first one without a score. */
+    begin(pad: Pad) {
+      const first = rows().find(isWaiting);
+      if (first && typeof pad !== 'string') void tap(first, pad);
+    },
     view(columns: readonly string[], pad: Pad) {
       if (!rows().length) return noRows('people', !!state.rows);
-      return html`<div class="scroll score-list"><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">
+      return html`<div class="scroll score-list" @keydown=${typeOn(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(
             column =>
               html`<th role="columnheader" aria-label=${column}>${columns.length > 1 ? column.slice(0, 2).toUpperCase() : column}</th>`,
@@ -122,7 +146,7 @@ export function createScoreGrid(changed = () => {}) {
             (row, at) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
               aria-current=${row.id === state.active ? 'true' : nothing}>
               <th role="rowheader"><button><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
-                (cell, column) => html`<td role="cell">${row.absent ? (column ? '' : 'Abs') : cell}</td>`,
+                (cell, column) => html`<td role="cell"><span>${row.absent ? (column ? '' : 'Abs') : cell}</span></td>`,
               )}</tr>`,
           )}</tbody></table></div>
         ${state.open && active() && typeof pad !== 'string' ? padView(pad) : ''}`;

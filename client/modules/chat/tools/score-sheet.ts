@@ -100,7 +100,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     if (subject !== chosen()) return;
     if (saved) fill(saved);
     Object.assign(state, saved ? { subject } : { failed: true });
-    if (saved) takeDraft();
+    if (!saved) return;
+    takeDraft();
+    grid.begin(sheet.pad(subject));
   }
 
   async function save() {
@@ -123,7 +125,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     title,
     full: true,
     // The pad takes the place at the foot.
-    actions: () => [{ label: 'Save', run: save, ...(grid.state.open && { icon: 'check' as const }) }],
+    actions: () => [{ label: 'Save', run: save, above: grid.state.open }],
     leave,
     view: () => html`<div class="form">${choice.fields()}</div>
       ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject))}`,
