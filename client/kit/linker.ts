@@ -9,7 +9,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { ask } from './ask.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
-import { go, type Screen, showConfirm } from './screens.ts';
+import { askSure, go, type Screen } from './screens.ts';
 import { bears, searchBox } from './search.ts';
 
 export interface Linked {
@@ -51,7 +51,7 @@ export function createLinker(settings: Linker) {
     if (made && rows === state.rows) move(row, made.xl);
   }
   async function untie(row: Linked) {
-    if (asks && !(await showConfirm())) return;
+    if (asks && !(await askSure(`Remove: ${row.name}`))) return;
     const { rows } = state;
     const gone = await ask(remove({ ...row, link: row.link! }), { cover: true });
     if (gone && rows === state.rows) move(row, null);

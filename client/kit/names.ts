@@ -14,7 +14,7 @@ import { say } from './messages.ts';
 import type { Nothing } from './no-rows.ts';
 import { createRecords } from './records.ts';
 import { checkRule } from './rules.ts';
-import { showConfirm } from './screens.ts';
+import { askSure } from './screens.ts';
 import { toggle } from './tabs.ts';
 import { typed } from './typed.ts';
 
@@ -98,7 +98,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     renamed[row.id] = undefined;
   }
   async function deleteRow(row: Row) {
-    if ((await showConfirm('Are you sure ?', true)) && (await remove?.(row))) records.remove(row);
+    if ((await askSure(`Delete: ${row.name}`, true)) && (await remove?.(row))) records.remove(row);
   }
 
   function nameOf(row: Row) {

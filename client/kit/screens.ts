@@ -17,6 +17,8 @@ export interface HeadingAction {
   icon?: IconName;
   /** Something new waits behind it. */
   marked?: boolean;
+  /** Stays in the heading of a full screen, whose foot is taken. */
+  above?: boolean;
   run(): unknown;
 }
 export interface Screen {
@@ -196,24 +198,26 @@ export function showOverlay(
   return close;
 }
 
-/** Asks a Yes/No question. Yes counts once; back, Escape and No answer false. */
-export function showConfirm(question = 'Are you sure ?', danger = false): Promise<boolean> {
+/** Asks a Yes/No question, under a line that says of what. Yes counts once; back, Escape and No answer false. */
+export function showConfirm(question = 'Are you sure ?', danger = false, about = ''): Promise<boolean> {
   return new Promise(answer => {
     const end = (yes: boolean) => () => {
       close();
       answer(yes);
     };
     const close = openLayer({
-      label: question,
+      label: about ? `${about}. ${question}` : question,
       kind: 'box',
       firm: true,
       dismiss: end(false),
-      view: () => html`<p class="ask">${question}</p>
-        <div class="answers"><button class="main soft" @click=${end(false)}>No</button>
-          <button class="main ${danger ? 'danger' : ''}" data-first @click=${end(true)}>Yes</button></div>`,
+      view: () => html`${about ? html`<p class="of-what ${danger ? 'danger' : ''}">${about}</p>` : ''}<p class="ask">${question}</p>
+        <div class="answers"><button class="main soft" data-first @click=${end(false)}>No</button>
+          <button class="main ${danger ? 'danger' : ''}" @click=${end(true)}>Yes</button></div>`,
     });
   });
 }
+/** `askSure('Terminate: Asha Rao', true)`: `danger` is for what can't be undone. */
+export const askSure = (about: string, danger = false) => showConfirm(undefined, danger, about);
 
 export interface MenuItem {
   label: string;
@@ -223,18 +227,19 @@ export interface MenuItem {
   /** It takes something away for good: shown in red. */
   danger?: boolean;
 }
-/** Opens the options of a row; items that don't apply are left out by the caller. */
-export function showMenu(items: readonly (MenuItem | false | undefined)[], label = 'Options') {
+/** Opens the options of a row, under its name; items that don't apply are left out by the caller. */
+export function showMenu(items: readonly (MenuItem | false | undefined)[], name = '') {
   closeLayers();
   const choose = (item: MenuItem) => async () => {
     close();
-    if (!item.confirm || (await showConfirm(item.confirm, item.danger))) await item.run();
+    const about = name && `${item.label}: ${name}`;
+    if (!item.confirm || (await showConfirm(item.confirm, item.danger, about))) await item.run();
   };
   const close = openLayer({
-    label,
+    label: name || 'Options',
     kind: 'sheet',
     dismiss: () => close(),
-    view: () => html`<ul class="options">
+    view: () => html`${name ? html`<h2 class="options-of">${name}</h2>` : ''}<ul class="options">
       ${items.map(item => (item ? html`<li><button class=${item.danger ? 'danger' : ''} data-first @click=${choose(item)}>${item.label}</button></li>` : ''))}
       <li><button class="cancel" @click=${() => close()}>Cancel</button></li></ul>`,
   });
@@ -258,7 +263,10 @@ const actionButton = ({ label, icon: drawing, marked, run }: HeadingAction) =>
         ${icon(drawing)}${marked ? html`<span class="mark"></span>` : ''}</button>`
     : html`<button class="word" @click=${run}>${label}</button>`;
 
-const isMain = (screen: Screen) => (action: HeadingAction) => !!screen.full && !action.icon;
+const isMain =
+  (screen: Screen) =>
+  ({ icon, above }: HeadingAction) =>
+    !!screen.full && !icon && !above;
 function foot(screen: Screen) {
   const actions = screen.actions?.().filter(isMain(screen)) ?? [];
   return actions.length

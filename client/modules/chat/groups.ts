@@ -35,7 +35,7 @@ function toolButtons(group: Group) {
   return html`${toolsOf(group, 'card').map(
     ({ label, about, open }) =>
       html`<button class="shortcut" aria-label="${label}, ${about(group)}" @click=${() => open(group)}>${label}</button>`,
-  )}${more.length ? optionsButton(group.name, () => showMenu(more)) : ''}`;
+  )}${more.length ? optionsButton(group.name, () => showMenu(more, group.name)) : ''}`;
 }
 
 const groupRow = (group: Group) => html`

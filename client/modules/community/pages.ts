@@ -94,11 +94,14 @@ const stop = (page: Page, action: 'S' | 'R' | 'D') => async () => {
   else change(page, { state: action === 'R' ? 'A' : 'B' });
 };
 const showOptions = (page: Page) =>
-  showMenu([
-    page.state === 'A' ? { label: 'Withdraw', run: stop(page, 'S') } : { label: 'Publish', run: stop(page, 'R') },
-    { label: 'Edit', run: () => openForm(page) },
-    { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: stop(page, 'D') },
-  ]);
+  showMenu(
+    [
+      page.state === 'A' ? { label: 'Withdraw', run: stop(page, 'S') } : { label: 'Publish', run: stop(page, 'R') },
+      { label: 'Edit', run: () => openForm(page) },
+      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: stop(page, 'D') },
+    ],
+    page.name,
+  );
 
 const noteOf = ({ state, kind }: Page) => {
   if (state !== 'A') return 'Withdrawn';

@@ -51,11 +51,14 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     adding: line.view,
     options: (row: Row) =>
       optionsButton(row.name, () =>
-        showMenu([
-          { label: 'Edit', run: () => edit(row) },
-          ...(more?.(row) ?? []),
-          { label: 'Delete', confirm: 'Are you sure ?', danger: true, run: () => remove(row) },
-        ]),
+        showMenu(
+          [
+            { label: 'Edit', run: () => edit(row) },
+            ...(more?.(row) ?? []),
+            { label: 'Delete', confirm: 'Are you sure ?', danger: true, run: () => remove(row) },
+          ],
+          row.name,
+        ),
       ),
   };
 }

@@ -6,7 +6,7 @@ import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
-import { go, type Screen, showConfirm } from '../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../kit/screens.ts';
 import { save, server } from './server.ts';
 
 const state = store({ current: '', designs: [] as readonly string[], chosen: '' });
@@ -14,7 +14,7 @@ const state = store({ current: '', designs: [] as readonly string[], chosen: '' 
 async function choose() {
   const { chosen: design } = state;
   if (!design) return say('Please select design');
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`Design: ${design}`))) return;
   if (await save(server.updateDesign({ design }))) Object.assign(state, { current: design, designs: [] });
 }
 const preview = () => {

@@ -13,7 +13,7 @@ import { texts } from '../../kit/messages.ts';
 import { createNames } from '../../kit/names.ts';
 import { noRows } from '../../kit/no-rows.ts';
 import { createReading } from '../../kit/reading.ts';
-import { closeScreen, go, type Screen, showConfirm } from '../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../kit/screens.ts';
 import { module } from './pictures.ts';
 import { save, server } from './server.ts';
 
@@ -45,7 +45,7 @@ async function showAlbum({ id, name }: Album) {
     view: () => html`<div class="form">${composer.view()}</div>`,
   };
   async function remove(picture: string) {
-    if (!(await showConfirm('Are you sure ?', true))) return;
+    if (!(await askSure('Delete: 1 picture', true))) return;
     if (await save(server.delImg({ id: picture }), texts.deleted)) await pictures.refresh();
   }
   const tiles = (list: readonly { name: string; xi: string }[]) => {

@@ -6,7 +6,7 @@ import { createForm, type Field } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { texts } from '../../kit/messages.ts';
 import { createRecords, recordRow } from '../../kit/records.ts';
-import { go, goBack, type Screen, showConfirm } from '../../kit/screens.ts';
+import { askSure, go, goBack, type Screen } from '../../kit/screens.ts';
 import { formSection, type Values } from './form-section.ts';
 import type { Sampled } from './samples.ts';
 import { type Saved, save } from './server.ts';
@@ -51,7 +51,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     else if (await save(make(), texts.created)) await records.refresh();
   }
   async function remove() {
-    if (!(await showConfirm('Are you sure ?', true))) return;
+    if (!(await askSure(`Delete: ${describe(current()).title}`, true))) return;
     if (await save(section.remove(current()), texts.deleted)) await goBack();
   }
   const openCurrent = formSection(name, {

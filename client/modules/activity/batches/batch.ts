@@ -12,7 +12,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import type { Class } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
@@ -73,7 +73,10 @@ async function addLesson() {
   lesson.reset();
 }
 async function removeLesson(slot: Slot) {
-  if ((await showConfirm('Are you sure ?', true)) && (await ask(server.dltSlot({ id: slot.id }), { cover: true })))
+  if (
+    (await askSure(`Delete: ${nameIn('subLst', slot.subject)}, ${slot.starts}`, true)) &&
+    (await ask(server.dltSlot({ id: slot.id }), { cover: true }))
+  )
     slots.remove(slot);
 }
 

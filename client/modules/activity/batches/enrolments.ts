@@ -12,7 +12,7 @@ import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Part } from '../people/member.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
@@ -68,9 +68,9 @@ const join = (student: Student, changed: Changed) =>
   });
 
 async function change(enrolment: Enrolment, student: Student, changed: Changed) {
-  if (!(await showConfirm())) return;
   const { id, place, ended } = enrolment;
   const leaves = ended === '0';
+  if (!(await askSure(`${leaves ? 'Terminate' : 'Take back'}: ${student.name}`))) return;
   const call = server.removeFrmBatch({ id, change: leaves ? '1' : '2', student: student.id, place });
   if (!(await ask(call, { cover: true }))) return;
   enrolments.change(enrolment, { ended: leaves ? '1' : '0' });

@@ -5,7 +5,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
-import { go, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go } from '../../../kit/screens.ts';
 
 const server = serviceOf(branchService);
 type Branch = Reply<(typeof branchService)['methods']['getBranchLst']['reply']>['schRes'][number];
@@ -22,8 +22,8 @@ const branches = createNames<Branch>({
     {
       label: ({ active }) => (active === 'N' ? 'Inactive' : 'Active'),
       on: ({ active }) => active !== 'N',
-      async flip({ id, active }) {
-        if (!(await showConfirm())) return undefined;
+      async flip({ id, name, active }) {
+        if (!(await askSure(`${active === 'N' ? 'Activate' : 'Deactivate'}: ${name}`))) return undefined;
         const next = active === 'N' ? 'Y' : 'N';
         return (
           (await ask(server.updBranchStat({ id, active: next }), { cover: true, done: texts.updated })) && {

@@ -89,11 +89,14 @@ const announce = ({ name, starts, ends, audience, type, reach }: Entry) =>
     done: 'SMS Sent Successfully',
   });
 const showOptions = (entry: Entry) =>
-  showMenu([
-    { label: 'Edit', run: () => edit(entry) },
-    { label: 'Send SMS', run: () => announce(entry), confirm: 'Are you sure ?' },
-    { label: 'Delete', run: () => remove(entry), confirm: 'Are you sure ?', danger: true },
-  ]);
+  showMenu(
+    [
+      { label: 'Edit', run: () => edit(entry) },
+      { label: 'Send SMS', run: () => announce(entry), confirm: 'Are you sure ?' },
+      { label: 'Delete', run: () => remove(entry), confirm: 'Are you sure ?', danger: true },
+    ],
+    entry.name,
+  );
 const switchWebsite = (entry: Entry) => {
   const website = entry.website === 'Y' ? 'N' : 'Y';
   return entries.save(entry, { website }, server.updateCalWstat({ id: entry.id, website }));

@@ -13,7 +13,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
@@ -80,7 +80,7 @@ async function open(enquiry: Enquiry) {
 }
 async function close() {
   const enquiry = enquiries.current()!;
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`Close: ${enquiry.name}`))) return;
   const call = server.updEnq({ id: enquiry.id, name: '', phones: '', address: '', reminder: '', change: '2' });
   if (!(await ask(call, { cover: true }))) return;
   // It goes to the end of the closed ones.

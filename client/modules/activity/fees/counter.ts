@@ -15,7 +15,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { refreshStudent, type Student } from '../people/open-student.ts';
 
 const server = serviceOf(counterService);
@@ -120,7 +120,7 @@ async function receive(entry: Entry) {
 }
 
 async function remove(line: Line) {
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`Delete: ${shownName(line)}, ${line.due}`, true))) return;
   const { key: student, name } = state.student!;
   const { id, due, type } = line;
   const call = server.deleteUbTransaction({ id, student, amount: due, type, name });

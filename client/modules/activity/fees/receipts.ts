@@ -60,8 +60,8 @@ async function toggle(receipt: Receipt) {
 }
 async function cancel(receipt: Receipt) {
   const { student } = state;
-  if (!student || !(await showConfirm('Are you sure?'))) return;
   const { id, paid } = receipt;
+  if (!student || !(await showConfirm('Are you sure?', true, `Cancel: ${paid} of ${student.name}`))) return;
   const call = counter.cancelReceiptN({ student: student.key, class: student.classId, id, paid, name: student.name });
   if (!(await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' }))) return;
   state.receipts = state.receipts.filter(one => one.id !== id);

@@ -12,7 +12,7 @@ import { dateBlock } from '../../../kit/dateblock.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { dayOf, monthOf, type Period, periodBar } from '../../../kit/period.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { refreshInstitute } from '../institute.ts';
 
@@ -74,7 +74,7 @@ async function show(change: Partial<Query>) {
 }
 
 async function cancel(booking: Booking) {
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`Cancel: ${booking.note}`, true))) return;
   const done = await ask(server.cnclTran({ id: booking.id }), { cover: true });
   if (!done) return;
   pages.change(booking, { cancelled: 'Y' });

@@ -9,7 +9,7 @@ import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { showConfirm } from '../../../kit/screens.ts';
+import { askSure } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
 import { uploadButtons } from '../../../kit/upload.ts';
 import type { Part } from './member.ts';
@@ -26,7 +26,7 @@ const setType = (document: Document, type: string) =>
     ? documents.save(document, { type }, server.updDocument({ file: document.file, type }))
     : say('Please select valid type');
 async function remove(document: Document) {
-  if (!(await showConfirm('Are you sure ?', true))) return;
+  if (!(await askSure(`Delete: ${document.name}`, true))) return;
   if (await ask(server.delDocument({ file: document.file }))) documents.remove(document);
 }
 

@@ -11,7 +11,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { accessOf, setAccess } from './access.ts';
 import { detailFields, entriesOf, genders, isBirth, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
@@ -58,9 +58,9 @@ const details = formScreen({
     }</button>`,
 });
 async function switchStatus() {
-  if (!(await showConfirm())) return;
   const colleague = opened();
   const ends = works(colleague);
+  if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${colleague.name}`, ends))) return;
   const call = server.updStat({ id: colleague.id, ends: ends ? 'Y' : 'N', role: 'E' });
   if (!(await ask(call, { cover: true, done: texts.updated }))) return;
   // Who comes into a list stands at its end.

@@ -9,7 +9,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go } from '../../../kit/screens.ts';
 import { enrolmentsOf, setEnrolments } from '../batches/enrolments.ts';
 import { detailFields, entriesOf, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
@@ -112,13 +112,13 @@ const termination = formScreen({
   form: createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: 'O_X_X_1_500' }]),
   closes: true,
   async save({ reason }) {
-    if (!(await showConfirm())) return false;
+    if (!(await askSure(`Terminate: ${opened().name}`, true))) return false;
     const call = server.terminateStudent({ id: [opened().id], reason });
     return students.save(opened(), { ended: '1' }, call, 'Terminated Successfully');
   },
 });
 async function takeBack() {
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`Revert termination: ${opened().name}`))) return;
   const { id, place } = opened();
   await students.save(opened(), { ended: null }, server.revertTer({ id, place }), 'Termination Reverted Successfully');
 }

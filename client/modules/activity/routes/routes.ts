@@ -73,11 +73,14 @@ const routeRow = (route: Route) =>
     open: () => showTravellers(route),
     end: html`<button class="quiet" aria-label="Track ${route.name}" @click=${() => showDriver(route)}>Track</button>
       ${optionsButton(route.name, () =>
-        showMenu([
-          { label: 'Edit', run: () => edit(route) },
-          { label: 'Add Students', run: () => chooseTravellers(route) },
-          { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => erase(route) },
-        ]),
+        showMenu(
+          [
+            { label: 'Edit', run: () => edit(route) },
+            { label: 'Add Students', run: () => chooseTravellers(route) },
+            { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => erase(route) },
+          ],
+          route.name,
+        ),
       )}`,
   });
 const screen: Screen = {

@@ -10,7 +10,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { go, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import type { Route } from './routes.ts';
 
@@ -19,7 +19,7 @@ const server = serviceOf(routeService);
 type Traveller = Reply<(typeof routeService)['methods']['getRouteList']['reply']>['schRes'][number];
 const travellers = createRecords<Traveller>();
 async function remove(traveller: Traveller) {
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`Remove: ${traveller.name}`))) return;
   const { id } = traveller;
   if (await ask(server.delRouteMap({ id }), { cover: true, done: texts.deleted })) travellers.remove(traveller);
 }

@@ -94,7 +94,7 @@ const sessionRow = (session: Session) => {
   return html`<li>
     <div class="record"><span class="row"><span class="text"><b>${name}</b>
         <small>${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}</small></span></span>
-      ${optionsButton(name, () => showMenu([{ label: 'Edit', run: () => edit(session) }]))}</div>
+      ${optionsButton(name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], name))}</div>
     <div class="filters">
       ${toggle('Active', status === 'P', () => switchStatus(session), name)}
       ${toggle('Emp', shown[0] === 'Y', () => switchShown(session, 0), name)}

@@ -35,7 +35,7 @@ async function submit(sheet: Sheet) {
   const { s: stars, d: rounds } = progressOf(sheet);
   const missing = Number(sheet.stars) - stars;
   if (!colours(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
-  if (!(await showConfirm('Are you sure?'))) return;
+  if (!(await showConfirm('Are you sure?', false, `Submit: ${sheet.topic}`))) return;
   const colouring = colours(sheet) ? await colouringOf(sheet) : '';
   if (colouring === undefined) return say('Please color before submitting');
   const work = colouring ? { work: colouring, stars: '', kind: 'C' } : { work: rounds, stars, kind: 'D' };

@@ -44,14 +44,17 @@ function handOut() {
 offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
 
 async function notify() {
-  if (!(await showConfirm('Are you sure?'))) return;
+  if (!(await showConfirm('Are you sure?', false, `Notify: ${state.group!.name}`))) return;
   const call = server.getWrkshtStat({ id: list.state.section, asked: `N@${account.bid}` });
   await ask(call, { cover: true, done: 'Notified Successfully' });
 }
 async function erase(sheet: Sheet) {
   if (!isAdmin && sheet.creatorId !== account.ovid) return say(texts.notAllowed);
   const deleted = sheet.deleted === 'Y' ? 'N' : 'Y';
-  if (!(await showConfirm('Are you sure?', deleted === 'Y'))) return undefined;
+  if (
+    !(await showConfirm('Are you sure?', deleted === 'Y', `${deleted === 'Y' ? 'Delete' : 'Restore'}: ${sheet.topic}`))
+  )
+    return undefined;
   const saved = await list.sheets.save(sheet, { deleted }, server.delWrkshtHw({ id: sheet.id, deleted }));
   // It comes back with its day, where it can be restored.
   if (saved && deleted === 'Y') list.sheets.remove(sheet);

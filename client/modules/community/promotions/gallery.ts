@@ -5,7 +5,7 @@ import { showAttachments } from '../../../kit/attachments.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { own } from '../texts.ts';
 import { content, openId, save } from './open.ts';
 import { server } from './records.ts';
@@ -33,7 +33,7 @@ export function addImages() {
   go(adding);
 }
 async function remove(file: string) {
-  if (await showConfirm('Are you sure ?', true)) await save(server.delPromotionGal({ file, promotion: openId() }));
+  if (await askSure('Delete: 1 picture', true)) await save(server.delPromotionGal({ file, promotion: openId() }));
 }
 
 export const galleryView = (isOwn: boolean) =>

@@ -23,15 +23,18 @@ async function remove({ id }: PromotionRow) {
 }
 const showOptions = (promotion: PromotionRow) => {
   const isPublished = promotion.published === 'Y';
-  showMenu([
-    {
-      label: isPublished ? 'Withdraw' : 'Publish',
-      confirm: 'Are you sure ?',
-      run: () => publish(promotion, isPublished ? 'N' : 'Y'),
-    },
-    { label: 'Edit', run: () => writePromotion(promotion) },
-    { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(promotion) },
-  ]);
+  showMenu(
+    [
+      {
+        label: isPublished ? 'Withdraw' : 'Publish',
+        confirm: 'Are you sure ?',
+        run: () => publish(promotion, isPublished ? 'N' : 'Y'),
+      },
+      { label: 'Edit', run: () => writePromotion(promotion) },
+      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(promotion) },
+    ],
+    promotion.heading,
+  );
 };
 
 const row = (promotion: PromotionRow) => {

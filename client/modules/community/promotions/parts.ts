@@ -7,7 +7,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { go, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go } from '../../../kit/screens.ts';
 import { content, openId, save } from './open.ts';
 import { server } from './records.ts';
 
@@ -46,7 +46,7 @@ function createPart<Name extends string>({ title, fields, add, update, remove, p
     tools: (name: string, part: Values & { id: string }) => html`
       <button class="tool" aria-label="Edit ${name}" @click=${() => write(part)}>${icon('edit')}</button>
       <button class="tool" aria-label="Delete ${name}" @click=${async () => {
-        if (await showConfirm('Are you sure ?', true)) await save(remove({ id: part.id }));
+        if (await askSure(`Delete: ${name}`, true)) await save(remove({ id: part.id }));
       }}>${icon('bin')}</button>`,
   };
 }

@@ -53,17 +53,20 @@ const ageOf = ({ time }: LibraryVideo) => `${age(serverTime(time))} ago`;
 const isPublic = () => !['E', 'X'].includes(open.category?.audience ?? '');
 const showOptions = (video: LibraryVideo) => {
   const confirm = 'Are you sure ?';
-  showMenu([
-    isPublic() && { label: video.published === 'Y' ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
-    {
-      label: video.website === 'Y' ? 'Unpublish in Website' : 'Publish in Website',
-      confirm,
-      run: turn(video, 'website'),
-    },
-    { label: 'Post in Share', confirm, run: () => share(video) },
-    { label: 'Edit', run: () => linking.write(video, ageOf(video)) },
-    { label: 'Delete', confirm, danger: true, run: () => remove(video) },
-  ]);
+  showMenu(
+    [
+      isPublic() && { label: video.published === 'Y' ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
+      {
+        label: video.website === 'Y' ? 'Unpublish in Website' : 'Publish in Website',
+        confirm,
+        run: turn(video, 'website'),
+      },
+      { label: 'Post in Share', confirm, run: () => share(video) },
+      { label: 'Edit', run: () => linking.write(video, ageOf(video)) },
+      { label: 'Delete', confirm, danger: true, run: () => remove(video) },
+    ],
+    video.title,
+  );
 };
 
 const row = (video: LibraryVideo) => {

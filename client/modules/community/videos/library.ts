@@ -56,10 +56,13 @@ async function remove(category: VideoCategory) {
     categories.remove(category);
 }
 const showOptions = (category: VideoCategory) =>
-  showMenu([
-    { label: 'Edit', run: () => write(category) },
-    { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(category) },
-  ]);
+  showMenu(
+    [
+      { label: 'Edit', run: () => write(category) },
+      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(category) },
+    ],
+    category.name,
+  );
 
 const row = (category: VideoCategory) => {
   const { name, language, videos, audience, watched } = category;

@@ -11,7 +11,7 @@ import { filter } from '../../../kit/filter.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths, turnTo } from '../months.ts';
@@ -126,7 +126,7 @@ function answer() {
   go(writing);
 }
 async function submit() {
-  if (!composer.isReady() || !(await showConfirm())) return;
+  if (!composer.isReady() || !(await askSure(`Submit: ${titleOf(opened.given)}`))) return;
   const call = service.asmtSbt({
     text: composer.text.trim(),
     files: composer.list(),

@@ -6,7 +6,7 @@ import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
 import { answerOf, factsOf, headOf, service, shortDay, starButtons, stars, titleOf } from './parts.ts';
 
@@ -68,7 +68,7 @@ const decide = (answer: 'Y' | 'N') => async () => {
   const { submission, rating, comment } = open;
   const problem = checkRule(comment.trim(), `O_X_X_0_${limits.text}`);
   if (problem) return say(problem);
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`${answer === 'Y' ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
   const call = service.rvwAsmt({ state: answer, rating, comment: comment.trim(), submission: submission.key });
   if (!(await ask(call, { cover: true }))) return;
   writeDraft(draftOf(submission), '');

@@ -34,17 +34,20 @@ const isShown = (row: AssignmentRow) =>
   (!state.class || row.classId === state.class) && (!state.date || givenOn(row) === state.date);
 
 const options = (row: AssignmentRow) =>
-  showMenu([
-    { label: 'Edit', run: () => change(row, refresh) },
-    {
-      label: 'Delete',
-      danger: true,
-      confirm: 'Are you sure ?',
-      async run() {
-        if (await ask(service.delAsmt({ assignment: row.key }), { cover: true })) records.remove(row);
+  showMenu(
+    [
+      { label: 'Edit', run: () => change(row, refresh) },
+      {
+        label: 'Delete',
+        danger: true,
+        confirm: 'Are you sure ?',
+        async run() {
+          if (await ask(service.delAsmt({ assignment: row.key }), { cover: true })) records.remove(row);
+        },
       },
-    },
-  ]);
+    ],
+    titleOf(row),
+  );
 /** A line with the day over what was given on it. */
 function dayOver(one: AssignmentRow) {
   const rows = records.rows;

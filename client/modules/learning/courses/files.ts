@@ -41,10 +41,13 @@ async function remove({ xn, surl }: ChapterFile) {
   if (await content.save(server.deleteNote({ file: xn }))) await forgetCopies(surl);
 }
 const options = (file: ChapterFile) =>
-  showMenu([
-    { label: 'Edit File', run: () => edit(file) },
-    { label: 'Delete', confirm: 'Are you sure ?', danger: true, run: () => remove(file) },
-  ]);
+  showMenu(
+    [
+      { label: 'Edit File', run: () => edit(file) },
+      { label: 'Delete', confirm: 'Are you sure ?', danger: true, run: () => remove(file) },
+    ],
+    file.name,
+  );
 
 const row = (file: ChapterFile) => {
   const { surl, name, size, dur, tpc } = file;

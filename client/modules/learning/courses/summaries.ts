@@ -43,15 +43,18 @@ function write(summary?: Summary) {
   void form.focus();
 }
 const options = (summary: Summary) =>
-  showMenu([
-    { label: 'Edit', run: () => write(summary) },
-    {
-      label: 'Delete',
-      confirm: 'Are you sure ?',
-      danger: true,
-      run: () => content.save(server.deleteSum({ summary: summary.xs })),
-    },
-  ]);
+  showMenu(
+    [
+      { label: 'Edit', run: () => write(summary) },
+      {
+        label: 'Delete',
+        confirm: 'Are you sure ?',
+        danger: true,
+        run: () => content.save(server.deleteSum({ summary: summary.xs })),
+      },
+    ],
+    summary.heading,
+  );
 
 const block = (summary: Summary) => html`<li class="card">
   <div class="titled"><h2>${summary.heading}</h2>${isStudent ? '' : optionsButton(summary.heading, () => options(summary))}</div>

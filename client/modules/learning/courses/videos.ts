@@ -29,15 +29,18 @@ const linking = createVideoForm({
   },
 });
 const options = (video: Video) =>
-  showMenu([
-    { label: 'Edit', run: () => linking.write(video, added(video), { topic: topicOf(video.topics) }) },
-    {
-      label: 'Delete',
-      confirm: 'Are you sure ?',
-      danger: true,
-      run: () => content.save(server.delVdoUrl({ id: video.id, place: 'W' })),
-    },
-  ]);
+  showMenu(
+    [
+      { label: 'Edit', run: () => linking.write(video, added(video), { topic: topicOf(video.topics) }) },
+      {
+        label: 'Delete',
+        confirm: 'Are you sure ?',
+        danger: true,
+        run: () => content.save(server.delVdoUrl({ id: video.id, place: 'W' })),
+      },
+    ],
+    video.title,
+  );
 
 /** What was added just now is "now" for the staff, who see it appear. */
 const added = ({ time }: Video) => (!isStudent && Date.now() - serverTime(time).getTime() < 60_000 ? 'now' : age(time));

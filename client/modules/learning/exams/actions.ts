@@ -70,7 +70,7 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, no
         writes &&
         exam.locked === 'N' && { ...item('Delete', () => exams.delAsst({ exam: key }), texts.deleted), danger: true },
     ],
-    `Options of ${exam.title}`,
+    exam.title,
   );
 }
 

@@ -7,7 +7,7 @@ import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { recordTable } from '../../../kit/record-table.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { openSheet } from './marking.ts';
@@ -55,8 +55,7 @@ async function free({ key, name }: CheckingRow) {
 }
 async function startAnew({ key, name, attempted, appeared }: CheckingRow) {
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
-  const question = appeared === '1' ? `${lost}\nAre you sure ?` : undefined;
-  if (await showConfirm(question, true)) await clear(key, 'D');
+  if (await askSure(appeared === '1' ? lost : `Start anew: ${name}`, true)) await clear(key, 'D');
 }
 async function clear(key: string, flag: 'P' | 'D') {
   if (await ask(sittings.delAsstDevice({ sheet: key, flag }), { cover: true }))

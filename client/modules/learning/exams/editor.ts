@@ -79,17 +79,23 @@ const remove = (call: () => Promise<unknown>) => ({
 
 const sectionTools = (section: SectionRow) =>
   optionsButton(section.name, () =>
-    showMenu([
-      { label: 'Edit', run: () => changeSection(section) },
-      !holdsStem(section) && remove(() => exams.deAsstQuesSec({ section: section.key })),
-    ]),
+    showMenu(
+      [
+        { label: 'Edit', run: () => changeSection(section) },
+        !holdsStem(section) && remove(() => exams.deAsstQuesSec({ section: section.key })),
+      ],
+      section.name,
+    ),
   );
 const questionTools = (question: QuestionRow, label: string) =>
   optionsButton(label, () =>
-    showMenu([
-      { label: 'Edit', run: () => changeQuestion(paper, question, reload) },
-      remove(() => exams.deAsstQues({ question: question.key })),
-    ]),
+    showMenu(
+      [
+        { label: 'Edit', run: () => changeQuestion(paper, question, reload) },
+        remove(() => exams.deAsstQues({ question: question.key })),
+      ],
+      label,
+    ),
   );
 const add = () => addQuestion(paper, undefined, reload);
 

@@ -7,7 +7,7 @@ import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { type Option, optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
 import { formulas, isInSet, namesIn } from './reckoning.ts';
@@ -61,15 +61,17 @@ async function add() {
   const { exam } = state;
   if (await ask(exams.addAsstPart({ exam, class: of, subject }), { cover: true })) await load(exam);
 }
-async function remove({ class: of, subject }: Pair) {
-  if (!(await showConfirm(undefined, true))) return;
+const nameOf = ({ className, subjectName }: Pair) => `${className}, ${subjectName}`;
+async function remove(pair: Pair) {
+  if (!(await askSure(`Delete: ${nameOf(pair)}`, true))) return;
+  const { class: of, subject } = pair;
   const { exam } = state;
   const call = exams.delAsstPart({ exam, subject, class: of });
   if (await ask(call, { cover: true, done: texts.updated })) await load(exam);
 }
 const pairRow = (pair: Pair) => {
   const { className, places } = pair;
-  const name = `${className}, ${pair.subjectName}`;
+  const name = nameOf(pair);
   return html`<li class="record"><div class="row"><span class="text">
       <b>${className} ${places ? `(${namesIn(places).join()})` : ''}</b><small>${pair.subjectName}</small>
       <small>${pair.students} Students</small></span></div>
@@ -149,7 +151,7 @@ async function save() {
   const { pair, ticked, sections } = chosen;
   const students = sections.flatMap(({ id }) => studentsIn(id).filter(({ key }) => ticked.has(key)));
   if (!students.length) return say(texts.chooseOne);
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`Save: ${students.length} students`))) return;
   const { subject, class: of, key: exam } = pair;
   const call = exams.updAsstPart({
     ...{ exam, subject, class: of },

@@ -14,7 +14,7 @@ import { dateText, hourText } from '../../../kit/dates.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
-import { closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
 import { withOptions } from '../../../remote/client.ts';
 import { clock, type Entry, hearRefusals, save, sendAll, service, unsent } from '../answering/answers.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
@@ -120,7 +120,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
   go(sheet);
 }
 async function askForRecheck(question: SatQuestion) {
-  if (!(await showConfirm())) return;
+  if (!(await askSure('Ask for a recheck'))) return;
   const call = service.rchkQues({ sheet: question.key, question: question.id });
   if (await ask(call, { cover: true, done: texts.updated })) question.recheck = 'Y';
 }
@@ -161,7 +161,7 @@ const answering: Pick<
     return !problem;
   },
   exit,
-  leave: () => showConfirm(),
+  leave: () => askSure('Leave the exam'),
   left: stop,
 };
 

@@ -22,20 +22,23 @@ interface List {
 }
 export function showOptions(question: QuestionRow, { questions, removed }: List) {
   const isClosed = question.closed === 'Y';
-  showMenu([
-    isClosed
-      ? { label: 'Open Question', run: () => setClosed(question, 'N') }
-      : { label: 'Close Question', run: () => setClosed(question, 'Y') },
-    { label: 'Duplicate', run: () => choosePrimary(question, questions) },
-    {
-      label: 'Delete',
-      danger: true,
-      confirm: 'Are you sure ?',
-      async run() {
-        if (await ask(service.deleteQues({ question: question.key }), { cover: true })) removed(question);
+  showMenu(
+    [
+      isClosed
+        ? { label: 'Open Question', run: () => setClosed(question, 'N') }
+        : { label: 'Close Question', run: () => setClosed(question, 'Y') },
+      { label: 'Duplicate', run: () => choosePrimary(question, questions) },
+      {
+        label: 'Delete',
+        danger: true,
+        confirm: 'Are you sure ?',
+        async run() {
+          if (await ask(service.deleteQues({ question: question.key }), { cover: true })) removed(question);
+        },
       },
-    },
-  ]);
+    ],
+    question.text,
+  );
 }
 
 const choice = store({

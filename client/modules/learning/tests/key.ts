@@ -9,7 +9,7 @@ import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { isScheduled } from './facts.ts';
 import { answerRows } from './rows.ts';
 import { server } from './server.ts';
@@ -59,7 +59,7 @@ async function add() {
   showEnd();
 }
 async function remove(row: KeyRow) {
-  if (!(await showConfirm('Are you sure ?', true))) return;
+  if (!(await askSure(`Delete: Q${state.rows.indexOf(row) + 1}`, true))) return;
   if (await ask(server.deleteOMRAns({ row: row.xq }), { cover: true, failed: () => load() }))
     state.rows = state.rows.filter(one => one !== row);
 }

@@ -9,7 +9,7 @@ import { ask, quietly } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
-import { showConfirm } from '../../../kit/screens.ts';
+import { askSure } from '../../../kit/screens.ts';
 import { clock, type Entry, hearRefusals, inTest, save, sendAll, testKey, unsent } from '../answering/answers.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
@@ -169,7 +169,7 @@ function over() {
   return review();
 }
 export async function submit() {
-  if (!(await showConfirm())) return;
+  if (!(await askSure(`Submit: ${paper.test.title}`))) return;
   if (!connection.online) return say(keptText, 'note');
   await ask(sendAll(), { cover: true });
   // A submitted test takes nothing more: what still waits goes with the end, each with its time, because another phone

@@ -10,7 +10,7 @@ import { drawn, store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { go, type Screen, showConfirm, showOverlay } from '../../../kit/screens.ts';
+import { askSure, go, type Screen, showOverlay } from '../../../kit/screens.ts';
 import { cellList } from '../answering/parts.ts';
 import { optionBoxes, optionsToWrite } from '../options-to-write.ts';
 import { isScheduled } from './facts.ts';
@@ -109,7 +109,7 @@ async function save() {
 }
 async function remove() {
   const question = state.questions[place()];
-  if (!question || !(await showConfirm('Are you sure ?', true))) return;
+  if (!question || !(await askSure(`Delete: Q${place() + 1}`, true))) return;
   if (!(await ask(server.deleteAsQues({ question: question.xq }), { cover: true, failed: () => load() }))) return;
   form.reset();
   state.questions = state.questions.filter(one => one !== question);

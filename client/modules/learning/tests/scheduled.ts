@@ -67,7 +67,7 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
         run: async () => (await ask(server.deleteAssmt({ test: xa, type }), { cover: true })) && reload(),
       },
     ],
-    `Options of ${title}`,
+    title,
   );
 }
 

@@ -24,7 +24,7 @@ const openOptions = (test: Test, open: OpenSubject) =>
         run: async () => (await ask(server.deleteAsgn({ test: test.xa }), { cover: true })) && open.reload(),
       },
     ],
-    `Options of ${test.title}`,
+    test.title,
   );
 export const writtenTests = (open: OpenSubject) => html`
   ${
