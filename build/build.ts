@@ -1,5 +1,8 @@
-/** Builds everything into `dist`: the start page, the installed app as signed archives, and the server. */
-import { cpSync, mkdirSync, rmSync } from 'node:fs';
+/**
+ * Builds everything into `dist`: the start page, the installed app as signed archives, and the server. `dist` leads to the
+ * newest of `builds`, so that a server that runs keeps its own.
+ */
+import { cpSync, existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
 import { modules } from '../client/shell/modules.ts';
@@ -21,29 +24,27 @@ const browser: BuildOptions = {
 /** Settings that a deployment edits stay readable. */
 const readable = { ...browser, minify: false, minifySyntax: false };
 
-for (const folder of ['dist/start', 'dist/app']) {
-  rmSync(folder, { recursive: true, force: true });
-  mkdirSync(folder, { recursive: true });
-}
-const root = 'dist/app';
+const dist = `builds/${Date.now()}-${process.pid}`;
+mkdirSync(dist, { recursive: true });
+const root = `${dist}/app`;
 const pagesIn = (folder: string) => pages.filter(({ path }) => path.startsWith(`${folder}/`));
 const entry = (out: string, file: string) => ({ out, in: file });
 
 await Promise.all([
   build({
     ...browser,
-    outdir: 'dist/start',
+    outdir: `${dist}/start`,
     entryPoints: [entry('install', 'client/start/install.ts'), entry('sw', 'client/device/service.worker.ts')],
   }),
-  build({ ...readable, outdir: 'dist/start', entryPoints: [entry('config', 'client/start/config.ts')] }),
+  build({ ...readable, outdir: `${dist}/start`, entryPoints: [entry('config', 'client/start/config.ts')] }),
   build({
     ...readable,
-    outdir: 'dist/app/app',
+    outdir: `${dist}/app/app`,
     entryPoints: ['config', 'properties', 'personal'].map(name => entry(name, `client/config/${name}.ts`)),
   }),
   build({
     ...browser,
-    outdir: 'dist/app',
+    outdir: root,
     entryPoints: [
       ...[shell, ...pagesIn('app')].map(page => entry(page.path, page.entry)),
       entry('app/first', 'client/shell/first.ts'),
@@ -57,7 +58,7 @@ await Promise.all([
   // The chat reads what there is from these.
   build({
     ...browser,
-    outdir: 'dist/app/tandrel/js',
+    outdir: `${dist}/app/tandrel/js`,
     entryPoints: [
       entry('wsdb', 'client/modules/worksheets/catalogue.ts'),
       entry('drawing', 'client/modules/worksheets/drawings.ts'),
@@ -69,20 +70,29 @@ await Promise.all([
     platform: 'node',
     target: 'node20',
     packages: 'external',
-    outfile: 'dist/server/main.js',
+    outfile: `${dist}/server/main.js`,
     entryPoints: ['server/main.ts'],
     logLevel: 'warning',
   }),
 ]);
-cpSync('server/demo/pictures', 'dist/server/pictures', { recursive: true });
-for (const name of ['index.html', 'icon.svg']) cpSync(`client/start/${name}`, `dist/start/${name}`);
+cpSync('server/demo/pictures', `${dist}/server/pictures`, { recursive: true });
+for (const name of ['index.html', 'icon.svg']) cpSync(`client/start/${name}`, `${dist}/start/${name}`);
 writeShellPage(root, shell);
 for (const page of pagesIn('app')) writePage(root, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
-cpSync('client/config/css', 'dist/app/app/css', { recursive: true });
-cpSync('client/modules/worksheets/images', 'dist/app/tandrel/images', { recursive: true });
+cpSync('client/config/css', `${dist}/app/app/css`, { recursive: true });
+cpSync('client/modules/worksheets/images', `${dist}/app/tandrel/images`, { recursive: true });
 
-cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', 'dist/app/app/sqlite3.wasm');
+cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${dist}/app/app/sqlite3.wasm`);
 
 const archived = modules.map(({ name, folder }) => [name, folder]);
-await buildWeb({ ...browser, define: { ...define, WEB: 'true' } }, root, 'dist/web');
-writeArchives('dist/app', 'dist/archives', Object.fromEntries(archived));
+await buildWeb({ ...browser, define: { ...define, WEB: 'true' } }, root, `${dist}/web`);
+// What has not changed stays as devices have it.
+if (existsSync('dist/archives')) cpSync('dist/archives', `${dist}/archives`, { recursive: true });
+writeArchives(root, `${dist}/archives`, Object.fromEntries(archived));
+
+// One step leads to the new build; a folder of the time before there were several goes.
+symlinkSync(dist, `${dist}.link`);
+if (lstatSync('dist', { throwIfNoEntry: false })?.isDirectory()) rmSync('dist', { recursive: true });
+renameSync(`${dist}.link`, 'dist');
+const kept = 3;
+for (const name of readdirSync('builds').sort().slice(0, -kept)) rmSync(`builds/${name}`, { recursive: true });

@@ -38,6 +38,7 @@ export const marker = '//#DWR';
 /** A request that can't be read, or holds more than a request may. */
 export class WireError extends Error {}
 export const tooMuch = 'This is too much to be sent at once.';
+export const tooMuchAsked = 'This is too much to be answered at once. Please try again.';
 
 /**
  * What a request may hold. A value that is named in many places counts as often as it is named: a few bytes can stand
@@ -218,15 +219,14 @@ function decodeValue(_: string, value: unknown) {
   return value;
 }
 
-export function encodeReply(reply: WireReply): string {
-  const { batchId } = reply;
-  const lines = reply.answers.map(answer =>
-    'error' in answer
-      ? `exception ${batchId} ${answer.id} ${JSON.stringify({ $type: 'Exception', ...answer.error })}`
-      : `result ${batchId} ${answer.id} ${JSON.stringify(answer.result ?? null, encodeValue)}`,
-  );
-  if (reply.failed) lines.push(`failed ${batchId} ${JSON.stringify(reply.failed)}`);
-  return `${marker}\n${lines.join('\n')}\n`;
+export const encodeAnswer = (batchId: number, answer: Answer) =>
+  'error' in answer
+    ? `exception ${batchId} ${answer.id} ${JSON.stringify({ $type: 'Exception', ...answer.error })}`
+    : `result ${batchId} ${answer.id} ${JSON.stringify(answer.result ?? null, encodeValue)}`;
+export const joinAnswers = (lines: readonly string[]) => `${marker}\n${lines.join('\n')}\n`;
+export function encodeReply({ batchId, answers, failed }: WireReply): string {
+  const lines = answers.map(answer => encodeAnswer(batchId, answer));
+  return joinAnswers(failed ? [...lines, `failed ${batchId} ${JSON.stringify(failed)}`] : lines);
 }
 
 /** Reads the answers of one batch; what names another batch is not for us. */

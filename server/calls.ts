@@ -5,7 +5,8 @@ import { gzip, gzipSync } from 'node:zlib';
 import type { CookieSerializeOptions } from '@fastify/cookie';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { notOpen } from '../contract/service.ts';
-import { callKey, encodeReply, tooMuch } from '../contract/wire.ts';
+import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
+import { hold, mayHold, maySend } from './domain/budget.ts';
 import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
 import { log } from './log.ts';
@@ -17,6 +18,7 @@ export interface Cookies {
   login: string;
 }
 
+const told: Record<number, string> = { 413: tooMuch, 429: tooMuchAsked };
 /** Bytes that are read of somebody who has not signed in. */
 const strangerLimit = 100_000;
 /** Tells a device from others before anybody has signed in there. */
@@ -65,9 +67,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
     const failed =
       error.statusCode === 401
         ? { name: notOpen, message: 'Please open your account again.' }
-        : {
-            message: error.statusCode === 413 ? tooMuch : 'The call could not be read.',
-          };
+        : { message: told[error.statusCode ?? 0] ?? 'The call could not be read.' };
     return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
   });
   calls.post<{ Params: { context: string; name: string } }>(
@@ -80,19 +80,25 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
         device = randomKey();
         reply.setCookie(deviceCookie, device, keptBy(request));
       }
+      const body = String(request.body ?? '');
+      const address = networkOf(request.ip);
+      const who = sessionOf(session)?.phone ?? address;
+      if (!mayHold('replies', who)) throw Object.assign(new Error(tooMuchAsked), { statusCode: 429 });
+      if (session && !maySend(who, body.length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
       const key = request.headers[callKey];
       const text = await answerRequest(
-        String(request.body ?? ''),
+        body,
         request.params.context,
         {
           session,
           login,
           device,
-          address: networkOf(request.ip),
+          address,
           key: typeof key === 'string' ? key.slice(0, 64) : undefined,
         },
         signIn(reply),
       );
+      reply.raw.on('close', hold('replies', who, text.length));
       reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store');
       if (text.length < worthPacking || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
         return reply.send(text);

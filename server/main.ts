@@ -7,6 +7,7 @@ import { serveCalls } from './calls.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
+import { removeForgotten } from './domain/files.ts';
 import { readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
 import { endSession, sessionLife, sessionOf } from './domain/signin.ts';
@@ -17,6 +18,7 @@ import { servePhotos } from './photos.ts';
 import { servePortal } from './portal.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
+import { lockFolder } from './store/lock.ts';
 import { isDiskFull, store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
 import { serveWeb } from './web.ts';
@@ -26,10 +28,13 @@ const megabyte = 1024 * 1024;
 /** Uploads carry the login as a field too, which the pages read. */
 const app = { session: 'ovSession', login: 'ovUserLoginKey' };
 
-export async function startServer() {
-  store.open(settings.data);
-  if (settings.demo) await fillDemo();
+/** Why this server can't start, as whoever runs it reads it. */
+class Unfit extends Error {}
 
+// What the server keeps is for its own user alone.
+process.umask(0o077);
+
+export async function startServer() {
   const server = fastify({
     bodyLimit: 4 * megabyte,
     trustProxy: settings.proxies,
@@ -41,7 +46,13 @@ export async function startServer() {
   const own = () => (server.server.address() as { port: number } | null)?.port;
   const knownOrigin = (origin: string) =>
     settings.origins.includes(origin) || ['localhost', '127.0.0.1'].some(host => origin === `http://${host}:${own()}`);
+  // The port is taken before the data is touched: what is asked meanwhile waits.
+  let opened = () => {};
+  let opening: Promise<void> | undefined = new Promise(done => {
+    opened = done;
+  });
   server.addHook('onRequest', async (request, reply) => {
+    if (opening) await opening;
     const { origin } = request.headers;
     if (!origin) return;
     if (!knownOrigin(origin)) {
@@ -134,6 +145,14 @@ export async function startServer() {
   server.get('/device/*', (_, reply) => reply.sendFile('index.html', settings.pages));
 
   await server.listen({ port: settings.port, host: settings.host });
+  if (!settings.database && !lockFolder(settings.data))
+    throw new Unfit(`Another server works with ${settings.data}. Name another folder in ORVELLIUM_DATA, or end it.`);
+  store.open(settings.data);
+  if (settings.demo) await fillDemo();
+  opened();
+  removeForgotten();
+  setInterval(removeForgotten, 3_600_000).unref();
+  opening = undefined;
   console.log(`Orvellium is ready at http://localhost:${own()}/`);
   return server;
 }
@@ -147,6 +166,6 @@ await startServer().catch(error => {
   if (error.code === 'EADDRINUSE')
     console.error(`The port ${settings.port} is taken. Name another one: PORT=8081 npm start`);
   else if (isDiskFull(error)) console.error(`The disk is full. This version needs some room in ${settings.data}.`);
-  else console.error(error);
+  else console.error(error instanceof Unfit ? error.message : error);
   process.exit(1);
 });

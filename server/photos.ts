@@ -2,6 +2,7 @@
 import { Readable } from 'node:stream';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { type Caller, callerOf } from './domain/accounts.ts';
+import { hasRoom } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
 import { keep, receive, removeFile, removeUnused } from './domain/files.ts';
 import { sessionOf } from './domain/signin.ts';
@@ -26,6 +27,7 @@ export async function takeDrawing(caller: Caller, { dturl, oldId = '', pid = '',
   const picture = pictureIn(dturl);
   const sitting = sittingByKey(caller, pid);
   if (!picture || flg !== photoModule || !sitting?.sheet || now() < sitting.exam.ends) return undefined;
+  if (!hasRoom(caller, picture.length)) return undefined;
   const arrived = await receive(Readable.from(picture));
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
   const id = await keep(arrived, caller, about);

@@ -7,6 +7,7 @@ import { dwrChatService } from '../contract/services/chat.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
+import { longestReply } from './domain/budget.ts';
 import { openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
 import { opaque } from './domain/secrets.ts';
@@ -46,6 +47,22 @@ test('a message may come late, for another account of the same person only', asy
   const others = actAs('9000000001').account.accountid;
   assert.deepEqual(await send('addMsg', late, others), { errorCode: lateCall });
   assert.deepEqual(await send('getGroup', [''], school.account.accountid), { errorCode: lateCall });
+});
+
+test('one request gets no more than a server can carry, however often it asks', async () => {
+  const { service, sender } = actAs('9000000001');
+  const text = 'x'.repeat(90_000);
+  const group = (await service(dwrChatService).getGroup()).grpList[0]!;
+  for (let n = 0; n < 12; n++)
+    store.run(
+      `insert into chat_message(chat_group, sender, role, text, files, time) select ?, min(id), 'A', ?, '', ? from account`,
+      ...[group.groupId, text, n],
+    );
+  const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.xg] }));
+  const reply = await answerRequest(encodeRequest(calls, { batchId: 0 }), 'Orvell', sender, () => '');
+  assert.ok(reply.length < 2 * longestReply);
+  const { answers } = decodeReply(reply, 0);
+  assert.ok('result' in answers[0]! && 'error' in answers[99]!);
 });
 
 /** A record of Greenfield for each kind: a new kind brings its own. */

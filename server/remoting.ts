@@ -14,8 +14,18 @@ import {
   type Service,
   travelsAsMarkup,
 } from '../contract/service.ts';
-import { type Answer, decodeRequest, encodeReply, type WireCall, WireError } from '../contract/wire.ts';
+import {
+  type Answer,
+  decodeRequest,
+  encodeAnswer,
+  encodeReply,
+  joinAnswers,
+  tooMuchAsked,
+  type WireCall,
+  WireError,
+} from '../contract/wire.ts';
 import { type Caller, callerOf, callerWith } from './domain/accounts.ts';
+import { longestReply } from './domain/budget.ts';
 import { removeUnused } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { answerOnce } from './domain/replies.ts';
@@ -217,19 +227,26 @@ export async function answerRequest(body: string, context: string, sender: Sende
     };
     // A module page names its account in its address.
     const page = /[?&]account=(\d+)/.exec(request.page)?.[1];
-    const answers: Answer[] = [];
+    const lines: string[] = [];
+    let length = 0;
+    const add = (answer: Answer) => {
+      const line = encodeAnswer(batchId, answer);
+      length += line.length;
+      lines.push(line);
+    };
     // One after another: a batch's calls may build on each other.
     for (const [id, call] of request.calls.entries())
       try {
-        answers.push({
+        if (length > longestReply) throw new Refused(tooMuchAsked);
+        add({
           id,
           result: await answer(call, context, visitor, caller, page, sender.key && `${sender.key} ${id}`),
         });
       } catch (error) {
         const message = tell(error, `${call.service}.${call.method}`);
-        answers.push({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
+        add({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
       }
-    return encodeReply({ batchId, answers });
+    return joinAnswers(lines);
   } catch (error) {
     return encodeReply({ batchId, answers: [], failed: { message: tell(error, 'request') } });
   }

@@ -9,6 +9,8 @@ import fastify from 'fastify';
 import { sizeLimit } from '../contract/files.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
+import { setClock } from './domain/clock.ts';
+import { removeForgotten } from './domain/files.ts';
 import { sessionOf, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
 import { settings } from './settings.ts';
@@ -54,6 +56,25 @@ async function upload(
   const { fileIdListBean, message } = (await answer.json()) as { fileIdListBean: string[]; message?: string };
   return { id: fileIdListBean[0] ?? '', message };
 }
+test('what one person stores has a measure, and what nobody uses goes after a while', async () => {
+  const nina = signIn('9000000008');
+  const before = settings.storage;
+  settings.storage = 0.0002;
+  assert.ok((await upload(nina, 'one.txt', 'x')).id);
+  const tooMuch = 'x'.repeat(150_000);
+  assert.match((await upload(nina, 'two.txt', tooMuch)).message!, /stored as much/);
+  assert.ok((await upload(signIn('9000000002'), 'two.txt', tooMuch)).id);
+  settings.storage = before;
+
+  const left = () => store.all("select 1 from file where name in ('one.txt', 'two.txt')").length;
+  removeForgotten();
+  assert.equal(left(), 2);
+  setClock(Date.now() + 8 * 86_400_000);
+  removeForgotten();
+  assert.equal(left(), 0);
+  setClock(Date.now());
+});
+
 const filesOnDisk = () =>
   readdirSync(join(data, 'files'), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile()).length;
 

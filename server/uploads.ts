@@ -7,6 +7,7 @@ import multipart from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
 import { type Caller, callerOf } from './domain/accounts.ts';
+import { hasRoom, hold, mayHold } from './domain/budget.ts';
 import {
   type Arrived,
   fileOf,
@@ -33,6 +34,8 @@ class Unfit extends Error {
     this.statusCode = statusCode;
   }
 }
+
+const noRoom = 'You have stored as much as one person may. Please ask your institute.';
 
 const anything = 'application/octet-stream';
 const picture = /^image\/(jpeg|png|gif|webp)$/;
@@ -125,6 +128,7 @@ async function readRest(request: IncomingMessage) {
 async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => Caller | undefined) {
   let arrived: Arrived | undefined;
   let kept = false;
+  let release = () => {};
   // The page says in which account it was opened; another one may be open by now.
   let caller = callerBy();
   const about = { name: '', type: '', module: '', preview: undefined as Buffer | undefined };
@@ -144,6 +148,9 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
         about.name = (part.filename || 'file').replaceAll('%22', '"').slice(-250);
         about.type = plainType(part.mimetype);
         if (isRefused(about.name)) throw new Unfit(415, 'File type not supported.');
+        if (!mayHold('uploads', caller.phone)) throw new Unfit(429, 'Please wait until your other files have arrived.');
+        if (!hasRoom(caller, 0)) throw new Unfit(413, noRoom);
+        release = hold('uploads', caller.phone);
         arrived = await receive(part.file);
         if (part.file.truncated) throw new Unfit(413, 'Upload Size Limit - 25MB');
         if (picture.test(about.type) && !(await isPicture(arrived.path))) about.type = anything;
@@ -151,10 +158,12 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
     }
     if (!caller) throw new Unfit(401, 'Please open your account again.');
     if (!arrived?.size) throw new Unfit(400, 'This file is empty.');
+    if (!hasRoom(caller, arrived.size)) throw new Unfit(413, noRoom);
     const id = await keep(arrived, caller, about);
     kept = true;
     return id;
   } finally {
+    release();
     if (!kept) await arrived?.discard();
   }
 }

@@ -15,6 +15,8 @@ export { expect } from '@playwright/test';
 
 export interface Server {
   url: string;
+  /** The folder that it keeps. */
+  data: string;
   readonly pid: number;
   /** Stops the process and starts it again on the same port with the same data. */
   stop(): Promise<void>;
@@ -33,6 +35,7 @@ export async function startServer(
   let process_: ChildProcess;
   const server = {
     url: '',
+    data,
     get pid() {
       return process_.pid!;
     },

@@ -3,8 +3,9 @@ import type { FastifyReply } from 'fastify';
 import { type PushWord, topicsOfAll } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { accountsOf } from './accounts.ts';
+import { hold, mayHold } from './budget.ts';
 import { taughtIn } from './places.ts';
-import type { Session } from './signin.ts';
+import { type Session, sessionsEnded } from './signin.ts';
 
 const prefixes = ['', 'ts'];
 const alive = 25_000;
@@ -12,6 +13,11 @@ const alive = 25_000;
 const mostTopics = 300;
 /** The open streams of each topic. */
 const streams = new Map<string, Set<FastifyReply>>();
+/** Whose each of them is, the oldest first. */
+const owners = new Map<FastifyReply, Session>();
+const closeWhere = (fits: (owner: Session) => boolean, most = owners.size) => {
+  for (const [reply, owner] of owners) if (fits(owner) && most-- > 0) reply.raw.destroy();
+};
 
 /** Opens a device's stream for the topics that it asks for and that belong to its own accounts. */
 export function openStream(session: Session, asked: readonly string[], reply: FastifyReply) {
@@ -19,6 +25,10 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
   const own = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
   // Servers of one deployment share their topics whatever prefix its pages use.
   const topics = asked.filter(topic => own.has(topic)).map(topic => topic.replace(/^ts/, ''));
+  // The oldest is most likely that of a phone that has lost its network since.
+  if (!mayHold('streams', session.phone)) closeWhere(({ phone }) => phone === session.phone, 1);
+  const release = hold('streams', session.phone);
+  owners.set(reply, session);
   reply.hijack();
   reply.raw.writeHead(200, {
     ...(reply.getHeaders() as Record<string, string>),
@@ -31,6 +41,8 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
   const timer = setInterval(() => reply.raw.write(':\n\n'), alive);
   reply.raw.on('close', () => {
     clearInterval(timer);
+    release();
+    owners.delete(reply);
     for (const topic of topics) {
       streams.get(topic)?.delete(reply);
       if (!streams.get(topic)?.size) streams.delete(topic);
@@ -48,6 +60,7 @@ export function notify(topics: Iterable<string>, word: PushWord) {
 /** Passes on what one of the servers has told all of them. */
 function passOn(news: string) {
   const [word, ...topics] = news.split(' ');
+  if (word === sessionsEnded) return closeWhere(({ hash }) => topics.includes(hash));
   for (const reply of new Set(topics.flatMap(topic => [...(streams.get(topic) ?? [])])))
     reply.raw.write(`data: ${word}\n\n`);
 }

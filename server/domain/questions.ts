@@ -207,7 +207,9 @@ interface StoredComment {
   likes: number;
   liked: number;
 }
-/** In their order: the first ones, or all after a known one. */
+/** More than anybody reads. */
+const mostComments = 1000;
+/** In their order: the first ones, or those after a known one. */
 export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
   store
     .all<StoredComment>(
@@ -218,7 +220,7 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
         id,
         account: caller.account,
         after: after === undefined ? 0 : Number(reveal('question comment', after) ?? 0),
-        most: after === undefined ? firstComments : Number.MAX_SAFE_INTEGER,
+        most: after === undefined ? firstComments : mostComments,
       },
     )
     .map(

@@ -47,10 +47,13 @@ export interface Asker {
 /**
  * What can be tried. It counts for who asks, so that nobody is locked out by somebody else: a device that has proved the
  * number counts on its own, any other with those at its address. Only what is used up counts: a right code clears it.
+ * Many strangers share the address of a school: what one of them does must slow down the others, never shut them out.
  */
 const most = {
-  /** Codes to one number by one asker in an hour, and wrong ones for it in a day. */
+  /** Codes to one number by one asker in an hour and in a day. */
   sent: 6,
+  sentInDay: 20,
+  /** Wrong ones for it in a day; from then on each code allows one try, which is enough for whoever has received it. */
   wrong: 15,
   /**
    * Codes to one number by strangers together in a day. From the first measure on an address gets two more, so that who
@@ -59,12 +62,14 @@ const most = {
   sentToNumber: 20,
   sentInNeed: 2,
   sentToNumberAtAll: 60,
-  /** Wrong ones by strangers together in a day; then a stranger's code allows one try, which is enough for its owner. */
+  /** Wrong ones by strangers together in a day; then a stranger's code allows one try too. */
   wrongForNumber: 30,
-  /** Codes to all numbers from one address in an hour: a school or a whole village can be behind it. */
+  /** Codes to all numbers from one address in an hour, beside the first ones to each: a whole village can be behind it. */
   sentFromAddress: 300,
-  /** Wrong ones for all numbers from one address in a day: with more, somebody's code would be guessed some day. */
+  /** Wrong ones for all numbers from one address in a day; then each code that is sent there allows one try. */
   wrongFromAddress: 100,
+  /** Wrong passwords for one number from an address that has had as many. */
+  passwordsInNeed: 3,
 };
 type Attempt = 'sent' | 'wrong' | 'password';
 
@@ -95,11 +100,12 @@ function counted<T>(number: string, attempt: () => T) {
 function maySend(number: string, asker: Asker) {
   const source = sourceOf(number, asker);
   if (count('sent', hour, own, number, source) >= most.sent) return false;
+  if (count('sent', day, own, number, source) >= most.sentInDay) return false;
   if (source === asker.address) {
     const all = count('sent', day, strangers, number);
     const isInNeed = count('sent', day, own, number, source) < most.sentInNeed;
     if (all >= (isInNeed ? most.sentToNumberAtAll : most.sentToNumber)) return false;
-    if (count('sent', hour, 'source = ?', source) >= most.sentFromAddress) return false;
+    if (!isInNeed && count('sent', hour, 'source = ?', source) >= most.sentFromAddress) return false;
   }
   record('sent', number, source);
   return true;
@@ -135,9 +141,11 @@ export type Outcome = 'right' | 'wrong' | 'blocked';
 /** A try counts before the slow comparison, so that tries sent side by side count too. */
 function tryOtp(number: string, asker: Asker, source: string) {
   const isStranger = source === asker.address;
-  if (count('wrong', day, own, number, source) >= most.wrong) return 'blocked';
-  if (isStranger && count('wrong', day, 'source = ?', source) >= most.wrongFromAddress) return 'blocked';
-  const isHunted = isStranger && count('wrong', day, strangers, number) >= most.wrongForNumber;
+  const isSlowed =
+    count('wrong', day, own, number, source) >= most.wrong ||
+    (isStranger &&
+      (count('wrong', day, 'source = ?', source) >= most.wrongFromAddress ||
+        count('wrong', day, strangers, number) >= most.wrongForNumber));
   const device = fingerprint(asker.device);
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
@@ -145,7 +153,7 @@ function tryOtp(number: string, asker: Asker, source: string) {
   );
   // Nothing was sent to this device: nothing can be guessed.
   if (!sent) return 'wrong';
-  if (sent.tries > (isHunted ? 1 : otpTries)) return 'blocked';
+  if (sent.tries > (isSlowed ? 1 : otpTries)) return 'blocked';
   record('wrong', number, source);
   return sent;
 }
@@ -191,7 +199,8 @@ export const triesLeft = (number: string, asker: Asker) =>
 export async function checkPassword(number: string, password: string, hash: string, asker: Asker): Promise<Outcome> {
   const source = sourceOf(number, asker);
   const all = source === asker.address ? count('password', day, 'source = ?', source) : 0;
-  if (triesLeft(number, asker) <= 0 || all >= most.wrongFromAddress) return 'blocked';
+  const left = triesLeft(number, asker);
+  if (left <= (all >= most.wrongFromAddress ? most.wrong - most.passwordsInNeed : 0)) return 'blocked';
   record('password', number, source);
   if (!(await matchesCode(password, hash))) return 'wrong';
   store.run("delete from attempt where what = 'password' and phone = ? and source = ?", number, source);
@@ -199,8 +208,13 @@ export async function checkPassword(number: string, password: string, hash: stri
 }
 
 export const isCode = (text: string) => /^\d{4}$/.test(text);
-export async function setPin(number: string, pin: string) {
-  store.run('update phone set pin = ?, pin_failures = 0 where number = ?', await hashCode(pin), number);
+/** Whoever has a new PIN may have lost a phone: wherever else the number is signed in, that ends. */
+export async function setPin({ phone, hash }: Session, pin: string) {
+  const made = await hashCode(pin);
+  store.transaction(() => {
+    store.run('update phone set pin = ?, pin_failures = 0 where number = ?', made, phone);
+    endOtherSessions(phone, hash);
+  });
 }
 
 export interface Session {
@@ -228,5 +242,14 @@ export const sessionOf = (key: string | undefined) =>
         now() - sessionLife,
       )
     : undefined;
-export const endSession = (session: Session) => store.run('delete from session where hash = ?', session.hash);
+/** Told to all servers, with the hashes of the sessions: what is open for them closes. */
+export const sessionsEnded = 'ended';
+export function endSession({ hash }: Session) {
+  store.run('delete from session where hash = ?', hash);
+  store.tell(`${sessionsEnded} ${hash}`);
+}
+export function endOtherSessions(number: string, hash: string) {
+  for (const other of store.all<Session>('select * from session where phone = ? and hash <> ?', number, hash))
+    endSession(other);
+}
 export const maySetPin = (session: Session) => session.proved !== null && session.proved > now() - proofLife;

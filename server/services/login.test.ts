@@ -4,7 +4,7 @@ import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { fillDemo } from '../demo/demo.ts';
 import { setClock } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
-import { startSession } from '../domain/signin.ts';
+import { sessionOf, startSession } from '../domain/signin.ts';
 import { answerRequest } from '../remoting.ts';
 import { store } from '../store/store.ts';
 import './index.ts';
@@ -32,9 +32,9 @@ async function call(method: string, ...args: unknown[]) {
   const [answer] = decodeReply(text, 1).answers;
   return (answer && 'result' in answer ? answer.result : answer) as Answer;
 }
-async function newOtp() {
-  const { ecode } = await call('ecodeTarget', number);
-  await call('sendOtp', number, 'p', ecode);
+async function newOtp(phone = number) {
+  const { ecode } = await call('ecodeTarget', phone);
+  await call('sendOtp', phone, 'p', ecode);
   return /\d{4}/.exec(readOutbox()[0]!.text)![0]!;
 }
 const wrong = (code: string) => (code === '0000' ? '0001' : '0000');
@@ -105,11 +105,12 @@ test('nobody locks somebody else out, or has codes sent without end', async () =
   asker = owner;
 });
 
-test("one address can not guess its way into anybody's account by trying many numbers side by side", async () => {
+test('who tries many numbers side by side is slowed down, and nobody beside them is shut out', async () => {
   const before = asker;
   const numbers = store
-    .all<{ number: string }>('select number from phone where number <> ? limit 22', number)
+    .all<{ number: string }>('select number from phone where number <> ? limit 23', number)
     .map(one => one.number);
+  const neighbour = numbers.pop()!;
   asker = { device: 'script', address: 'one address' };
   let wrong = 0;
   for (const phone of numbers) {
@@ -118,7 +119,10 @@ test("one address can not guess its way into anybody's account by trying many nu
     const tries = await Promise.all(['1', '2', '3', '4', '5'].map(code => call('validateOtp', phone, `x${code}`)));
     wrong += tries.filter(({ code }) => code === 1).length;
   }
-  assert.equal(wrong, 100);
+  assert.equal(wrong, 100 + numbers.length - 20);
+  // A new phone on the same network.
+  asker = { device: 'new phone', address: 'one address' };
+  assert.equal((await call('validateOtp', neighbour, await newOtp(neighbour))).code, 0);
   asker = before;
 });
 
@@ -126,9 +130,15 @@ test('nobody gets accounts without having proved the number', async () => {
   cookie = undefined;
   const { evcode } = await call('validateOtp', number, await newOtp());
   const own = cookie;
+  const lost = startSession(number, false);
   assert.deepEqual(
     (await call('refreshUser', evcode, 'u', 'm', 't', '4321')).account?.map(one => one.fname),
     ['Meera', 'Kiran'],
+  );
+  // A new PIN ends what a lost phone could still do.
+  assert.deepEqual(
+    [lost, own].map(key => !!sessionOf(key)),
+    [false, true],
   );
 
   cookie = undefined;

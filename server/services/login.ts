@@ -75,7 +75,7 @@ servePublic(appLoginService, {
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
       if (!isCode(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
-      await setPin(phone, pin);
+      await setPin(visitor.session!, pin);
     }
     return personReply(phone);
   },
@@ -92,7 +92,7 @@ servePublic(appLoginService, {
       now(),
       phone,
     );
-    await setPin(phone, pin);
+    await setPin(visitor.session!, pin);
     return personReply(phone);
   },
 

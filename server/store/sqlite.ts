@@ -1,5 +1,5 @@
 /** The database as a file in the data folder, or in memory: for a server that is alone. */
-import { mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { today } from '../domain/clock.ts';
@@ -12,7 +12,7 @@ export class SqliteDatabase implements Database {
   #listener = (_: string) => {};
 
   constructor(folder?: string) {
-    if (folder) mkdirSync(folder, { recursive: true });
+    if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
     const path = folder ? join(folder, 'orvellium.sqlite') : ':memory:';
     try {
       this.#open(path);
@@ -25,9 +25,12 @@ export class SqliteDatabase implements Database {
   }
   #open(path: string, locking = 'normal') {
     this.#file = new Sqlite(path);
+    // The files beside it take their rights from it.
+    if (path !== ':memory:') chmodSync(path, 0o600);
     this.#file.pragma(`locking_mode = ${locking}`);
     this.#file.pragma('journal_mode = wal');
-    this.#file.pragma('synchronous = normal');
+    // What was acknowledged outlives a power cut.
+    this.#file.pragma('synchronous = full');
     this.#file.pragma('foreign_keys = on');
     this.#file.function('today', today);
     this.#nameSteps();
