@@ -137,6 +137,50 @@ test('a course is built from the phone and read in class, also without a network
   await expect(home.getByText('A sensor turns light into a <b>number</b>.')).toBeHidden();
 });
 
+test('two write on one summary and both texts are there to choose from; picked files outlive the page', async ({
+  phone,
+}) => {
+  const [asha, ravi] = [await phone('9000000001', 'Asha Rao'), await phone('9000000002', 'Ravi Sen')];
+  const lesson = async (person: typeof asha) => {
+    const page = await person.go('Learn');
+    await page.getByRole('button', { name: /^Science/ }).click();
+    await page.getByRole('button', { name: /Heat/ }).first().click();
+    return page;
+  };
+  const [office, desk] = [await lesson(asha), await lesson(ravi)];
+  for (const page of [office, desk]) {
+    await page.getByRole('button', { name: 'Options, Heat is on the move' }).click();
+    await page.getByRole('button', { name: 'Edit' }).click();
+  }
+  const text = { name: 'Summary' };
+  await office.getByLabel('Heading').fill('Heat travels');
+  await office.getByRole('textbox', text).fill('Written by Asha');
+  await office.getByRole('button', { name: 'Save' }).click();
+  await expect(office.getByRole('heading', { name: 'Heat travels' })).toBeVisible();
+  await desk.getByRole('textbox', text).fill('Written by Ravi');
+  await desk.getByRole('button', { name: 'Save' }).click();
+  await expect(desk.getByText('Written by Asha')).toBeVisible();
+  await expect(desk.getByLabel('Heading')).toHaveValue('Heat travels');
+  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/newer.png` });
+  await desk.getByRole('textbox', text).fill('Written by both');
+  await desk.getByRole('button', { name: 'Save' }).click();
+  await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Heat travels');
+  await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Written by both');
+
+  await desk.getByRole('tab', { name: 'Files' }).click();
+  const chooser = ravi.page.waitForEvent('filechooser');
+  await desk.getByRole('button', { name: 'Add Files' }).click();
+  await (await chooser).setFiles([{ name: 'warm.pdf', mimeType: 'application/pdf', buffer: Buffer.alloc(5000, 'x') }]);
+  await desk.getByRole('button', { name: 'Remove warm.pdf' }).waitFor();
+  await ravi.page.reload();
+  await ravi.open('Ravi Sen');
+  const again = await lesson(ravi);
+  await again.getByRole('tab', { name: 'Files' }).click();
+  await again.getByRole('button', { name: '1 file waits to be saved' }).click();
+  await again.getByRole('button', { name: 'Save' }).click();
+  await expect(again.getByRole('list', { name: 'Notes' })).toContainText('warm.pdf');
+});
+
 test('an answer that comes late is not shown in the next chapter, and what failed can be tried again', async ({
   phone,
 }) => {

@@ -43,6 +43,8 @@ type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 /** The check while typing waits for a pause. */
 const pause = 200;
 let forms = 0;
+/** In a draft: what stood in its fields before. */
+const seenThere = '@seen';
 
 export function createForm<const F extends readonly Field[]>(fields: F) {
   type Name = F[number]['name'];
@@ -53,6 +55,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const empty = () => Object.fromEntries(all.map(field => [field.name, startOf(field)]));
   const values = store(empty());
   const errors = store({} as Record<string, string | undefined>);
+  /** What somebody else has written meanwhile into fields that the person changed. */
+  const newer = store({} as Record<string, string | undefined>);
   /** What the fields held before the person wrote into them. */
   let before = empty();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -62,7 +66,10 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const isChanged = () => changed().length > 0;
   /** Only what the person has written: others may change the rest of a record meanwhile. */
   const written = () => Object.fromEntries(changed().map(name => [name, values[name]]));
-  const remember = () => draft && writeDraft(draft, isChanged() ? JSON.stringify(written()) : '');
+  /** What stood there before. */
+  const seen = () => Object.fromEntries(changed().map(name => [name, before[name] ?? '']));
+  const remember = () =>
+    draft && writeDraft(draft, isChanged() ? JSON.stringify({ ...written(), [seenThere]: seen() }) : '');
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
   const held = (field: Field) => field.of?.(values) ?? values[field.name] ?? '';
@@ -89,6 +96,21 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     clearTimeout(timer);
     for (const field of all) errors[field.name] = undefined;
   }
+  const forgetNewer = () => {
+    for (const { name } of all) newer[name] = undefined;
+  };
+  function newerText({ name, options = [] }: Field) {
+    const value = newer[name];
+    if (value === undefined || value === values[name]) return '';
+    const label = (typeof options === 'function' ? options() : options)?.find(one => one.value === value)?.label;
+    const take = () => {
+      values[name] = value;
+      remember();
+    };
+    return html`<div class="newer" role="status"><small>Changed meanwhile by somebody else:</small>
+      <span class="words">${label ?? (value || '–')}</span>
+      <button type="button" class="quiet" @click=${take}>Take this</button></div>`;
+  }
 
   function draw(field: Field): TemplateResult {
     const { label, kind = 'text', placeholder = '', options } = field;
@@ -113,7 +135,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     return html`<div class="field ${kind}">
       ${kindOf(kind).group ? html`<span class="label" aria-hidden="true">${label}</span>` : html`<label for=${id}>${label}</label>`}
       ${control}
-      ${problem ? html`<p class="problem" id="${id}-problem">${problem}</p>` : ''}
+      ${problem ? html`<p class="problem" id="${id}-problem">${problem}</p>` : ''}${newerText(field)}
     </div>`;
   }
 
@@ -159,6 +181,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     isChanged,
     /** The names of those fields, as calls take them: no names would mean all of them. */
     changed: () => changed().join() || 'none',
+    /** What they held before, for calls that tell of newer texts instead of writing over them. */
+    seen: () => Object.values(seen()),
     /**
      * Begins with a record, or empty. What is written from now on stays on the device under this name until it is saved;
      * what was left there comes back.
@@ -169,7 +193,23 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       this.fill(record);
       draft = name;
       const left = readDraft(name);
-      if (left) Object.assign(values, JSON.parse(left));
+      if (!left) return;
+      const { [seenThere]: stood, ...texts } = JSON.parse(left);
+      Object.assign(values, texts);
+      Object.assign(before, stood);
+      this.meet(record);
+    },
+    /**
+     * The record as it is by now: fields that the person left alone follow it, and what is newer stands under those that
+     * were changed.
+     */
+    meet(record: Partial<Values<F>>) {
+      for (const [name, value] of Object.entries(record) as [string, string][]) {
+        if (values[name] === before[name]) values[name] = value;
+        else if (value !== before[name]) newer[name] = value;
+        before[name] = value;
+      }
+      remember();
     },
     fill(record: Partial<Values<F>>) {
       Object.assign(values, record);
@@ -177,12 +217,14 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** These values are saved: they are no changes any more. */
     settle(saved: Values<F>) {
+      forgetNewer();
       Object.assign(before, saved);
       remember();
     },
     /** Empties the form. After a save `saved` are the values that went: what was written meanwhile stays. */
     reset(saved?: Values<F>) {
       forget();
+      forgetNewer();
       const sent: Partial<Record<string, string>> = saved ?? {};
       before = empty();
       for (const { name, stays } of all) {

@@ -1,4 +1,4 @@
-/** Message, post, notice and feed texts: the tags that are allowed, without pictures, and links that work. */
+/** Texts with links that work; those of messages, posts and notices also with the tags that are allowed, without pictures. */
 import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { until } from 'lit-html/directives/until.js';
@@ -66,12 +66,15 @@ function toHtml(text: string) {
 }
 
 const kept = new Map<string, TemplateResult>();
-/** `typed`: the text has links, but no markup: what looks like a tag was meant to be read. */
-export function richText(text: string, { typed = false } = {}): TemplateResult {
-  const key = `${typed}${text}`;
+/**
+ * A text as it was typed, with its links: what looks like a tag was meant to be read. `markup`: tags do what they say, in
+ * messages, posts and notices.
+ */
+export function richText(text: string, { markup = false } = {}): TemplateResult {
+  const key = `${markup}${text}`;
   let found = kept.get(key);
   if (!found) {
-    const drawn = () => unsafeHTML(typed ? withLinks(text) : toHtml(text));
+    const drawn = () => unsafeHTML(markup ? toHtml(text) : withLinks(text));
     const content = parser || !mayHaveLinks(text) ? drawn() : until(loadParser().then(drawn, drawn), drawn());
     found = html`<span class="rich" @click=${follow}>${content}</span>`;
     if (kept.size > 2000) kept.clear();

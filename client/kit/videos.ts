@@ -42,8 +42,12 @@ const title = { name: 'title', label: 'Video Title', rule: 'O_X_X_1_200' } as co
 interface VideoForm<Name extends string> {
   /** What else is asked for. */
   fields?: readonly (Field & { name: Name })[];
-  /** `id` is that of the video which is changed. */
-  save(values: Record<Name, string> & Omit<Linked, 'id'>, id: string | undefined): Promise<unknown>;
+  /** `id` is that of the video which is changed, `written` which fields were, and what stood there. */
+  save(
+    values: Record<Name, string> & Omit<Linked, 'id'>,
+    id: string | undefined,
+    written: { changed: string; seen: string[] },
+  ): Promise<unknown>;
 }
 export function createVideoForm<Name extends string = never>({ fields = [], save }: VideoForm<Name>) {
   const form = createForm<readonly (Field & { name: 'link' | 'title' | Name })[]>([link, title, ...fields]);
@@ -83,14 +87,23 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
       const video = linked();
       if (!video) return false;
       // A picture belongs to the video that it was loaded for.
-      return save({ ...entered, video, picture: video === preview.video ? preview.picture : '' }, edited?.id);
+      const changed = form.changed();
+      const seen = form.seen().map((text, at) => (changed.split(',')[at] === 'link' ? (videoOf(text) ?? '') : text));
+      const picture = video === preview.video ? preview.picture : '';
+      return save({ ...entered, video, picture }, edited?.id, { changed, seen });
     },
   });
+  const fieldsOf = ({ video, title }: Linked, others?: Partial<Record<Name, string>>) =>
+    ({ link: addressOf(video), title, ...others }) as typeof form.values;
   return {
+    /** Somebody else has changed the video that is being edited. */
+    meet(video: Linked, others?: Partial<Record<Name, string>>) {
+      if (edited?.id === video.id) form.meet(fieldsOf(video, others));
+    },
     write(video?: Linked, age = '', others?: Partial<Record<Name, string>>) {
       edited = video && { id: video.id, age };
       form.reset();
-      if (video) form.fill({ link: addressOf(video.video), title: video.title, ...others } as typeof form.values);
+      if (video) form.fill(fieldsOf(video, others));
       Object.assign(preview, { video: video?.video ?? '', picture: video?.picture ?? '' });
       go(screen);
     },

@@ -115,6 +115,8 @@ interface Hit {
   flg: string;
 }
 
+/** A colleague has written there since the form was opened. */
+export const changedMeanwhile = 1005;
 /** What a creating method answers: the new record's plain id, and the id that calls take. */
 const made = { lastInsertId: as<number>(), xl: as<string>() };
 const everybody = ['staff', 'student'] as const;
@@ -170,13 +172,17 @@ export const courseService = service('dwrElearningService', {
     vdoList: 'id video title time picture _ _ topics?',
   }),
   addSum: method('staff', 'heading text chapter:chapter topics:topic[]', made),
-  editSum: method('staff', 'heading text summary:summary topics:topic[]'),
+  /**
+   * `changed`, here and below: the fields that were changed, and `seen` what stood there. A newer text is not written
+   * over: `changedMeanwhile`.
+   */
+  editSum: method('staff', 'heading text summary:summary topics:topic[] changed? seen[]'),
   deleteSum: method('staff', 'summary:summary'),
   addNote: method('staff', 'chapter:chapter name size file duration $name tag topics:topic[]', made),
-  updNotesName: method('staff', 'file:chapterFile name tag topics:topic[]'),
+  updNotesName: method('staff', 'file:chapterFile name tag topics:topic[] changed? seen[]'),
   deleteNote: method('staff', 'file:chapterFile'),
   addVdoUrl: method('staff', 'chapter:chapter video title picture place topics:topic[]', made),
-  updVdoUrl: method('staff', 'video title picture place id:video topics:topic[]'),
+  updVdoUrl: method('staff', 'video title picture place id:video topics:topic[] changed? seen[]'),
   delVdoUrl: method('staff', 'id:video place'),
 
   getClsSubMap: method('mLMS', 'subject:learningSubject $hbid $otype', { subList: as<Candidate[]>() }),

@@ -10,3 +10,20 @@ export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, ch
       if (!names.includes(name)) merged[name] = stored[name];
   return merged;
 }
+
+/**
+ * The same where two write on one text: `seen` is what stood in the changed fields. Nothing when somebody else has changed
+ * one of them since, which the person should read before it is written over.
+ */
+export function withSeenChanges<T extends Record<string, string>>(
+  stored: NoInfer<T>,
+  entered: T,
+  changed: string,
+  seen: readonly string[],
+): T | undefined {
+  const names = changed.split(',').filter(name => name in entered);
+  const isOutdated = names.some(
+    (name, at) => at in seen && stored[name] !== seen[at] && stored[name] !== entered[name],
+  );
+  return isOutdated ? undefined : withChanges(stored, entered, changed);
+}

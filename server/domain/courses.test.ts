@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, beforeEach, test } from 'node:test';
-import { courseService } from '../../contract/services/courses.ts';
+import { changedMeanwhile, courseService } from '../../contract/services/courses.ts';
 import { importService } from '../../contract/services/imports.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -105,6 +105,56 @@ test('names and texts are kept without the blanks around them, and refused when 
     await assert.rejects(wrong, refused(1002));
 });
 
+test('two who write on one summary, file or video lose nothing, and are told of newer texts', async () => {
+  const teacher = courses(ravi);
+  const subject = (await teacher.getSub()).subList.find(({ name }) => name === 'Science')!.xs;
+  const chapter = (await teacher.getChap({ subject })).chapList[0]!.xc;
+  const lesson = () => teacher.getSum({ lesson: chapter, context: '', flag: 'A', chapter });
+  await teacher.addVdoUrl({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', place: 'W', topics: [] });
+  const { sumList, noteList, vdoList, topicList } = await lesson();
+  const [summary, file, video] = [sumList[0]!, noteList[0]!, vdoList[0]!];
+  const topics = [topicList[0]!.xt];
+  const seenTopic = (text: string | null) => text?.split('@@')[0] ?? '';
+  const cases = {
+    summary: {
+      save: (text: string, more: object) =>
+        teacher.editSum({ summary: summary.xs, heading: text, text: 'As it was opened', topics, ...changes(more) }),
+      fields: { heading: summary.heading, topic: seenTopic(summary.tpc) },
+      text: async () => (await lesson()).sumList[0]!,
+    },
+    file: {
+      save: (text: string, more: object) =>
+        teacher.updNotesName({ file: file.xn, name: `${text}.pdf`, tag: 'Book', topics, ...changes(more) }),
+      fields: { name: file.name.replace(/\.\w+$/, ''), topic: seenTopic(file.tpc) },
+      text: async () => (await lesson()).noteList.find(({ noteId }) => noteId === file.noteId)!,
+    },
+    video: {
+      save: (text: string, more: object) =>
+        teacher.updVdoUrl({
+          ...{ id: video.id, video: 'EK32jo7i5LQ', title: text, picture: '', place: 'W', topics },
+          ...changes(more),
+        }),
+      fields: { title: 'Old', topic: '' },
+      text: async () => (await lesson()).vdoList[0]!,
+    },
+  };
+  /** As a form sends it: the names of the changed fields, and what stood there. */
+  function changes(seen: object) {
+    return { changed: Object.keys(seen).join(), seen: Object.values(seen) };
+  }
+  for (const [kind, { save, fields, text }] of Object.entries(cases)) {
+    const [[name, stood], [, topic]] = Object.entries(fields) as [[string, string], [string, string]];
+    await save('Hers', { [name]: stood });
+    // Only the topic was changed: the rest of the form is old by now.
+    await save('Opened before', { topic });
+    assert.match(JSON.stringify(await text()), /Hers.*@@|@@.*Hers/, kind);
+    await assert.rejects(save('His', { [name]: stood }), refused(changedMeanwhile), kind);
+    await save('His', { [name]: 'Hers' });
+    assert.match(JSON.stringify(await text()), /His/, kind);
+  }
+  assert.equal((await lesson()).sumList[0]!.desc, summary.desc);
+});
+
 test('a branch takes courses over and renews them without losing what it changed itself', async () => {
   const [head, own] = [courses(asha), courses(leela)];
   const imports = actAs(leela).service(importService);
@@ -128,13 +178,13 @@ test('a branch takes courses over and renews them without losing what it changed
 
   // The branch changes one summary, removes one and renames a chapter; the head branch changes everything.
   const before = await lesson(own, mine.list[0]!.xc);
-  const write = { heading: 'Ours', text: 'Written at Lakeside', topics: [] };
+  const write = { heading: 'Ours', text: 'Written at Lakeside', topics: [], seen: [] };
   await own.editSum({ ...write, summary: before.sumList[0]!.xs });
   await own.deleteSum({ summary: before.sumList[1]!.xs });
   await own.editChap({ name: 'Our stories', chapter: mine.list[0]!.xc });
   const source = await lesson(head, theirs.list[0]!.xc);
   for (const { xs, heading } of source.sumList)
-    await head.editSum({ heading, text: 'New at the head branch', summary: xs, topics: [] });
+    await head.editSum({ heading, text: 'New at the head branch', summary: xs, topics: [], seen: [] });
   await head.addSum({ heading: 'Added', text: 'Later', chapter: theirs.list[0]!.xc, topics: [] });
   await head.editChap({ name: 'Their stories', chapter: theirs.list[0]!.xc });
   await head.editChap({ name: 'Their poems', chapter: theirs.list[1]!.xc });
@@ -155,11 +205,25 @@ test('a branch takes courses over and renews them without losing what it changed
     );
   }
 
+  // To take it over again brings back what was deleted; authors whose right was taken stay out until then.
+  await imports.imprtDta({ subjects: [english!.key], own: seven!.key });
+  assert.deepEqual(
+    (await lesson(own, mine.list[0]!.xc)).sumList.map(({ heading }) => heading),
+    ['Ours', ...source.sumList.slice(1).map(({ heading }) => heading), 'Added'],
+  );
+  const author = async () => (await own.getSub()).subList[0]!.author;
+  const { subList } = await own.getSubOvMap({ subject: mine.subject });
+  await own.delSubOvMap({ link: subList.find(({ xm }) => xm)!.xm });
+  await imports.syncAuthors();
+  assert.equal(await author(), '');
+  await own.addSubOvMap({ subject: mine.subject, author: subList.find(({ xm }) => xm)!.xs });
+  assert.equal(await author(), 'Joseph Varghese');
+
   // What is written in a chapter that was taken back is a draft.
   await head.updChapPublish({ published: 'N', chapter: theirs.list[0]!.xc });
   await head.addSum({ heading: 'Not ready', text: 'Yet', chapter: theirs.list[0]!.xc, topics: [] });
   await imports.syncDta();
-  assert.equal((await lesson(own, mine.list[0]!.xc)).sumList.length, 3);
+  assert.equal((await lesson(own, mine.list[0]!.xc)).sumList.length, 4);
 
   // The file is shared: it goes when the last chapter that has it lets go.
   const [file] = source.noteList;
@@ -200,7 +264,7 @@ test('only files of the sender come into a chapter, and none that devices refuse
   // A file that comes under another tag stands last there; a new name alone leaves it where it is.
   const change = async (name: string, tag: string) => {
     setClock(now() + 1000);
-    await teacher.updNotesName({ file: first, name, tag, topics: [] });
+    await teacher.updNotesName({ file: first, name, tag, topics: [], seen: [] });
     const { noteList } = await teacher.getSum({ lesson: chapter!.xc, context: '', flag: 'A', chapter: chapter!.xc });
     return names(noteList).filter(name => name.length < 6);
   };

@@ -1,6 +1,7 @@
 /**
- * Taking courses over from the head branch. Each record remembers what it was copied from: a second time brings what is
- * new and what has changed there, and leaves alone whatever the branch has changed or removed itself.
+ * Taking courses over from the head branch. Each record remembers what it was copied from. To bring them up to date adds
+ * what is new and what has changed there, and leaves alone whatever the branch has changed or removed itself. To take them
+ * over again also brings back what it removed.
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -47,7 +48,7 @@ export const headSubjects = (caller: Caller, studied: number, what: 'subject' | 
     )
     .map(row => ({ ...row, key: opaque('learning subject', row.id) }));
 
-/** The branch's own copy of a subject: the one that it has, or a new one with classes and authors. */
+/** The branch's own copy of a subject: the one that it has, or with classes and authors a new one or that it removed. */
 function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) {
   const { branch } = caller;
   const found = store.one<{ id: number; removed: number }>(
@@ -72,6 +73,7 @@ function takeSubject(caller: Caller, { id: source, name, colour }: HeadSubject) 
        select ?, ${column} from ${table} where learning_subject = ? on conflict do nothing`,
       ...[id, source],
     );
+  store.run('delete from former_author where learning_subject = ?', id);
   takeAuthors(id, source, branch);
   return id;
 }
@@ -81,8 +83,9 @@ const takeAuthors = (id: number, source: number, branch: number) =>
     `insert into subject_author(learning_subject, account)
      select ?, own.id from subject_author w join account a on a.id = w.account
        join account own on own.person = a.person and own.branch = ? and own.active = 1 and own.role not in ('S', 'I')
-     where w.learning_subject = ? on conflict do nothing`,
-    ...[id, branch, source],
+     where w.learning_subject = ? and own.id not in (select account from former_author where learning_subject = ?)
+     on conflict do nothing`,
+    ...[id, branch, source, id],
   );
 export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[]) =>
   store.transaction(() => {
@@ -116,7 +119,7 @@ const steps: Step[] = [
 const ready = { chapter: 'and h.published = 1', topic: '', material: '' };
 
 /** Copies or renews the records under one parent, and answers which is the copy of which. */
-function take({ table, parent, columns }: Step, source: number, target: number) {
+function take({ table, parent, columns }: Step, source: number, target: number, again: boolean) {
   const time = table === 'material' ? ', time' : '';
   const values = { source, target, now: now() };
   const offered = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 ${ready[table]}`;
@@ -126,6 +129,11 @@ function take({ table, parent, columns }: Step, source: number, target: number) 
        and not exists (select 1 from ${table} where source = h.id and ${parent} = :target) order by h.id`,
     values,
   );
+  if (again)
+    store.run(
+      `update ${table} set removed = 0, changed = 0 where ${parent} = :target and removed = 1 and source in (${offered})`,
+      values,
+    );
   store.run(
     `update ${table} set (${columns}) = (select ${columns} from ${table} h where h.id = ${table}.source)
      where ${parent} = :target and changed = 0 and removed = 0 and source in (${offered})`,
@@ -136,11 +144,11 @@ function take({ table, parent, columns }: Step, source: number, target: number) 
     values,
   );
 }
-function takeContent(subject: number, source: number) {
+function takeContent(subject: number, source: number, again = false) {
   const [chapters, topics, material] = steps as [Step, Step, Step];
-  for (const chapter of take(chapters, source, subject)) {
-    take(topics, chapter.source, chapter.id);
-    for (const { id, source: from, changed } of take(material, chapter.source, chapter.id)) {
+  for (const chapter of take(chapters, source, subject, again)) {
+    take(topics, chapter.source, chapter.id, again);
+    for (const { id, source: from, changed } of take(material, chapter.source, chapter.id, again)) {
       if (changed) continue;
       store.run('delete from material_topic where material = ?', id);
       store.run(
@@ -153,7 +161,7 @@ function takeContent(subject: number, source: number) {
 }
 export const importContent = (caller: Caller, subjects: readonly HeadSubject[]) =>
   store.transaction(() => {
-    for (const subject of subjects) takeContent(takeSubject(caller, subject), subject.id);
+    for (const subject of subjects) takeContent(takeSubject(caller, subject), subject.id, true);
   });
 /** Only of subjects whose content was taken over before. */
 export const syncContent = ({ branch }: Caller) =>

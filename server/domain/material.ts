@@ -102,7 +102,16 @@ export function addMaterial(
     return id;
   });
 }
-export function changeMaterial(material: Material, values: Partial<Fields>, topics: readonly { id: number }[]) {
+/** The topic that a form shows of it. */
+export const topicOf = ({ id }: Material) =>
+  String(
+    store.one<{ id: number | null }>(
+      'select min(t.id) id from material_topic l join topic t on t.id = l.topic where l.material = ? and t.removed = 0',
+      id,
+    )?.id ?? '',
+  );
+/** Without topics it keeps those that it has. */
+export function changeMaterial(material: Material, values: Partial<Fields>, topics?: readonly { id: number }[]) {
   const { id, title, text, link, tag } = { ...material, ...values };
   const time = tag === material.tag ? material.time : now();
   store.transaction(() => {
@@ -110,7 +119,7 @@ export function changeMaterial(material: Material, values: Partial<Fields>, topi
       'update material set title = ?, text = ?, link = ?, tag = ?, time = ?, changed = 1 where id = ?',
       ...[title, text, link, tag, time, id],
     );
-    setTopics(id, topics);
+    if (topics) setTopics(id, topics);
   });
 }
 function setTopics(material: number, topics: readonly { id: number }[]) {

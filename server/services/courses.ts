@@ -1,9 +1,10 @@
 /** The service of the courses: names, texts and links are checked here. */
-import { isRefused } from '../../contract/files.ts';
-import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
+import { isRefused, joinName, nameParts } from '../../contract/files.ts';
+import { changedMeanwhile, colours, courseService, offeredTags } from '../../contract/services/courses.ts';
 import { isVideo } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { countAssignments } from '../domain/assignments.ts';
+import { withSeenChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import {
   authorCandidates,
@@ -24,7 +25,7 @@ import {
 } from '../domain/courses.ts';
 import { countExams } from '../domain/exams.ts';
 import { fileOf } from '../domain/files.ts';
-import { addMaterial, changeMaterial, materialIn } from '../domain/material.ts';
+import { addMaterial, changeMaterial, materialIn, topicOf } from '../domain/material.ts';
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, questionsIn } from '../domain/questions.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -37,6 +38,9 @@ function clean(text: string, longest: number) {
   const trimmed = text.trim();
   return trimmed && trimmed.length <= longest ? trimmed : undefined;
 }
+/** As forms show it. */
+const chosen = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
+const outdated = { errorCode: changedMeanwhile };
 const madeOf = (kind: string, id: number) => ({ lastInsertId: id, xl: opaque(kind, id) });
 const areOf = (topics: readonly TopicRecord[], chapter: number) => topics.every(topic => topic.chapter === chapter);
 
@@ -135,10 +139,17 @@ serve(courseService, {
     if (!title || !body || !areOf(topics, chapter.id)) return invalid;
     return madeOf('summary', addMaterial(caller, 'S', chapter.id, { title, text: body }, topics));
   },
-  editSum(_, { heading, text, summary, topics }) {
-    const [title, body] = [clean(heading, 100), clean(text, 500)];
-    if (!title || !body || !areOf(topics, summary.chapter)) return invalid;
-    changeMaterial(summary, { title, text: body }, topics);
+  editSum(_, { heading: typed, text: below, summary, topics, changed, seen }) {
+    const [heading, text] = [clean(typed, 100), clean(below, 500)];
+    if (!heading || !text || !areOf(topics, summary.chapter)) return invalid;
+    const stored = { heading: summary.title, text: summary.text, topic: topicOf(summary) };
+    const found = withSeenChanges(stored, { heading, text, topic: chosen(topics) }, changed, seen);
+    if (!found) return outdated;
+    changeMaterial(
+      summary,
+      { title: found.heading, text: found.text },
+      found.topic === stored.topic ? undefined : topics,
+    );
     return {};
   },
   deleteSum: (_, { summary }) => remove('material', summary.id),
@@ -150,10 +161,15 @@ serve(courseService, {
     const fields = { title, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
     return madeOf('chapter file', addMaterial(caller, 'F', chapter.id, fields, topics));
   },
-  updNotesName(_, { file, name, tag, topics }) {
+  updNotesName(_, { file, name, tag, topics, changed, seen }) {
     const title = fileName(name);
     if (!title || !isTag(tag) || !areOf(topics, file.chapter)) return invalid;
-    changeMaterial(file, { title, tag }, topics);
+    const stored = { name: nameParts(file.title).name, tag: file.tag, topic: topicOf(file) };
+    const entered = { name: nameParts(title).name, tag, topic: chosen(topics) };
+    const found = withSeenChanges(stored, entered, changed, seen);
+    if (!found) return outdated;
+    const full = joinName(found.name, nameParts(title).extension);
+    changeMaterial(file, { title: full, tag: found.tag }, found.topic === stored.topic ? undefined : topics);
     return {};
   },
   deleteNote: (_, { file }) => remove('material', file.id),
@@ -164,10 +180,15 @@ serve(courseService, {
     const id = addMaterial(caller, 'V', chapter.id, { title, link: video, text: picture }, topics);
     return madeOf('video', id);
   },
-  updVdoUrl(_, { video, title: typed, picture, id: material, topics }) {
+  updVdoUrl(_, { video, title: typed, picture, id: material, topics, changed, seen }) {
     const title = clean(typed, 200);
     if (!title || !isVideo(video) || !isPicture(picture) || !areOf(topics, material.chapter)) return invalid;
-    changeMaterial(material, { title, link: video, text: picture }, topics);
+    const stored = { link: material.link, title: material.title, topic: topicOf(material) };
+    const found = withSeenChanges(stored, { link: video, title, topic: chosen(topics) }, changed, seen);
+    if (!found) return outdated;
+    // A picture belongs to the video that it was loaded for.
+    const text = found.link === video ? picture : material.text;
+    changeMaterial(material, { ...found, text }, found.topic === stored.topic ? undefined : topics);
     return {};
   },
   delVdoUrl: (_, { id: video }) => remove('material', video.id),
@@ -180,9 +201,16 @@ serve(courseService, {
     return {};
   },
   getSubOvMap: (caller, { subject }) => ({ subList: authorCandidates(caller, subject.id) }),
-  addSubOvMap: (_, { subject, author }) =>
-    madeOf('subject author', link('subject_author', { learning_subject: subject.id, account: author.id })),
+  addSubOvMap(_, { subject, author }) {
+    store.run('delete from former_author where learning_subject = ? and account = ?', subject.id, author.id);
+    return madeOf('subject author', link('subject_author', { learning_subject: subject.id, account: author.id }));
+  },
   delSubOvMap(_, { link: { id } }) {
+    store.run(
+      `insert into former_author(learning_subject, account)
+       select learning_subject, account from subject_author where id = ? on conflict do nothing`,
+      id,
+    );
     store.run('delete from subject_author where id = ?', id);
     return {};
   },

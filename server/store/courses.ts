@@ -50,3 +50,11 @@ create table batch_chapter(
   id integer primary key, section integer not null references section on delete cascade,
   chapter integer not null references chapter on delete cascade, unique (section, chapter));
 `;
+
+/** Authors from whom a branch took the right: to bring its copies up to date doesn't give it back. */
+export const formerAuthors = `
+create table former_author(
+  learning_subject integer not null references learning_subject on delete cascade,
+  account integer not null references account on delete cascade, primary key (learning_subject, account)) without rowid;
+create index former_author_by on former_author(account);
+`;

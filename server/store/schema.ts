@@ -10,7 +10,7 @@ import { branchDetails } from './branches.ts';
 import { chat, homework } from './chat.ts';
 import { classes, runningSession, sessionWithStudents } from './classes.ts';
 import { community } from './community.ts';
-import { courses } from './courses.ts';
+import { courses, formerAuthors } from './courses.ts';
 import { enquiries, enquiryRemarks } from './enquiries.ts';
 import { examSitters, exams, examTraces } from './exams.ts';
 import { feed } from './feed.ts';
@@ -96,6 +96,7 @@ export const steps = {
   references,
   fileUses,
   seats,
+  formerAuthors,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

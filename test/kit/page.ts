@@ -392,7 +392,7 @@ startPage({
         html`<li><button class="row" @click=${run}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
     )}</ul>
     <div class="form">
-      <p>${richText(text)}</p>
+      <p>${richText(text, { markup: true })}</p>
       <p>Answer: <output>${state.answer}</output> Refreshed: ${state.calls}</p>
       <div class="nothing">${icon('chat')}<b>Nothing here yet</b><p>An empty state says what to do.</p></div>
     </div>`,

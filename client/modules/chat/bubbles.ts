@@ -40,7 +40,7 @@ interface Place {
 const addressee = (toId: string | null, toName: string | null) =>
   toId && toId !== 'null' ? html`<span class="to">To ${toId === account.ovid ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
-const text = (msg: string) => (msg.trim() ? richText(msg.trim()) : '');
+const text = (msg: string) => (msg.trim() ? richText(msg.trim(), { markup: true }) : '');
 function files(attch: string | null) {
   const list = readList(attch);
   return list.length ? showAttachments(list, { auto: true }) : '';

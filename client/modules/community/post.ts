@@ -47,7 +47,7 @@ function measured(post: Post) {
 }
 
 const textOf = (post: Post) => html`
-  <div class="words ${post.whole ? '' : 'short'}" ${measured(post)}>${richText(post.text)}</div>
+  <div class="words ${post.whole ? '' : 'short'}" ${measured(post)}>${richText(post.text, { markup: true })}</div>
   ${
     post.long
       ? html`<button class="more" @click=${() => {

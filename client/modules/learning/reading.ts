@@ -64,13 +64,13 @@ export function createKeptReading<Value>(name: string) {
     },
     /**
      * Sends a change, and shows what came of it. Answers nothing when it was refused. Nobody waits for the reading:
-     * a form that is still open then would be sent twice.
+     * a form that is still open then would be sent twice. After a refusal `failed` finds what is there by now.
      */
-    async save<Reply>(call: Promise<Reply>, done?: string) {
+    async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
       if (reply) void renew();
-      // A colleague may have deleted it, or only the answer was lost.
-      else if (connection.online) void reading.refresh();
+      // A colleague may have changed or deleted it, or only the answer was lost.
+      else if (connection.online) void reading.refresh().then(() => failed?.());
       return reply;
     },
     /** Opens another one; nothing of the one before stays. */

@@ -50,10 +50,14 @@ function card({ dt, title, fid }: FeedRow, heading: string, content: unknown) {
 
 export const feedCard = (row: FeedRow) => {
   const kind = kindOf(row.title);
-  return card(row, kind, (kind.includes('PTM Report') && report(row.fmsg)) || richText(row.fmsg.trim()));
+  return card(
+    row,
+    kind,
+    (kind.includes('PTM Report') && report(row.fmsg)) || richText(row.fmsg.trim(), { markup: true }),
+  );
 };
 /** Homework under its own heading, the first line of its text. */
 export function homeworkCard(row: FeedRow) {
   const [heading = '', ...lines] = row.fmsg.trim().split('\n');
-  return card(row, heading, richText(lines.join('\n')));
+  return card(row, heading, richText(lines.join('\n'), { markup: true }));
 }

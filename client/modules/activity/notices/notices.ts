@@ -97,7 +97,7 @@ const noticeRow = (notice: Notice) => {
     <div class="text">
       <div class=${unfolded[id] ? '' : 'clipped'} tabindex="0" @click=${() => {
         unfolded[id] = !unfolded[id];
-      }}>${richText(text)}</div>
+      }}>${richText(text, { markup: true })}</div>
       <small>- ${author}</small>
       ${attached.length ? showAttachments(attached) : ''}
     </div>

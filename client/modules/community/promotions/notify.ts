@@ -23,6 +23,7 @@ export const notifyView = () => html`
   ${content.view(
     ({ subMrk }) =>
       html`<ul class="cards">${subMrk.map(
-        ({ text, time }) => html`<li class="card">${richText(text)}<small>${age(serverTime(time))} ago</small></li>`,
+        ({ text, time }) =>
+          html`<li class="card">${richText(text, { markup: true })}<small>${age(serverTime(time))} ago</small></li>`,
       )}</ul>`,
   )}`;

@@ -41,7 +41,7 @@ const screen: Screen = {
     const { promotion, runs, names, tab } = shown();
     if (!promotion) return noRows('notice', true, { text: 'This promotion is no longer there.' });
     return html`${banner(promotion)}
-      ${promotion.summary ? html`<div class="summary">${richText(promotion.summary)}</div>` : ''}
+      ${promotion.summary ? html`<div class="summary">${richText(promotion.summary, { markup: true })}</div>` : ''}
       ${tabBar(names, tab, name => {
         state.tab = name;
       })}

@@ -82,7 +82,7 @@ export const detailsView = (isOwn: boolean) =>
       ? html`<ul class="cards">${schRes.map(
           one => html`<li class="card">
             <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.tools(one.heading, one) : ''}</div>
-            ${richText(one.text)}</li>`,
+            ${richText(one.text, { markup: true })}</li>`,
         )}</ul>`
       : noRows('notice', true, { text: 'No details yet' }),
   );

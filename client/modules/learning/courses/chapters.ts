@@ -103,7 +103,7 @@ export async function openSubject(subject: Subject) {
 }
 
 const publish = ({ xc }: Chapter, published: 'Y' | 'N') =>
-  content.save(server.updChapPublish({ published, chapter: xc }), texts.updated);
+  content.save(server.updChapPublish({ published, chapter: xc }), { done: texts.updated });
 const names = createNaming<Chapter>({
   what: 'Chapter',
   add: name => content.save(server.addChap({ name, subject: state.subject!.key })),

@@ -15,7 +15,7 @@ import { server } from '../server.ts';
 import { content } from './open-lesson.ts';
 import { addButton } from './summaries.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
-import { attach, tagField } from './upload.ts';
+import { attach, tagField, uploadsLeft } from './upload.ts';
 
 const form = createForm([{ name: 'name', label: 'Filename', rule: 'O_X_X_1_40' }, topicField, tagField]);
 let edited: ChapterFile;
@@ -26,14 +26,25 @@ const screen = formScreen({
   async save({ name, tag, topic }) {
     if (!tag) return void say('Please select a Tag');
     const full = joinName(name, nameParts(edited.name).extension);
-    return content.save(server.updNotesName({ file: edited.xn, name: full, tag, topics: keysOf(topic) }));
+    const { noteId, xn: file } = edited;
+    const written = { changed: form.changed(), seen: form.seen() };
+    return content.save(server.updNotesName({ file, name: full, tag, topics: keysOf(topic), ...written }), {
+      failed() {
+        const newer = content.value?.noteList.find(one => one.noteId === noteId);
+        if (newer && edited.noteId === noteId) form.meet(fieldsOf(newer));
+      },
+    });
   },
+});
+const fieldsOf = ({ name, tag, tpc }: ChapterFile) => ({
+  name: nameParts(name).name,
+  tag: offeredTags.find(one => one === tag) ?? '',
+  topic: topicOf(tpc),
 });
 function edit(file: ChapterFile) {
   edited = file;
   form.reset();
-  const tag = offeredTags.find(one => one === file.tag) ?? '';
-  form.fill({ name: nameParts(file.name).name, tag, topic: topicOf(file.tpc) });
+  form.fill(fieldsOf(file));
   go(screen);
   void form.focus();
 }
@@ -65,7 +76,7 @@ const groups = (files: readonly ChapterFile[]) =>
 export const filesView = () =>
   content.view(({ noteList }) => {
     const shown = groups(noteList);
-    return html`<div class="adding">${Object.entries(attach).map(([label, run]) => addButton(label, run))}</div>${
+    return html`${uploadsLeft()}<div class="adding">${Object.entries(attach).map(([label, run]) => addButton(label, run))}</div>${
       shown.length
         ? shown.map(
             ({ tag, files }) => html`<h2 class="section">${tag}</h2>

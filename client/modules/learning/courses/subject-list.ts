@@ -15,14 +15,16 @@ import { server } from '../server.ts';
 import { classOrder, loadSubjects, narrowed, type Subject, showAll, subjects, titleOf } from './subjects.ts';
 
 /** New subjects take the colours in turn; the device remembers the next one for a year. */
-function nextColour() {
+async function add(name: string) {
   const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
-  window.setCookie('clrid', next + 1, 365);
-  return colours[next]!;
+  const made = await subjects.save(server.addSub({ name, colour: colours[next]! }));
+  // Until it is known to be saved, a second try is the same call.
+  if (made) window.setCookie('clrid', next + 1, 365);
+  return made;
 }
 const names = createNaming<Subject>({
   what: 'Subject',
-  add: name => subjects.save(server.addSub({ name, colour: nextColour() })),
+  add,
   rename: ({ key }, name) => subjects.save(server.editSub({ name, subject: key })),
   remove: ({ key }) => subjects.save(server.deleteSub({ subject: key })),
   widen: showAll,

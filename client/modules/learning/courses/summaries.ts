@@ -25,19 +25,21 @@ const screen = formScreen({
   closes: true,
   save({ heading, text, topic }) {
     const values = { heading, text, topics: keysOf(topic) };
-    return content.save(
-      edited ? server.editSum({ ...values, summary: edited.xs }) : server.addSum({ ...values, chapter: openKey() }),
-    );
+    if (!edited) return content.save(server.addSum({ ...values, chapter: openKey() }));
+    const { sumId, xs: summary } = edited;
+    const call = server.editSum({ ...values, summary, changed: form.changed(), seen: form.seen() });
+    return content.save(call, {
+      failed() {
+        const newer = content.value?.sumList.find(one => one.sumId === sumId);
+        if (newer && edited?.sumId === sumId) form.meet(fieldsOf(newer));
+      },
+    });
   },
 });
+const fieldsOf = ({ heading, desc, tpc }: Summary) => ({ heading, text: desc, topic: topicOf(tpc) });
 function write(summary?: Summary) {
   edited = summary;
-  if (summary)
-    form.begin(`summary ${summary.sumId}`, {
-      heading: summary.heading,
-      text: summary.desc,
-      topic: topicOf(summary.tpc),
-    });
+  if (summary) form.begin(`summary ${summary.sumId}`, fieldsOf(summary));
   else form.begin(`summary of ${openKey()}`);
   go(screen);
   void form.focus();
@@ -58,7 +60,7 @@ const options = (summary: Summary) =>
 
 const block = (summary: Summary) => html`<li class="card">
   <div class="titled"><h2>${summary.heading}</h2>${isStudent ? '' : optionsButton(summary.heading, () => options(summary))}</div>
-  <p>${richText(summary.desc, { typed: true })}</p>${topicLabels(summary.tpc)}</li>`;
+  <p>${richText(summary.desc)}</p>${topicLabels(summary.tpc)}</li>`;
 export const addButton = (label: string, run: () => unknown) =>
   isStudent ? '' : html`<button class="quiet add" @click=${run}>${icon('plus')}${label}</button>`;
 

@@ -7,15 +7,19 @@ import { pickFiles, takePhoto } from '../../../device/capture.ts';
 import { newName } from '../../../device/media.ts';
 import { fitPicture } from '../../../device/pictures.ts';
 import { ask } from '../../../kit/ask.ts';
+import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import {
   forget,
   type Group,
+  type Left,
+  leave,
   newOutgoing,
   type Outgoing,
   problemOf,
   send,
   takeIn,
+  takeUp,
 } from '../../../kit/files/outgoing.ts';
 import { ring } from '../../../kit/files/ring.ts';
 import { createForm, type Field } from '../../../kit/form.ts';
@@ -44,15 +48,49 @@ interface Item {
   /** What is wrong with the name, told beside it. */
   problem?: string | undefined;
 }
-const state = store({ items: [] as readonly Item[] });
+const state = store({
+  items: [] as readonly Item[],
+  /** The one that they were picked for. */
+  chapter: '',
+});
 const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
+
+/** What was picked outlives the page until it is saved or given up. */
+const draftOf = (chapter: string) => `upload of ${chapter}`;
+const readLeft = (): (Left & { typed: string })[] => JSON.parse(readDraft(draftOf(openKey())) || '[]');
+function remember() {
+  const left = state.items.flatMap(({ file, name }) => (file.path ? [{ ...leave(file), typed: name }] : []));
+  writeDraft(draftOf(state.chapter), left.length ? JSON.stringify(left) : '');
+}
+function begin() {
+  const left = state.items.length ? [] : readLeft();
+  if (!state.items.length) {
+    state.chapter = openKey();
+    form.begin(`${draftOf(state.chapter)}, tagged`);
+  }
+  go(screen);
+  for (const { typed: name, ...known } of left) {
+    const file = newOutgoing(known.group, known.name);
+    state.items = [...state.items, { file, name }];
+    void takeUp(file, known, module).then(found => {
+      if (!found && !file.removed) drop({ file, name });
+      else if (!file.removed) remember();
+    });
+  }
+}
+/** The way back to them, after the page was closed. */
+export const uploadsLeft = () => {
+  const { length } = state.items.length ? [] : readLeft();
+  const text = length === 1 ? '1 file waits to be saved' : `${length} files wait to be saved`;
+  return length ? html`<button class="main soft" @click=${begin}>${text}</button>` : '';
+};
 
 /** Ends with the screen: pictures that are still being made smaller then are for nobody. */
 let visit = new AbortController();
 async function take(group: Group, files: readonly File[], fits = false) {
   if (!files.length) return;
   const { signal } = visit;
-  go(screen);
+  begin();
   for (const picked of files) {
     const data = fits ? await fitPicture(picked, 1200, 0.8) : picked;
     if (signal.aborted) return;
@@ -64,7 +102,7 @@ async function take(group: Group, files: readonly File[], fits = false) {
     }
     const file = newOutgoing(group, name);
     state.items = [...state.items, { file, name: nameParts(name).name }];
-    void takeIn(file, data!, module);
+    void takeIn(file, data!, module, () => file.removed || remember());
   }
 }
 export const attach = {
@@ -78,6 +116,7 @@ export const attach = {
 
 const drop = (item: Item) => {
   state.items = state.items.filter(one => one.file !== item.file);
+  remember();
 };
 function problem() {
   if (!state.items.length) return 'Please add a file';
@@ -91,7 +130,7 @@ async function save() {
   state.items = state.items.map(item => ({ ...item, problem: checkRule(item.name.trim(), 'O_X_X_1_60') }));
   if (state.items.some(item => item.problem)) return;
   const { tag, topic } = form.read();
-  const chapter = openKey();
+  const { chapter } = state;
   for (const item of state.items) {
     const { id, size, duration, name } = item.file;
     const values = { name: joinName(item.name.trim(), nameParts(name).extension), size, file: id, duration };
@@ -114,6 +153,7 @@ function row(item: Item) {
   const write = (event: Event) => {
     const name = typed(event);
     state.items = state.items.map(one => (one.file === file ? { file, name } : one));
+    remember();
   };
   return html`<li class="card upload">
     <span class="kind tone">${extensionOf(file.name).slice(0, 4)}</span>
@@ -144,6 +184,7 @@ const screen: Screen = {
     visit = new AbortController();
     for (const { file } of state.items) forget(file);
     state.items = [];
+    remember();
     form.reset();
   },
 };

@@ -21,11 +21,16 @@ function follow(event: Event) {
 }
 const linking = createVideoForm({
   fields: [topicField],
-  save({ video, title, picture, topic }, id) {
+  save({ video, title, picture, topic }, id, written) {
     const values = { video, title, picture, place: 'W', topics: keysOf(topic) };
-    return id
-      ? content.save(server.updVdoUrl({ ...values, id }), texts.updated)
-      : content.save(server.addVdoUrl({ ...values, chapter: openKey() }), texts.added);
+    if (!id) return content.save(server.addVdoUrl({ ...values, chapter: openKey() }), { done: texts.added });
+    return content.save(server.updVdoUrl({ ...values, id, ...written }), {
+      done: texts.updated,
+      failed() {
+        const newer = content.value?.vdoList.find(one => one.id === id);
+        if (newer) linking.meet(newer, { topic: topicOf(newer.topics) });
+      },
+    });
   },
 });
 const options = (video: Video) =>

@@ -130,7 +130,7 @@ const files = (list: string | null) => {
 const questionView = (question: QuestionRow) => html`
   <article class="card asked">
     <header><p>${askedLine(question)}</p></header>
-    <h2>${richText(question.text, { typed: true })}</h2>
+    <h2>${richText(question.text)}</h2>
     ${files(question.files)}
     <footer>${tagsOf(question)}</footer>
     ${
