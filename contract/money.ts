@@ -7,3 +7,19 @@ export const paise = (text: string) =>
   /^\d{1,13}(\.\d{1,2})?$/.test(text.trim()) ? Math.round(Number(text) * 100) : undefined;
 /** The same for what can lie below zero, as a balance; no amount counts nothing. */
 export const signedPaise = (text: string) => (paise(text.replace('-', '')) ?? 0) * (text.startsWith('-') ? -1 : 1);
+
+const yearBefore = (day: string) => `${Number(day.slice(0, 4)) - 1}${day.slice(4)}`;
+/**
+ * Money is booked for days from the beginning of the academic session before the running one until today. Where there is
+ * none, a year begins in April.
+ */
+export function firstMoneyDay(sessions: readonly { starts: string }[], today: string) {
+  const april = `${today.slice(0, 4)}-04-01`;
+  const begun = sessions.flatMap(({ starts }) => (starts <= today ? [starts] : [])).sort();
+  const running = begun.at(-1) ?? (april <= today ? april : yearBefore(april));
+  return begun.at(-2) ?? yearBefore(running);
+}
+const inWords = new Intl.DateTimeFormat('en-GB', { dateStyle: 'long', timeZone: 'UTC' });
+/** What is wrong with a day of money, if anything: most likely its year was mistyped. */
+export const moneyDayProblem = (day: string, first: string, today: string) =>
+  day >= first && day <= today ? undefined : `Please enter a date from ${inWords.format(new Date(first))} to today`;

@@ -69,10 +69,17 @@ test('a form tells its first problem, keeps what a refusal leaves and empties af
   const name = frame.getByLabel('Name');
   await expect(name).toBeFocused();
   await name.fill('Nobody');
-  await frame.getByLabel('Ph No.').fill('98765 43210');
+  await frame.getByLabel('Ph No.').fill('+91 98765 43210');
   await frame.getByLabel('Amount').fill('12.345');
-  await expect(frame.getByText('Only numbers with up to two decimals allowed')).toBeVisible();
+  // Nobody is corrected while still typing.
+  const decimals = frame.getByText('Only numbers with up to two decimals allowed');
+  await page.waitForTimeout(400);
+  await expect(decimals).toBeHidden();
+  await frame.getByLabel('Amount').blur();
+  await expect(decimals).toBeVisible();
+  await expect(toast).toBeHidden();
   await frame.getByLabel('Amount').fill('12');
+  await expect(decimals).toBeHidden();
   await press('5');
   await press('0');
   await press('Remove last');
@@ -80,10 +87,10 @@ test('a form tells its first problem, keeps what a refusal leaves and empties af
   await expect(frame.getByLabel('With 10 % fee')).toHaveText('137.5');
   await frame.getByLabel('Born').fill('2199-01-05');
   await press('Save');
-  await expect(toast).toHaveText('Only past date allowed');
+  await expect(frame.getByText('Only past date allowed')).toBeVisible();
   await frame.getByLabel('Born').fill('2019-01-05');
   await press('Save');
-  await expect(toast).toHaveText('At least one must be selected');
+  await expect(frame.getByText('At least one must be selected')).toBeVisible();
   await frame.getByLabel('Subject').selectOption('Science');
   for (const also of ['History', 'English']) await frame.getByRole('checkbox', { name: also }).click();
   await frame.getByRole('radio', { name: 'Cheque' }).click();
@@ -153,7 +160,7 @@ test('names are added, renamed and deleted where they stand', async ({ page }) =
   await press('Names');
   const add = frame.getByLabel('Add Class');
   await press('Add');
-  await expect(toast).toHaveText('Can not be empty');
+  await expect(frame.getByText('Can not be empty')).toBeVisible();
   await add.fill('7');
   await frame.getByLabel('Stands for').selectOption('Class 7');
   await add.press('Enter');

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { isDay } from '../../contract/dates.ts';
+import { phoneNumber } from '../../contract/phones.ts';
 import { texts } from './messages.ts';
 import { checkRule } from './rules.ts';
 import { type Option, select } from './select.ts';
@@ -18,6 +19,7 @@ export interface Place {
   /** Begins with a choice, so there is no empty one. */
   chosen: boolean;
   min: string | undefined;
+  max: string | undefined;
   locked: boolean;
   /** The id of the text that says what is wrong. */
   problem: string | undefined;
@@ -40,8 +42,8 @@ export const picked = (value: string) => (value ? value.split(',') : []);
 
 const input =
   (type: string, keys = 'text') =>
-  ({ id, value, placeholder, min, locked, problem, write, leave }: Place) =>
-    html`<input id=${id} type=${type} inputmode=${keys} min=${min ?? nothing}
+  ({ id, value, placeholder, min, max, locked, problem, write, leave }: Place) =>
+    html`<input id=${id} type=${type} inputmode=${keys} min=${min ?? nothing} max=${max ?? nothing}
     autocomplete="off" placeholder=${placeholder} ?readonly=${locked} .value=${live(value)}
     @input=${(event: Event) => write(typed(event))} @blur=${leave}
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
@@ -56,14 +58,16 @@ const kinds = {
   number: { draw: input('text', 'numeric') },
   amount: { draw: input('text', 'decimal') },
   mail: { draw: input('text', 'email') },
-  /** People write numbers in groups. */
-  phone: { draw: input('tel', 'tel'), read: value => value.replace(/[\s-]/g, '') },
+  phone: { draw: input('tel', 'tel'), read: phoneNumber },
   password: { draw: input('password'), read: value => value },
   time: { draw: input('time'), unread: () => checkRule('?', 'I') },
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
   date: {
     draw: input('date'),
-    check: (value, rule) => (value && !isDay(value) ? texts.noDate : checkRule(asTyped(value), rule)),
+    check(value, rule) {
+      if (value) return isDay(value) ? checkRule(asTyped(value), rule) : texts.noDate;
+      return checkRule('', rule) && texts.emptyDate;
+    },
     unread: () => texts.noDate,
   },
   area: {

@@ -25,8 +25,11 @@ export interface Field {
   placeholder?: string;
   /** What it holds when the form is empty; a function answers it then, as for today's date. */
   start?: string | (() => string);
-  /** The first day that the device's calendar offers. */
+  /** The days that the device's calendar offers. */
   min?(): string;
+  max?(): string;
+  /** What else is wrong with a value that keeps the rule. */
+  check?(value: string): string | undefined;
   /** Keeps its value when the form is emptied after a save. */
   stays?: boolean;
   /** Without it the field is neither shown, checked nor saved. */
@@ -40,7 +43,7 @@ export interface Field {
 }
 type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 
-/** The check while typing waits for a pause. */
+/** What a field says when it is left moves nothing from under the finger that taps the next thing. */
 const pause = 200;
 let forms = 0;
 /** In a draft: what stood in its fields before. */
@@ -60,6 +63,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   /** What the fields held before the person wrote into them. */
   let before = empty();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** The field that is being written in. */
+  let touched = '';
   /** The name under which it outlives the page. */
   let draft = '';
   const changed = () => all.flatMap(({ name }) => (values[name] !== before[name] ? [name] : []));
@@ -78,8 +83,11 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     const element = document.getElementById(idOf(field));
     if (unread && element instanceof HTMLInputElement && element.validity.badInput) return unread();
     const value = held(field);
-    if (check) return check(value, field.rule ?? '');
-    return checkRule(read?.(value) ?? (settings.trims ? value.trim() : value), field.rule ?? '');
+    const { rule = '' } = field;
+    const problem = check
+      ? check(value, rule)
+      : checkRule(read?.(value) ?? (settings.trims ? value.trim() : value), rule);
+    return problem ?? field.check?.(value);
   }
   function show(field: Field, problem: string | undefined) {
     errors[field.name] = settings.tellsAt === 'toast' ? undefined : problem;
@@ -88,12 +96,15 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   function write(field: Field, value: string) {
     values[field.name] = value;
     clearTimeout(timer);
-    if (field.rule) timer = setTimeout(() => show(field, problemOf(field)), pause);
+    // Nobody is told of a fault while still typing; one that was told goes as soon as it is mended.
+    touched = field.name;
+    if (errors[field.name]) errors[field.name] = problemOf(field);
     field.changed?.(value);
     remember();
   }
   function forget() {
     clearTimeout(timer);
+    touched = '';
     for (const field of all) errors[field.name] = undefined;
   }
   const forgetNewer = () => {
@@ -124,12 +135,15 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       options: typeof options === 'function' ? options() : options,
       chosen: !!field.start,
       min: field.min?.(),
+      max: field.max?.(),
       locked: field.locked?.() ?? false,
       problem: problem && `${id}-problem`,
       write: value => write(field, value),
       leave() {
+        if (touched !== field.name) return;
+        touched = '';
         clearTimeout(timer);
-        errors[field.name] = undefined;
+        timer = setTimeout(() => !errors[field.name] && isShown(field) && show(field, problemOf(field)), pause);
       },
     });
     return html`<div class="field ${kind}">

@@ -49,7 +49,12 @@ const common = textTable({
   serverFailed: [5001, 'Server side exception occured'],
 });
 /** Those that every page shares. */
-export const texts = { ...common.texts, added: 'Added Successfully', saved: 'Saved Successfully' } as const;
+export const texts = {
+  ...common.texts,
+  emptyDate: 'Please enter a date',
+  added: 'Added Successfully',
+  saved: 'Saved Successfully',
+} as const;
 
 export const message = (code: number) =>
   settings.messages[code] ?? common.codes[code] ?? `Something went wrong (${code}). Please try again.`;

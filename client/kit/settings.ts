@@ -20,6 +20,6 @@ export interface KitSettings {
   leave(): unknown;
 }
 export const settings: KitSettings = {
-  ...{ frame: '', item: '', messages: {}, trims: false, tellsAt: 'both', linksFiles: true, month: 'Mmm yyyy' },
+  ...{ frame: '', item: '', messages: {}, trims: false, tellsAt: 'field', linksFiles: true, month: 'Mmm yyyy' },
   leave: () => tell('routeSwitch'),
 };

@@ -1,6 +1,7 @@
 /** The pad of digits, with a line for a number or boxes for a code. Keys of a real keyboard do the same. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { phoneNumber } from '../../contract/phones.ts';
 import { icon } from '../kit/icons.ts';
 import { digits, keys } from '../kit/keypad.ts';
 import { typed } from '../kit/typed.ts';
@@ -18,7 +19,10 @@ interface Pad {
 const stay = (event: Event) => event.preventDefault();
 
 export function keypad({ label, value, length, boxes, hidden, change }: Pad) {
-  const type = (event: Event) => change(typed(event).replace(/\D/g, '').slice(0, length));
+  const type = (event: Event) => {
+    const text = typed(event);
+    change((boxes ? text : phoneNumber(text)).replace(/\D/g, '').slice(0, length));
+  };
   const shown = (digit = '') => (hidden && digit ? '•' : digit);
   return html`
     <div class="entry ${boxes ? 'boxes' : 'line'}">

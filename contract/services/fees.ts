@@ -55,10 +55,10 @@ export const counterService = service('dwrChatService', {
   retrieveFeeComponentList: method('mnMnu_16', '$hbid', {
     feeComponentList: 'key=xco name=componentName id=componentId',
   }),
-  /** A line of one's own; the lists have one entry each. */
+  /** A line of one's own; the lists have one entry each. `seen` is the balance on which it was based. */
   saveDraftS: method(
     'mnMnu_16',
-    `${newLine} student:student $session class billed draft none[] $bid $hbid $otype $eovid`,
+    `${newLine} student:student $session class billed draft none[] $bid $hbid $otype $eovid seen?`,
   ),
 });
 
@@ -74,13 +74,19 @@ export const duesService = service('dwrCoachingOVService', {
 export const accountService = service(
   'dwrCoachingOVService',
   {
-    /** `type`: "P" paid, "D" charged, "C" a discount. */
+    /**
+     * `type`: "P" paid, "D" charged, "C" a discount. `seen` is the balance on which it was based: nothing is booked when
+     * there is another one by now. `dt` is the new balance, also of a refusal.
+     */
     addFees: method(
       'mnMnu_16',
-      'type mode day amount# note student:student place:batch classId phone first $bid $otype $eovid',
+      'type mode day amount# note student:student place:batch classId phone first $bid $otype $eovid seen?',
+      { dt: as<string>() },
     ),
-    /** Newest first; a charge has no mode. */
-    getUnbldTrans: method('mnMnu_16', 'student:student $bid $otype', { schRes: 'day type amount note? mode?' }),
+    /** Newest first; a charge has no mode, and `receipt` is there as long as a payment can be cancelled. */
+    getUnbldTrans: method('mnMnu_16', 'student:student $bid $otype', {
+      schRes: 'day type amount note? mode? receipt?',
+    }),
     /** What came for a batch: in all, and between two days. */
     getBtchTrans: method('mnMnu_23', 'place:batch $bid from to $otype', { xl: as<string>(), schRes: 'day amount' }),
   },

@@ -3,6 +3,7 @@ import type { Person, Role, SentAccount } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { isDiskFull, store } from '../store/store.ts';
 import { now, today, wireTime } from './clock.ts';
+import { newestPlace } from './places.ts';
 import { fingerprint, opaque, randomKey, reveal, same } from './secrets.ts';
 import { personKey, type Session } from './signin.ts';
 
@@ -43,11 +44,10 @@ const accountQuery = `
     join organisation o on o.id = b.organisation left join branch h on h.organisation = o.id and h.head = 1
     left join academic_session y on y.id = (select id from running_session where branch = b.id)
     left join enrolment e on e.id = coalesce((
-      select id from enrolment where account = a.id and ended = 0 and (academic_session = y.id or academic_session is null)
-      order by id desc limit 1), (
+      select id from enrolment where account = a.id and ended = 0 and academic_session = y.id), (
       select n.id from enrolment n join academic_session l on l.id = n.academic_session
       where n.account = a.id and n.academic_session is not null and n.ended = 0 and l.starts < y.starts
-      order by l.starts desc limit 1))
+      order by l.starts desc limit 1), case o.type when 'C' then ${newestPlace('a.id')} end) and e.ended = 0
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
 /** Whoever has left can't sign in, nor a coaching student once the time of every batch is over. */

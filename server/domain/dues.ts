@@ -5,12 +5,11 @@ import type { OrgType } from '../../contract/records.ts';
 import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import type { AcademicSession } from './classes.ts';
 import { addFeedItem } from './feed.ts';
 import { balanceOf, nameOrNumber, owed } from './fees.ts';
 import { reachAccounts, sendEach } from './messages.ts';
 import type { Member } from './people.ts';
-import type { Place } from './places.ts';
+import { newestPlace, type Place } from './places.ts';
 import { notify } from './push.ts';
 
 export interface Owing {
@@ -20,32 +19,30 @@ export interface Owing {
   phones: string;
   place: string;
 }
+/** Students with what they owe and the place of an enrolment `e`. */
 const owing = `
-  select a.id, ${nameOrNumber} name, ${owed('e')} balance,
-    p.phone || coalesce(',' || d.other, '') phones, c.name || coalesce(' - ' || s.name, '') place,
-    e.ended = 1 or a.active = 0 ended
-  from enrolment e join account a on a.id = e.account join person p on p.id = a.person join class c on c.id = e.class
-    left join section s on s.id = e.section left join details d on d.account = a.id
-  where a.branch = ?`;
+  select a.id, ${nameOrNumber} name, ${owed('m')} balance,
+    p.phone || coalesce(',' || d.other, '') phones, coalesce(c.name || coalesce(' - ' || s.name, ''), '') place,
+    coalesce(e.ended, 0) = 1 or a.active = 0 ended
+  from (select id account from account where branch = @branch and role = 'S') m
+    join account a on a.id = m.account join person p on p.id = a.person left join details d on d.account = a.id`;
+const placed = 'left join class c on c.id = e.class left join section s on s.id = e.section';
 
 /** Who has left the batch or the school stays to be found there until everything is paid. */
 export const balancesIn = ({ branch }: Caller, { class: of, section }: Place) =>
   store.all<Owing>(
-    `select * from (${owing} and e.class = ? and e.section is ?) e where not ended or balance <> 0
-     order by ended, lower(name)`,
-    ...[branch, of, section],
+    `select * from (
+       ${owing} join enrolment e on e.account = a.id ${placed} where e.class = @of and e.section is @section) o
+     where not ended or balance <> 0 order by ended, lower(name)`,
+    { branch, of, section },
   );
 
-/**
- * A coaching institute has no academic sessions: its students are listed once, with the newest of their batches, and
- * those who have left all of them with the last one.
- */
-export const duesOf = ({ branch, type }: Caller, session: AcademicSession | undefined) =>
+/** Everybody who owes something, once: no debt ends with an academic session, nor with a batch. */
+export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
   store.all<Owing>(
-    `select * from (${owing} and e.id = (
-       select id from enrolment where account = a.id and academic_session is ? order by ended, id desc limit 1)) e
+    `select * from (${owing} left join enrolment e on e.id = ${newestPlace('a.id')} ${placed}) o
      where balance > 0 order by lower(name)`,
-    ...[branch, type === 'S' ? session?.id : null],
+    { branch },
   );
 
 /** Reminds those who owe something: in the app, and by SMS if wished. Answers why nobody was reminded. */

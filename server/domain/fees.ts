@@ -5,6 +5,7 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
+import { newestBatchOf } from './places.ts';
 
 /** How lists call a person `p`: many have a number before they have given a name. */
 export const nameOrNumber =
@@ -30,6 +31,8 @@ export interface Charge {
   quantity: number;
   receipt: number | null;
   optional: number;
+  /** The batch that a coaching student is charged for. */
+  section: number | null;
 }
 /** What a student can pay for beside the fee, as a trip. */
 export const optionalCharges = (account: number) =>
@@ -60,14 +63,23 @@ export const carriedBy = (account: number) => balanceOf(account) - sumOf(openCha
 export const isHeld = (account: number, balance: number) =>
   balance > 0 && Boolean(store.one('select 1 from hold where account = ?', account));
 
-type NewCharge = Pick<Charge, 'name' | 'amount'> & Partial<Pick<Charge, 'day' | 'about' | 'quantity' | 'optional'>>;
+type Further = 'day' | 'about' | 'quantity' | 'optional' | 'section';
+type NewCharge = Pick<Charge, 'name' | 'amount'> & Partial<Pick<Charge, Further>>;
 export const charge = (
   account: number,
-  { name, amount, day = today(), about = null, quantity = 1, optional = 0 }: NewCharge,
+  {
+    name,
+    amount,
+    day = today(),
+    about = null,
+    quantity = 1,
+    optional = 0,
+    section = newestBatchOf(account),
+  }: NewCharge,
 ) =>
   store.insert(
-    'insert into charge(account, name, amount, day, about, quantity, optional) values (?, ?, ?, ?, ?, ?, ?)',
-    ...[account, name, amount, day, about, quantity, optional],
+    'insert into charge(account, name, amount, day, about, quantity, optional, section) values (?, ?, ?, ?, ?, ?, ?, ?)',
+    ...[account, name, amount, day, about, quantity, optional, section],
   );
 /** What every school charges for. */
 const common = ['Admission Fee', 'Tuition Fee', 'Transport Fee', 'Books', 'Uniform', 'Late Fee', 'Discount'];

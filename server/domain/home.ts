@@ -27,12 +27,11 @@ const money = (type: 'C' | 'D', { branch, today }: Asked) =>
       ...[branch, today, type],
     ),
   );
-/** A coaching student can be in several batches, and is one student. Who has left can still owe something. */
-const known = `select distinct e.account from enrolment e join account a on a.id = e.account
-  where a.branch = ? and e.academic_session is ?`;
-const learning = `${known} and e.ended = 0 and a.active = 1`;
+/** A coaching student can be in several batches, and is one student. */
+const learning = `select distinct e.account from enrolment e join account a on a.id = e.account
+  where a.branch = ? and e.academic_session is ? and e.ended = 0 and a.active = 1`;
 
-/** Students and dues are those of one session, money is that of one day. */
+/** Students are those of one session, money is that of one day; what is owed doesn't end with either. */
 const figures = {
   sections: [
     'mnMnu_1',
@@ -57,12 +56,13 @@ const figures = {
   ],
   dues: [
     'mnMnu_4',
-    ({ branch, session }) =>
+    ({ branch }) =>
       rupees(
         number(
-          `select sum(balance) n from (select ${owed('e')} balance from (${known}) e) d where balance > 0`,
+          `select sum(balance) n from (
+             select ${owed('a')} balance from (select id account from account where branch = ? and role = 'S') a) d
+           where balance > 0`,
           branch,
-          session,
         ),
       ),
   ],

@@ -1,7 +1,10 @@
 /** The ledger of a branch. A booking is never changed: it is cancelled, and stays to be seen. */
+import { firstMoneyDay, moneyDayProblem } from '../../contract/money.ts';
 import type { PageRequest } from '../../contract/pages.ts';
+import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { today } from './clock.ts';
 import { pageOf } from './pages.ts';
 
 export interface LedgerQuery {
@@ -25,10 +28,11 @@ export interface Booking {
 const range = 'l.branch = ? and l.type = ? and l.day between ? and ?';
 const valuesOf = ({ branch }: Caller, { type, from, to }: LedgerQuery) => [branch, type, from, to];
 
-/** Of a receipt `r`. */
+/** Of a receipt `r`: a coaching institute's, and money that no bank has taken. */
+export const forBatches = 'exists (select 1 from batch_money where receipt = r.id)';
 export const notByBank = 'not exists (select 1 from payment where receipt = r.id)';
 const bookings = `select l.*, l.receipt is not null and not exists (
-  select 1 from receipt r where r.id = l.receipt and r.section is not null and ${notByBank}) fixed from ledger l`;
+  select 1 from receipt r where r.id = l.receipt and ${forBatches} and ${notByBank}) fixed from ledger l`;
 
 /** A voucher settles a fee and stands in the list, but brings no money. */
 export const isMoney = "mode <> 'V'";
@@ -49,6 +53,12 @@ export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest
 
 export const bookingOf = ({ branch }: Caller, id: string) =>
   store.one<Booking>(`${bookings} where l.id = ? and l.branch = ?`, id, branch);
+
+export function refusalOfDay({ head }: Pick<Caller, 'head'>, day: string): Refusal | undefined {
+  const sessions = store.all<{ starts: string }>('select starts from academic_session where branch = ?', head);
+  const freason = moneyDayProblem(day, firstMoneyDay(sessions, today()), today());
+  return freason ? { errorCode: 2000, freason } : undefined;
+}
 
 export const book = (
   { branch }: Pick<Caller, 'branch'>,

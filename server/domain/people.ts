@@ -2,6 +2,7 @@
  * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
  * institutes; an account is the person's place in one branch, with the details that this branch keeps.
  */
+import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { isMail } from '../../contract/services/community.ts';
@@ -65,12 +66,11 @@ export interface Details {
   admission_id: string;
   admitted: string;
 }
-const isPhone = (text: string) => /^\d{10}$/.test(text);
 /** What was written about somebody. */
 export type Entered = Names & Partial<Details>;
 /** "9000000001,9000000002": the main number and the other one. */
 export function withPhones<T extends { phones: string }>({ phones, ...rest }: T) {
-  const [phone = '', other = ''] = phones.split(',').map(one => one.trim());
+  const [phone = '', other = ''] = phones.split(',').map(phoneNumber);
   return { ...rest, phone, other };
 }
 export const trimmed = (entered: Entered) =>

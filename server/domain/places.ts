@@ -17,6 +17,21 @@ export const batchGroupsOf = (account: number): Group[] =>
     )
     .flatMap(({ class: of, section }) => [{ class: of }, { section }]);
 
+/**
+ * Where a student is, as a part of a query: the id of the enrolment in the academic session that began last, or in the
+ * batch that was joined last. Who has left all batches is still known by the last one.
+ */
+export const newestPlace = (account: string) => `(
+  select n.id from enrolment n left join academic_session y on y.id = n.academic_session where n.account = ${account}
+  order by n.ended, coalesce(y.starts, '') <= today() desc, coalesce(y.starts, '') desc, coalesce(n.since, '') desc,
+    n.id desc limit 1)`;
+/** None in a school. */
+export const newestBatchOf = (account: number) =>
+  store.one<{ section: number }>(
+    `select section from enrolment where id = ${newestPlace('cast(? as integer)')} and academic_session is null`,
+    account,
+  )?.section ?? null;
+
 /** The students of a class in one branch, as groups that can be told something: other branches teach it as well. */
 export const classGroupsOf = (branch: number, of: number): Group[] => [
   ...store.all<{ section: number }>('select id section from section where class = ? and branch = ?', of, branch),

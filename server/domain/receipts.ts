@@ -5,7 +5,8 @@ import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 import { tellOfFees } from './dues.ts';
 import { type Charge, carriedBy, nameOrNumber } from './fees.ts';
-import { book, notByBank } from './ledger.ts';
+import { book, forBatches, notByBank } from './ledger.ts';
+import { newestBatchOf } from './places.ts';
 
 export interface Receipt {
   id: number;
@@ -31,41 +32,59 @@ export interface Taken {
   chequeDay?: string;
   /** What the counter wrote about it. */
   note?: string;
-  /** The batch that a coaching student pays for; without one the newest. */
+  /** The batch at whose list a coaching student pays: what is owed for it comes first. */
   batch?: number;
   /** Whoever took the money. */
   author?: number;
 }
 
+/**
+ * What of the money of a coaching student is for which batch: each gets what is owed for it, first the one at whose list
+ * it was taken, then those of the charges that it pays. What is paid too much stays with the first.
+ */
+function sharesOf(account: number, { amount, batch, charges = [], optional }: Taken) {
+  const first = batch ?? optional?.section ?? newestBatchOf(account);
+  if (!first) return [];
+  if (optional) return [[first, amount]] as const;
+  const owing = store.all<{ section: number; owed: number }>(
+    `select section, sum(amount) owed from (
+       select section, amount from charge where account = :account and optional = 0 and section is not null
+       union all
+       select m.section, -m.amount from batch_money m join receipt r on r.id = m.receipt
+       where r.account = :account and r.charge is null and r.cancelled = 0) t
+     group by section having sum(amount) > 0 order by section`,
+    { account },
+  );
+  const rank = (section: number) =>
+    section === batch ? 0 : charges.some(charge => charge.section === section) ? 1 : 2;
+  const shares = new Map([[first, 0]]);
+  let left = amount;
+  for (const { section, owed } of owing.sort((a, b) => rank(a.section) - rank(b.section))) {
+    const part = Math.min(owed, left);
+    if (part) shares.set(section, part);
+    left -= part;
+  }
+  return [...shares.set(first, shares.get(first)! + left)].filter(([section, part]) => part || section === first);
+}
+
 /** Answers the id of the receipt. */
 export const receive = (account: number, taken: Taken) =>
   store.transaction(() => {
-    const {
-      mode,
-      amount,
-      day = today(),
-      charges = [],
-      optional,
-      reference,
-      bank,
-      chequeDay,
-      note,
-      batch,
-      author,
-    } = taken;
+    const { mode, amount, day = today(), charges = [], optional, reference, bank, chequeDay, note, author } = taken;
     const { name, branch } = store.one<{ name: string; branch: number }>(
       `select ${nameOrNumber} name, a.branch
        from account a join person p on p.id = a.person where a.id = ?`,
       account,
     )!;
+    const shares = sharesOf(account, taken);
     const receipt = store.insert(
-      `insert into receipt(account, charge, day, mode, amount, previous, reference, bank, cheque_day, author, note, section)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, coalesce(?, (
-         select section from enrolment where account = ? and academic_session is null order by ended, id desc limit 1)))`,
+      `insert into receipt(account, charge, day, mode, amount, previous, reference, bank, cheque_day, author, note)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       ...[account, optional?.id, day, mode, amount, optional ? 0 : carriedBy(account)],
-      ...[reference || null, bank || null, chequeDay || null, author],
-      ...[note || null, batch, account],
+      ...[reference || null, bank || null, chequeDay || null, author, note || null],
     );
+    for (const [section, part] of shares)
+      store.run('insert into batch_money(receipt, section, amount) values (?, ?, ?)', receipt, section, part);
     for (const { id } of charges)
       if (
         !store.run(
@@ -85,7 +104,7 @@ const last = `(select max(id) from receipt where account = r.account and charge 
  * Only the last one can be cancelled, since later ones took over its balance; those for trips and the like, and a
  * coaching institute's, take over none. No money is cancelled that a bank has taken.
  */
-const canBeCancelled = `(r.section is not null or r.id = ${last}) and ${notByBank}`;
+const canBeCancelled = `(${forBatches} or r.id = ${last}) and ${notByBank}`;
 
 export const receiptsOf = (account: number) =>
   store.all<Receipt & { due: number; cancellable: number }>(
@@ -124,26 +143,28 @@ export interface Transaction {
   amount: number;
   note: string | null;
   mode: string | null;
+  /** As long as it can be cancelled. */
+  receipt: number | null;
 }
 /** Everything that makes up a balance, newest first. */
 export const transactionsOf = (account: number) =>
   store.all<Transaction>(
     `select * from (
-       select day, amount, name || coalesce(', ' || nullif(about, ''), '') note, null mode, id from charge
+       select day, amount, name || coalesce(', ' || nullif(about, ''), '') note, null mode, id, null receipt from charge
        where account = :account and optional = 0
        union all
-       select day, -amount, note, mode, id from receipt
+       select day, -amount, note, mode, id, case when ${canBeCancelled} then id end from receipt r
        where account = :account and charge is null and cancelled = 0 and amount <> 0) t
      order by day desc, mode is null, id desc`,
     { account },
   );
 
 /** The money that came for a batch, day by day, or in all. */
-const forBatch = 'from receipt where section = ? and cancelled = 0';
+const forBatch = 'from batch_money m join receipt r on r.id = m.receipt where m.section = ? and r.cancelled = 0';
 export const collectedFor = ({ id }: { id: number }, from: string, to: string) =>
   store.all<{ day: string; amount: number }>(
-    `select day, sum(amount) amount ${forBatch} and amount <> 0 and day between ? and ? group by day order by day desc`,
+    `select r.day, sum(m.amount) amount ${forBatch} and r.day between ? and ? group by r.day order by r.day desc`,
     ...[id, from, to],
   );
 export const totalFor = ({ id }: { id: number }) =>
-  store.one<{ total: number }>(`select coalesce(sum(amount), 0) total ${forBatch}`, id)!.total;
+  store.one<{ total: number }>(`select coalesce(sum(m.amount), 0) total ${forBatch}`, id)!.total;

@@ -1,4 +1,5 @@
 /** Routes of the school buses, kept by those who look after them. */
+import { isPhone } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { studentsIn } from './people.ts';
@@ -24,7 +25,6 @@ export const routesOf = ({ branch }: Caller) =>
   );
 
 type Entered = Omit<Route, 'id'>;
-const isPhone = (text: string) => /^\d{10}$/.test(text);
 export const isRight = ({ name, bus, registration, busPhone, driver, driverPhone }: Entered) =>
   [name, bus, registration, driver].every(text => text.trim()) &&
   name.length <= 200 &&

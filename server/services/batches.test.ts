@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import type { Refused } from '../../client/remote/client.ts';
 import { batchService, courseService } from '../../contract/services/batches.ts';
 import { dwrChatService } from '../../contract/services/chat.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { dwrFCMService } from '../../contract/services/feed.ts';
-import { accountService, duesService } from '../../contract/services/fees.ts';
+import { accountService, counterService, duesService } from '../../contract/services/fees.ts';
 import { coachingHome } from '../../contract/services/home.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { messageService } from '../../contract/services/messages.ts';
@@ -178,6 +179,62 @@ test('payments, charges and discounts change the balance, and a batch knows what
   const { schRes } = await service.getUnbldTrans({ student });
   const sum = schRes.reduce((total, { type, amount }) => total + (type === 'D' ? 1 : -1) * Number(amount), 0);
   assert.equal(sum, 1499.5);
+});
+
+test('two counters take a debt once, and a second try with another remark books nothing', async () => {
+  const { id: place } = await batch('Morning');
+  const student = lena().account.accountid;
+  const counters = [omar(), omar()].map(one => one.service(accountService));
+  const paying = {
+    type: 'P',
+    mode: 'B',
+    day: today(),
+    amount: 1000,
+    student,
+    place,
+    classId: '',
+    phone: '',
+    first: '',
+  };
+  const entry = { ...paying, note: 'First half', seen: '1800' };
+  assert.equal((await counters[0]!.addFees(entry)).dt, '800');
+  for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'D' }])
+    await assert.rejects(counters[1]!.addFees(again), error => {
+      assert.deepEqual([(error as Refused).code, (error as Refused).reply.dt], [2000, '800']);
+      return true;
+    });
+  assert.equal((await counters[1]!.addFees({ ...entry, amount: 800, seen: '800' })).dt, '0');
+});
+
+test('money goes to the batch that it was owed for, also to one that was left', async () => {
+  const [morning, noon] = [await batch('Morning'), await batch('Noon')];
+  const student = lena().account.accountid;
+  const office = omar();
+  const account = office.service(accountService);
+  const total = async ({ id: place }: { id: string }) =>
+    Number((await account.getBtchTrans({ place, from: today(), to: today() })).xl);
+  const before = [await total(morning), await total(noon)];
+  const came = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
+  const joining = { ...paid, paid: 0, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
+  const { lastInsertId: id } = await office.service(enrolmentService).addToBatch(joining);
+  // At one list the whole balance is taken: 1800 of it is owed for the other batch.
+  const booking = { mode: 'B', day: today(), note: '', student, classId: '', phone: '', first: '' };
+  await account.addFees({ ...booking, type: 'P', amount: 2000, place: noon.id });
+  assert.deepEqual(await came(), [299.5, 1700.5]);
+  await account.addFees({ ...booking, type: 'D', amount: 100, place: noon.id });
+  await office.service(enrolmentService).removeFrmBatch({ id, student, place: noon.id, change: '1' });
+  takePayment(openPayment(Number(student), null)!);
+  assert.deepEqual(await came(), [1800, 1800.5]);
+
+  // The cash book was cleared: a wrong payment is still cancelled where the fee is received, the bank's money never.
+  await account.addFees({ ...booking, type: 'P', amount: 70, place: morning.id });
+  store.run('delete from ledger');
+  const payments = (await account.getUnbldTrans({ student })).schRes.filter(({ mode }) => mode);
+  const { receipt } = payments.find(({ amount }) => amount === '70')!;
+  assert.equal(payments.find(({ mode }) => mode === 'O')!.receipt, null);
+  const cancelling = { student, class: '', id: receipt, paid: '', name: '' };
+  assert.equal((await office.service(counterService).cancelReceiptN(cancelling)).dt, '0');
+  assert.deepEqual(await came(), [1800, 1800.5]);
 });
 
 test('who has left every batch is no student any more, but stays to be found until the fees are paid', async () => {

@@ -1,5 +1,6 @@
 /** Enquiries: what was typed is checked here. */
 import { isDay } from '../../contract/dates.ts';
+import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { enquiryService, levels, sources } from '../../contract/services/enquiries.ts';
 import { withChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
@@ -11,10 +12,10 @@ const isName = (text: string) => /^[a-z]+( [a-z]+)*$/i.test(text) && text.length
 
 /** Nothing when something can't be right. */
 function read(sent: { name: string; phones: string; address: string; reminder: string }) {
-  const [phone = '', alternate = ''] = sent.phones.split(',').map(number => number.trim());
+  const [phone = '', alternate = ''] = sent.phones.split(',').map(phoneNumber);
   const [name, address] = [sent.name.trim(), sent.address.trim()];
   const reminder = sent.reminder.trim();
-  const fits = /^\d{10}$/.test(phone) && /^(\d{10})?$/.test(alternate) && address.length <= 50 && isDay(reminder);
+  const fits = isPhone(phone) && (!alternate || isPhone(alternate)) && address.length <= 50 && isDay(reminder);
   return fits && isName(name) ? { name, phone, alternate, address, reminder } : undefined;
 }
 

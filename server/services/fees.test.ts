@@ -1,16 +1,21 @@
 import assert from 'node:assert/strict';
-import { before, test } from 'node:test';
+import { afterEach, before, test } from 'node:test';
+import { firstMoneyDay } from '../../contract/money.ts';
 import { counterService, duesService, receiptService } from '../../contract/services/fees.ts';
 import { schoolHome } from '../../contract/services/home.ts';
+import { ledgerService } from '../../contract/services/ledger.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { peopleService } from '../../contract/services/people.ts';
-import { today } from '../domain/clock.ts';
-import { balanceOf, charge, openCharges } from '../domain/fees.ts';
+import { sessionService } from '../../contract/services/sessions.ts';
+import { setClock, today } from '../domain/clock.ts';
+import { balanceOf, charge, openCharges, sumOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
+import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
+afterEach(() => setClock(Date.now()));
 const refused = (code: number) => ({ name: 'Refused', code });
 const office = () => actAs('9000000001');
 const idOf = (phone: string) => Number(actAs(phone, ({ role }) => role === 'S').account.accountid);
@@ -41,6 +46,11 @@ test('a receipt is taken once, for what is really owed, and is cancelled while i
   const removal = { id: String(line!.id), student, amount: '', type: '', name: '' };
   await assert.rejects(counter.deleteUbTransaction(removal), refused(2000));
   assert.equal(balanceOf(idOf('9000000005')), -10_000);
+  // A charge whose answer was lost comes again with another remark: it was based on an older balance.
+  const { feeComponentList } = await counter.retrieveFeeComponentList();
+  const late = { names: [], components: [feeComponentList[0]!.key], days: [today()], amounts: ['50'], types: ['D'] };
+  const draft = { ...late, notes: ['Late'], none: [], student, class: '', billed: 'N', draft: 'Y', seen: '7500' };
+  await assert.rejects(counter.saveDraftS(draft), refused(2000));
 
   const own = await actAs('9000000005', ({ role }) => role === 'S')
     .service(receiptService)
@@ -94,6 +104,58 @@ test('what a student owes who has left stays in the dues, until it is paid', asy
     .createReceiptS(await receiptFor(key, '7500'));
   assert.equal((await figures()).owes, false);
   await office().service(peopleService).revertTer({ id });
+});
+
+test('what is owed outlives the academic session, and counts once', async () => {
+  const dues = async () => (await office().service(duesService).getDuesLst()).schRes;
+  const before = await dues();
+  const sessions = office().service(sessionService);
+  const year = Number((await sessions.getSesLst()).schRes[0]!.starts.slice(0, 4)) + 1;
+  const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31`, copy: 'NA' };
+  const { lastInsertId: id } = await sessions.addSession(span);
+  const [promoted] = before;
+  const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
+  // One goes on, the others stay behind until they are promoted.
+  store.run(
+    'insert into enrolment(account, academic_session, class, since) values (?, ?, ?, ?)',
+    ...[promoted!.id, id, place.class, today()],
+  );
+  await sessions.updateSesStatus({ id: String(id), value: 'P', what: '1' });
+  setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
+  const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
+  assert.deepEqual(balances(await dues()), balances(before));
+  const { maxList } = await office().service(schoolHome).getSlots({ day: today(), session: 'null@@' });
+  assert.equal(Number(maxList[0]!.dues), sumOf(before.map(({ balance }) => ({ amount: Number(balance) }))));
+});
+
+test('money is booked from the beginning of the academic session before until today', async () => {
+  const sessions = [{ starts: '2024-04-01' }, { starts: '2026-04-01' }, { starts: '2025-04-02' }];
+  for (const [known, day, first] of [
+    [sessions, '2026-12-25', '2025-04-02'],
+    [sessions, '2026-03-31', '2024-04-01'],
+    [[{ starts: '2026-06-01' }], '2026-12-25', '2025-06-01'],
+    [[{ starts: '2027-01-01' }], '2026-12-25', '2025-04-01'],
+    [[], '2026-03-31', '2024-04-01'],
+  ] as const)
+    assert.equal(firstMoneyDay(known, day), first);
+
+  const student = keyOf('9000000005');
+  const { feeComponentList } = await office().service(counterService).retrieveFeeComponentList();
+  const line = { components: [feeComponentList[0]!.key], student, class: '', billed: 'N', draft: 'Y' };
+  const tomorrow = new Date(Date.parse(today()) + 86_400_000).toISOString().slice(0, 10);
+  for (const day of ['2016-04-01', tomorrow]) {
+    const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['D'], notes: [''], none: [] };
+    for (const call of [
+      office().service(ledgerService).addLdgrTrans({ mode: 'B', day, amount: '5', note: 'Books', type: 'C' }),
+      office()
+        .service(counterService)
+        .saveDraftS({ ...entry, ...line }),
+      office()
+        .service(counterService)
+        .createReceiptS({ ...(await receiptFor(student, '7500')), day }),
+    ])
+      await assert.rejects(call, { code: 2000, message: /^Please enter a date from/ });
+  }
 });
 
 test('a payment is for what the student owes, whatever the page names', async () => {

@@ -21,6 +21,7 @@ import {
   removeCharge,
   sumOf,
 } from '../domain/fees.ts';
+import { refusalOfDay } from '../domain/ledger.ts';
 import {
   cancelReceipt,
   chargesOn,
@@ -36,6 +37,17 @@ import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 
 /** Something else was booked while the form was open. */
 const changed = { errorCode: 2000, freason: 'The fees have changed meanwhile. Please open them again.' };
+/**
+ * The same where a page goes on with the new balance. It comes also when an answer was lost and the entry was changed
+ * before the next try: then the first one is among the transactions.
+ */
+function refusalOf(student: number, seen: string) {
+  const balance = balanceOf(student);
+  if (!seen || signedPaise(seen) === balance) return undefined;
+  const dt = rupees(balance);
+  const freason = `Something was booked meanwhile: the balance is Rs. ${dt} now. Nothing else was saved.`;
+  return { errorCode: 2000, freason, dt };
+}
 const cantCancel = { errorCode: 2000, freason: 'Only the last receipt can be cancelled.' };
 
 const size = (amount: number) => rupees(Math.abs(amount));
@@ -108,6 +120,8 @@ serve(counterService, {
     const amount = paise(paid);
     if (amount === undefined || !isPayMode(mode) || !isDay(day) || details.some(text => text.length > 50))
       return invalid;
+    const wrongDay = refusalOfDay(caller, day);
+    if (wrongDay) return wrongDay;
     const charges = openCharges(student.id).filter(charge => lines.includes(keyOf(charge)));
     // The last line is the carried balance.
     if (!charges.length || charges.length !== lines.length - 1) return changed;
@@ -136,11 +150,13 @@ serve(counterService, {
     })),
   }),
 
-  saveDraftS(caller, { student, components, days: [day = ''], amounts, types: [type], notes: [note = ''] }) {
+  saveDraftS(caller, { student, components, days: [day = ''], amounts, types: [type], notes: [note = ''], seen }) {
     if (amounts.length !== 1) return invalid;
     const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
     const amount = paise(amounts[0] ?? '');
     if (!component || !amount || !isDay(day) || !['C', 'D'].includes(type!) || note.length > 30) return invalid;
+    const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
+    if (refusal) return refusal;
     const sum = type === 'C' ? -amount : amount;
     charge(student.id, { name: component.name, about: note.trim(), day, amount: sum });
     tellOfFees(student.id, 'Unbilled Transaction', `${component.name}: Rs. ${rupees(sum)}. ${note.trim()}`);
@@ -159,8 +175,8 @@ serve(duesService, {
       student: opaque('member', id),
     })),
   }),
-  getDuesLst: (caller, { session }) => ({
-    schRes: duesOf(caller, session).map(({ id, balance, ...rest }) => ({
+  getDuesLst: caller => ({
+    schRes: duesOf(caller).map(({ id, balance, ...rest }) => ({
       id: String(id),
       balance: rupees(balance),
       ...rest,
@@ -178,22 +194,25 @@ serve(duesService, {
 });
 
 serve(accountService, {
-  addFees(caller, { type, mode, day, amount: sent, note: written, student, place: batch }) {
-    const [amount, note] = [paise(String(sent)), written.trim()];
+  addFees(caller, { type, mode, day, amount: sent, note: written, student, place: batch, seen }) {
+    const [amount, note, section] = [paise(String(sent)), written.trim(), batch.id];
     if (!amount || !isPayMode(mode) || !isDay(day) || note.length > 50) return invalid;
+    const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
+    if (refusal) return refusal;
     if (type === 'P') {
       const charges = openCharges(student.id);
-      receive(student.id, { mode, amount, day, charges, note, batch: batch.id, author: caller.account });
+      receive(student.id, { mode, amount, day, charges, note, batch: section, author: caller.account });
       tellOfReceipt(student.id, amount);
-    } else if (type === 'D') charge(student.id, { name: 'Fee', about: note, day, amount });
-    else if (type === 'C') charge(student.id, { name: 'Discount', about: note, day, amount: -amount });
+    } else if (type === 'D') charge(student.id, { name: 'Fee', about: note, day, amount, section });
+    else if (type === 'C') charge(student.id, { name: 'Discount', about: note, day, amount: -amount, section });
     else return invalid;
     if (type !== 'P') refreshHome(student.id);
-    return {};
+    return { dt: rupees(balanceOf(student.id)) };
   },
   getUnbldTrans: (_, { student }) => ({
-    schRes: transactionsOf(student.id).map(({ amount, ...rest }) => ({
+    schRes: transactionsOf(student.id).map(({ amount, receipt, ...rest }) => ({
       ...rest,
+      receipt: receipt === null ? null : String(receipt),
       type: typeOf(amount),
       amount: size(amount),
     })),

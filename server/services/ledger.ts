@@ -4,7 +4,7 @@ import { isPayMode } from '../../contract/modes.ts';
 import { paise, rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { makeDeletionCode, sendDeletionCode, tryDeletionCode, useDeletionCode } from '../domain/deletion.ts';
-import { book, deleteBookings, ledgerPage, ledgerSums } from '../domain/ledger.ts';
+import { book, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -45,6 +45,8 @@ serve(ledgerService, {
   addLdgrTrans(caller, { mode, day, amount: typed, note, type }) {
     const amount = paise(typed);
     if (!isPayMode(mode) || !isDay(day) || !isType(type) || !amount || note.length > 50) return invalid;
+    const refusal = refusalOfDay(caller, day);
+    if (refusal) return refusal;
     book(caller, { type, day, mode, amount, note: note.trim() });
     return {};
   },

@@ -1,4 +1,5 @@
 /** SMS to numbers, groups and batches, and the track of those that a branch has sent. */
+import { isPhone } from '../../contract/phones.ts';
 import { holds } from '../../contract/rights.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -44,7 +45,7 @@ const isGroup = (text: string): text is keyof typeof groups => Object.hasOwn(gro
 function numbersOf(caller: Caller, audience: string, to: string) {
   if (audience === 'X') {
     const numbers = to.split(',').filter(Boolean);
-    return numbers.every(number => /^\d{10}$/.test(number)) ? numbers : undefined;
+    return numbers.every(isPhone) ? numbers : undefined;
   }
   // Whoever may only write to people who ask has their numbers.
   if (!holds(caller, 'mnMnu_15')) return undefined;

@@ -4,6 +4,7 @@ import type { Caller } from '../domain/accounts.ts';
 import type { AcademicSession } from '../domain/classes.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { pageOf } from '../domain/pages.ts';
+import { newestPlace } from '../domain/places.ts';
 import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -33,8 +34,9 @@ serve(suggestionService, {
     const { where, values } = asked(caller, session);
     const query = `select s.id, s.title, s.text, s.time, trim(p.first_name || ' ' || coalesce(p.last_name, '')) sender,
         coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
-          left join section z on z.id = e.section where e.account = s.account
-          order by e.academic_session is ${session?.id ?? null} desc, e.id desc limit 1), '') class
+          left join section z on z.id = e.section where e.id = coalesce((
+            select id from enrolment where account = s.account and academic_session = ${session?.id ?? null}),
+            ${newestPlace('s.account')})), '') class
       from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${where}`;
     return {
       schRes: pageOf<Suggestion>(query, values, { of: 'suggestion s', by: 's.id' }, page).map(({ time, ...row }) => ({

@@ -5,7 +5,7 @@
  */
 import { assignments } from './assignments.ts';
 import { attendance } from './attendance.ts';
-import { batches } from './batches.ts';
+import { batches, batchMoney } from './batches.ts';
 import { branchDetails } from './branches.ts';
 import { chat, homework } from './chat.ts';
 import { classes, runningSession, sessionWithStudents } from './classes.ts';
@@ -97,6 +97,7 @@ export const steps = {
   fileUses,
   seats,
   formerAuthors,
+  batchMoney,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -16,6 +16,7 @@ startPage({
   // A push message can come before there is a place for what it brings.
   callbacks: { rfshChtClick: () => ready.then(() => askForNews(true)), updHwDtaWs: redraw },
   messages,
+  tellsAt: 'both',
 });
 
 const ready = prepareTables();

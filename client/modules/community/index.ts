@@ -19,6 +19,7 @@ startPage({
   frame: 'wall',
   item: 'Community',
   messages,
+  tellsAt: 'both',
   home: homeScreen,
   callbacks: { rfshPollNot: refresh },
 });

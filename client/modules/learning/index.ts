@@ -10,7 +10,7 @@ import { messages } from './texts.ts';
 nameAddress();
 startPage({
   ...{ frame: 'elearn', item: 'LMS', home, messages },
-  ...{ trims: true, tellsAt: 'field', linksFiles: false, month: 'Mmm-yyyy' },
+  ...{ trims: true, linksFiles: false, month: 'Mmm-yyyy' },
 });
 startMenu(home, menu);
 void startHome();

@@ -2,9 +2,8 @@
 import './fees.css';
 import { html } from 'lit-html';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
-import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
 import type { Reply } from '../../../../contract/service.ts';
-import { accountService } from '../../../../contract/services/fees.ts';
+import { accountService, counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -13,14 +12,16 @@ import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
+import { say } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { go } from '../../../kit/screens.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Place } from '../people/places.ts';
-import { isSum, wayOfPaying } from './way-of-paying.ts';
+import { isSum, moneyDay, payer, wayOfPaying } from './way-of-paying.ts';
 
 const server = serviceOf(accountService);
+const counter = serviceOf(counterService);
 
 interface Owing {
   name: string;
@@ -29,9 +30,10 @@ interface Owing {
   phones: string;
   balance: string;
 }
-let owing: Owing;
 let place: Place;
 let changed: (balance: string) => void;
+const state = store({ owing: undefined as Owing | undefined, listed: false });
+const owing = () => state.owing!;
 
 const form = createForm([
   {
@@ -50,47 +52,79 @@ const form = createForm([
     options: wayOfPaying.options.map(one => (one.value === 'D' ? { ...one, label: 'DD' } : one)),
     when: ({ type }) => type === 'P',
   },
-  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', start: schoolDay },
+  { ...moneyDay, start: schoolDay },
   { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },
 ]);
 
 type Line = Reply<(typeof accountService)['methods']['getUnbldTrans']['reply']>['schRes'][number] & { id: number };
 const lines = createRecords<Line>();
-const state = store({ listed: false });
 const showLines = () => {
   state.listed = true;
   return lines.load(async () => {
-    const reply = await ask(server.getUnbldTrans({ student: owing.student }), { cover: true });
+    const reply = await ask(server.getUnbldTrans({ student: owing().student }), { cover: true });
     return reply?.schRes.map((line, id) => ({ ...line, id }));
   });
 };
-const lineRow = (line: Line) =>
-  recordRow({
-    title: line.note || 'Paid',
+/** The server alone works out what is owed. */
+function take(balance: string) {
+  state.owing = { ...owing(), balance };
+  changed(balance);
+  void refreshInstitute();
+  if (state.listed) void showLines();
+}
+
+/** Whoever has paid too much owes nothing. */
+const propose = () => form.fill({ amount: owing().balance.replace(/^-.*/, '0') });
+
+async function cancel({ receipt, amount: paid }: Line) {
+  if (!(await showConfirm())) return;
+  const { student, name } = owing();
+  const call = counter.cancelReceiptN({ student, class: place.classId, id: receipt, paid, name });
+  const reply = await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' });
+  if (reply) take(reply.dt);
+}
+const lineRow = (line: Line) => {
+  const title = line.note || 'Paid';
+  return recordRow({
+    title,
     note: [payModes[line.mode as PayMode], line.type === 'C' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
     start: dateBlock(line.day),
-    end: html`<b class="figure ${line.type === 'C' ? 'credit' : 'debit'}">${amount(line.amount)}</b>`,
+    end: html`<b class="figure ${line.type === 'C' ? 'credit' : 'debit'}">${amount(line.amount)}</b>${
+      line.receipt
+        ? html`<button type="button" class="quiet" aria-label="Cancel ${title}" @click=${() => cancel(line)}>Cancel</button>`
+        : ''
+    }`,
   });
+};
 
-const booking = formScreen({
+const entry = formScreen({
   title: 'Receive Fee',
   look: 'fees',
   form,
   async save({ type, mode, day, amount: typed, note }) {
     if (!isSum(typed)) return false;
-    const sum = paise(typed) ?? 0;
-    const { student, phones, name, balance } = owing;
+    const { student, phones, name, balance: seen } = owing();
     const call = server.addFees({
-      ...{ type, day, note, student, mode: mode || wayOfPaying.start, amount: Number(typed) },
+      ...{ type, day, note, student, seen, mode: mode || wayOfPaying.start, amount: Number(typed) },
       ...{ place: place.id, classId: place.classId, phone: phones.split(',')[0], first: splitName(name).first },
     });
-    if (!(await ask(call, { cover: true, done: 'Transaction Completed Successfully' }))) return false;
-    owing = { ...owing, balance: rupees(signedPaise(balance) + (type === 'D' ? sum : -sum)) };
-    changed(owing.balance);
-    void refreshInstitute();
-    if (state.listed) void showLines();
-    return true;
+    const saved = await ask(call, {
+      cover: true,
+      done: 'Transaction Completed Successfully',
+      codes: {
+        2000({ freason, dt }) {
+          say(String(freason));
+          if (!dt) return;
+          // What was booked meanwhile, here or by a colleague, stands among the transactions.
+          state.listed = true;
+          take(String(dt));
+          propose();
+        },
+      },
+    });
+    if (saved) take(saved.dt);
+    return saved;
   },
   more: () => html`
     ${
@@ -99,12 +133,16 @@ const booking = formScreen({
         : html`<button type="button" class="quiet" @click=${showLines}>Show Transactions</button>`
     }`,
 });
+const booking: Screen = {
+  ...entry,
+  view: () => html`${payer(owing().name, { Balance: amount(owing().balance) })}${entry.view()}`,
+};
 
 /** `then` gets the balance after each booking. */
 export function bookFee(student: Owing, of: Place, then: typeof changed) {
-  [owing, place, changed] = [student, of, then];
-  state.listed = false;
+  [place, changed] = [of, then];
+  Object.assign(state, { owing: student, listed: false });
   form.reset();
-  form.fill({ amount: student.balance });
+  propose();
   go(booking);
 }

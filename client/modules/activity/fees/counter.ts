@@ -17,6 +17,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { refreshStudent, type Student } from '../people/open-student.ts';
+import { moneyDay, payer } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
@@ -51,7 +52,7 @@ const forgetDetails = (): void =>
   form.fill({ ...Object.fromEntries(ways.map(([[way]]) => [`reference${way}`, ''])), bank: '' });
 const form = createForm([
   { name: 'paid', label: 'Paid Amount', kind: 'number', rule: 'O_1_X_1_7', placeholder: 'Enter amount here' },
-  { name: 'day', label: 'Date', kind: 'date' },
+  moneyDay,
   {
     name: 'mode',
     label: 'Payment Mode',
@@ -80,12 +81,11 @@ type Entry = ReturnType<typeof form.read>;
 /** Whole rupees are taken: what is paid too much counts for the next time. */
 const proposePaid = () => form.fill({ paid: String(Math.max(0, Math.ceil(payable() / 100))) });
 
-function problemOf({ paid, day, mode, bank, chequeDay }: Entry) {
+function problemOf({ paid, mode, bank, chequeDay }: Entry) {
   if (!chosen().length) return 'No Component to save';
   if ((mode === 'C' || mode === 'D') && !bank) return 'Please select Bank Name';
   if (mode === 'C' && !chequeDay) return 'Please select date';
-  if (Number(paid) * 100 < payable()) return `Paid Amount cannot be less than ${rupees(payable())}`;
-  return day ? undefined : 'Please select date';
+  return Number(paid) * 100 < payable() ? `Paid Amount cannot be less than ${rupees(payable())}` : undefined;
 }
 async function receive(entry: Entry) {
   const problem = problemOf(entry);
@@ -155,11 +155,11 @@ const entry = formScreen({ title: 'Receive Fee', look: 'fees', form, save: recei
 const sheet: Screen = {
   ...entry,
   view: () => html`
-    <ul class="figures" aria-label="Sums">${Object.entries({
+    ${payer(state.student!.name, {
       'Previous Balance': state.balance,
       Current: rupees(payable()),
       'Payable Amount': rupees(payable()),
-    }).map(([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`)}</ul>
+    })}
     ${
       state.lines.length
         ? html`<ul class="list" aria-label="Fees">${state.lines.map(lineRow)}</ul>`

@@ -9,11 +9,16 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
-import { refreshStudent, type Student } from '../people/open-student.ts';
-import { isSum } from './way-of-paying.ts';
+import { opened, refreshStudent, type Student } from '../people/open-student.ts';
+import { isSum, moneyDay } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
-const state = store({ components: [] as Option[], student: undefined as Student | undefined });
+const state = store({
+  components: [] as Option[],
+  student: undefined as Student | undefined,
+  /** What the student owed when the form was opened. */
+  seen: '' as string | undefined,
+});
 
 const form = createForm([
   { name: 'component', label: 'Component', kind: 'select', options: () => state.components },
@@ -29,7 +34,7 @@ const form = createForm([
     ],
   },
   { name: 'note', label: 'Remark', rule: 'O_X_X_1_30', placeholder: 'Enter remark here' },
-  { name: 'day', label: 'Date', kind: 'date' },
+  moneyDay,
 ]);
 const adding = formScreen({
   title: 'Add Transaction',
@@ -38,7 +43,6 @@ const adding = formScreen({
   async save({ component, amount, type, note, day }) {
     if (!isSum(amount)) return false;
     if (!component) return say('Please select component');
-    if (!day) return say('Please select date');
     const { key, classId } = state.student!;
     const saved = await ask(
       server.saveDraftS({
@@ -49,9 +53,20 @@ const adding = formScreen({
         types: [type],
         notes: [note],
         none: [],
-        ...{ student: key, class: classId, billed: 'N', draft: 'Y' },
+        ...{ student: key, class: classId, billed: 'N', draft: 'Y', seen: state.seen },
       }),
-      { cover: true, done: texts.saved },
+      {
+        cover: true,
+        done: texts.saved,
+        codes: {
+          2000({ freason, dt }) {
+            say(String(freason));
+            if (!dt) return;
+            state.seen = String(dt);
+            void refreshStudent();
+          },
+        },
+      },
     );
     if (saved) await refreshStudent();
     return saved;
@@ -60,7 +75,8 @@ const adding = formScreen({
 export async function addTransaction(student: Student) {
   const reply = await ask(server.retrieveFeeComponentList(), { cover: true });
   if (!reply) return;
-  Object.assign(state, { student, components: optionsOf(reply.feeComponentList, 'key') });
+  const seen = opened.known?.userDetailsList[0]?.fees;
+  Object.assign(state, { student, seen, components: optionsOf(reply.feeComponentList, 'key') });
   form.reset();
   form.fill({ day: schoolDay() });
   go(adding);

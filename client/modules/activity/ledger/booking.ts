@@ -11,7 +11,7 @@ import { keypad, quickTexts } from '../../../kit/keypad.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { isSum, wayOfPaying } from '../fees/way-of-paying.ts';
+import { isSum, moneyDay, wayOfPaying } from '../fees/way-of-paying.ts';
 import { refreshInstitute } from '../institute.ts';
 import { type Type, typeNames, types } from './ledger.ts';
 
@@ -28,7 +28,7 @@ const notes = {
 function entry(type: Type) {
   const form = createForm([
     wayOfPaying,
-    { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10' },
+    moneyDay,
     { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
     { name: 'note', label: 'Remark', rule: 'O_X_X_1_50' },
   ]);
