@@ -71,6 +71,14 @@ export async function refresh(silent = false) {
   } else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
 }
 
+/** The person signs in with another number from now on, and has proved it here: the accounts are those of that one. */
+export async function followNumber(person: string) {
+  const { uuid, model } = device.info;
+  const call = () => accountsService.refreshUser({ evcode: person, uuid, model, token: 'token', pin: null });
+  const reply = await quietly(call);
+  if (reply?.code === loginCode.ok) acceptPerson(reply);
+}
+
 /** `forgets` when the person wants to leave; who is signed out by the server finds everything again. */
 export async function logOut(forgets = false) {
   if (view.leaving) return;

@@ -1,7 +1,7 @@
 /** What the frames' pages find on the shell's window: these names are what they are called by. */
 import { device } from '../device/device.ts';
 import { openFile } from '../device/open-file.ts';
-import { refresh } from './accounts.ts';
+import { followNumber, refresh } from './accounts.ts';
 import * as chrome from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { closeGallery, launchGal } from './gallery.ts';
@@ -71,6 +71,7 @@ const services = {
   routeIframeCall,
   getArray,
   clickRfrshUser: () => void refresh(),
+  followNumber: (person: string) => void followNumber(person),
   launchGal,
   closeGallery,
   openBrowser,

@@ -11,7 +11,8 @@ export const ledgerService = service('dwrCoachingOVService', {
   /** `fixed`: it can't be cancelled here. */
   getLdgrTransList: method(sees, `${query} direction anchor`, { schRes: 'id note mode amount cancelled day fixed?' }),
   cnclTran: method(sees, 'id:booking $otype'),
-  addLdgrTrans: method('mnMnu_18', 'mode day amount note type $bid $otype $eovid'),
+  /** `entry` is what the page calls it until it is booked, so that a second try with other words books nothing. */
+  addLdgrTrans: method('mnMnu_18', 'mode day amount note type $bid $otype $eovid entry?'),
 
   /** Sends the password that a deletion asks for. */
   addOtp: method('mnMnu_23', '$eovid $bid $otype'),

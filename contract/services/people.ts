@@ -14,17 +14,24 @@ export const documentTypes = [
 export const isDocumentType = (type: string) => documentTypes.some(({ value }) => value === type);
 
 const keeps = ['mnMnu_2', 'mnMnu_3'] as const;
-/** `changed` names the fields that were changed; two who save the same record then lose nothing. */
+/**
+ * `changed` names the fields that were changed; two who save the same record then lose nothing. `code` is the one-time
+ * password that came to a new number of one's own.
+ */
 const details =
-  'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed?';
+  'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed? code?';
 const newcomer = 'admissionId first last gender phones $session classId place:place birth fee';
+
+/** Answers a new number of one's own that is not proved yet: a password is on its way there. */
+export const unprovedNumber = 12_347;
 
 export const peopleService = service('dwrCoachingOVService', {
   /** `ended`: "1" for students who are no longer there. */
   getStuList: method('mnMnu_2', 'place:place $bid $otype', {
     schRes: 'id name phone mail? ended? photo? mother? father? address? other?',
   }),
-  updDetails: method(keeps, details),
+  /** `number` stands for the new one where the person signs in with another from now on. */
+  updDetails: method(keeps, details, { number: as<string | undefined>() }),
   terminateStudent: method('mnMnu_2', 'id:student[] reason $eovid $bid $otype'),
   revertTer: method('mnMnu_2', 'place? id:student $eovid $bid $otype'),
 

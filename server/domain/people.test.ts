@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
+import { peopleService, placeService, profileService, unprovedNumber } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
+import { readOutbox } from './outbox.ts';
 
 before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
@@ -145,7 +146,9 @@ test('who is terminated keeps the records and is shut out until taken back', asy
   assert.equal(accountsOf('9000000061').length, 1);
 });
 
-const staff = async (name: string) => (await people(asha()).getEmpList()).schRes.find(one => one.name === name)!;
+const staffOf = async (acting: Acting, name: string) =>
+  (await people(acting).getEmpList()).schRes.find(one => one.name === name)!;
+const staff = (name: string) => staffOf(asha(), name);
 
 test('a colleague gets the rights that somebody gives who holds them, and loses them at once', async () => {
   const { id } = await staff('Isha Nair');
@@ -191,6 +194,41 @@ test('a number, with which somebody signs in, is changed by who holds the same r
   const mohan = { ...sent({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }), role: 'E' };
   await people(asha()).updDetails({ ...mohan, phones: '9555555557', changed: 'phone' });
   assert.equal(accountsOf('9555555557').length, 1);
+});
+
+test("a mistyped digit gives no account away: a new number of one's own is proved, and old ones hear of it", async () => {
+  const [only, family] = [asha(), { mother: '', father: '', address: '' }];
+  const own = {
+    ...sent({ ...(await staff('Asha Rao')), ...family }),
+    role: 'E',
+    phones: '+91 90000 00091',
+    changed: 'phone',
+  };
+  const right = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === '9000000091')!.text)![0];
+  await assert.rejects(people(only).updDetails(own), refused(unprovedNumber));
+  await assert.rejects(people(only).updDetails({ ...own, code: right() === '000000' ? '1' : '000000' }), refused(29));
+  // The password is good for this number alone.
+  await assert.rejects(people(only).updDetails({ ...own, phones: '9000000092', code: right() }), refused(29));
+  assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [0, 1]);
+  assert.ok((await people(only).updDetails({ ...own, code: right() })).number);
+  assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [1, 0]);
+  assert.match(readOutbox()[0]!.text, /^Asha Rao signs in at Greenfield School with another number/);
+  assert.equal(readOutbox()[0]!.to, '9000000001');
+  // This device goes on, and everybody else's number is changed without a password.
+  const back = actAs('9000000091');
+  await people(only).updDetails({
+    ...sent({ ...(await staffOf(only, 'Uma Iyer')), ...family }),
+    role: 'E',
+    phones: '9555555558',
+  });
+  assert.equal(readOutbox()[0]!.to, '9555555556');
+  await assert.rejects(people(back).updDetails({ ...own, phones: '9000000001' }), refused(unprovedNumber));
+  const code = /^\d{6}/.exec(readOutbox()[0]!.text)![0];
+  await people(back).updDetails({ ...own, phones: '9000000001', code });
+
+  // Who looks after pupils puts none of them on the own number.
+  const pupil = { ...sent(await named(asha(), '7 A', 'Nina Paul')), phones: '9000000002', changed: 'phone' };
+  await assert.rejects(people(actAs('9000000002')).updDetails(pupil), refused(1001));
 });
 
 test('staff are added, terminated and appointed again; nobody ends the own account', async () => {

@@ -11,6 +11,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
 import { duplicate } from './names.ts';
+import { sendOut } from './outbox.ts';
 import type { Place } from './places.ts';
 import { notify } from './push.ts';
 import { reveal } from './secrets.ts';
@@ -172,10 +173,32 @@ export function moveTo(student: number, { class: to, section, session }: Place) 
     );
 }
 
+const isNewIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
+/** Whether the caller would sign in with another number afterwards. */
+export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Entered, changed: readonly string[]) =>
+  member.person === person && isNewIn(changed)('phone') && namesOf(member).phone !== phone;
+
+/**
+ * Whoever has somebody's number can sign in as them. So beside administrators only those change it who hold all their
+ * rights, and nobody gives them the own one.
+ */
+function mayMoveLogin(caller: Caller, member: Member, phone: string) {
+  if (holds(caller, 'admin') || member.person === caller.person) return true;
+  return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
+}
+function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
+  const { place } = store.one<{ place: string }>(
+    'select o.name place from branch b join organisation o on o.id = b.organisation where b.id = ?',
+    branch,
+  )!;
+  const who = `${first ?? ''} ${last}`.trim() || 'The account of this number';
+  const text = `${who} signs in at ${place} with another number from now on. If that is wrong, please tell the office.`;
+  sendOut(phone, 'sms', text);
+}
+
 /**
  * Saves the changed fields and the new place, if any; what somebody else changed meanwhile stays. Answers why it could
- * not be: whoever has a colleague's number can sign in as them, so beside administrators only those change it who hold
- * all their rights.
+ * not be.
  */
 export const change = (
   caller: Caller,
@@ -185,15 +208,16 @@ export const change = (
   to: Place | undefined,
 ): Refusal | undefined =>
   store.transaction(() => {
-    const isNew = (field: string) => !changed.length || changed.includes(field);
+    const isNew = isNewIn(changed);
     const { first, last, phone, ...details } = entered;
     const before = namesOf(member);
     const names = { ...(isNew('name') ? { first, last } : before), phone: isNew('phone') ? phone : before.phone };
-    const mayMove = holds(caller, 'admin') || holdsAll(caller, tokensOf(accessOf(member)));
-    if (names.phone !== before.phone && !mayMove) return { errorCode: 1001 };
+    const isMoved = names.phone !== before.phone;
+    if (isMoved && !mayMoveLogin(caller, member, names.phone)) return { errorCode: 1001 };
     if (isNew('name') || isNew('phone')) {
       if (personOf(names) !== member.person && hasTwin(caller, member, names)) return duplicate;
       rename(member, names);
+      if (isMoved) tellOldNumber(caller, before);
     }
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
     if (to) {

@@ -1,4 +1,6 @@
 /** The portal's passwords and its lock. Each person has one for all accounts, also where a family shares a number. */
+
+import { phoneNumber } from '../../contract/phones.ts';
 import type { SentAccount } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller, openAccount } from './accounts.ts';
@@ -18,7 +20,7 @@ export function accountBy(user: string) {
 export function accountsNamed(name: string, contact: string) {
   const numbers = store.all<{ number: string }>(
     'select number from phone where number = ? or lower(recovery_email) = lower(?)',
-    ...[contact, contact],
+    ...[phoneNumber(contact), contact],
   );
   const plain = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
   return numbers

@@ -252,4 +252,7 @@ export function endOtherSessions(number: string, hash: string) {
   for (const other of store.all<Session>('select * from session where phone = ? and hash <> ?', number, hash))
     endSession(other);
 }
+/** The person has proved another number on this device, and goes on with that. */
+export const moveSession = (hash: string, number: string) =>
+  store.run('update session set phone = ?, proved = ? where hash = ?', number, now(), hash);
 export const maySetPin = (session: Session) => session.proved !== null && session.proved > now() - proofLife;

@@ -3,13 +3,26 @@ import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
 import { paise, rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
-import { makeDeletionCode, sendDeletionCode, tryDeletionCode, useDeletionCode } from '../domain/deletion.ts';
-import { book, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
+import { makeCode, sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
+import {
+  type Booking,
+  book,
+  bookedAs,
+  deleteBookings,
+  ledgerPage,
+  ledgerSums,
+  refusalOfDay,
+} from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
+const deletion = 'delete transaction records';
 const tooSoon = { errorCode: 2000, freason: 'Please wait half a minute, then ask for another password.' };
+const booked = ({ note, amount }: Booking) => ({
+  errorCode: 2000,
+  freason: `"${note}" was booked already with Rs. ${rupees(amount)}. If that is wrong, cancel it in the ledger.`,
+});
 const isType = (type: string) => type === 'C' || type === 'D';
 
 serve(ledgerService, {
@@ -42,26 +55,29 @@ serve(ledgerService, {
     return {};
   },
 
-  addLdgrTrans(caller, { mode, day, amount: typed, note, type }) {
+  addLdgrTrans(caller, { mode, day, amount: typed, note, type, entry }) {
     const amount = paise(typed);
     if (!isPayMode(mode) || !isDay(day) || !isType(type) || !amount || note.length > 50) return invalid;
+    if (entry.length > 40) return invalid;
+    const before = entry && bookedAs(caller, entry);
+    if (before) return booked(before);
     const refusal = refusalOfDay(caller, day);
     if (refusal) return refusal;
-    book(caller, { type, day, mode, amount, note: note.trim() });
+    book(caller, { type, day, mode, amount, note: note.trim(), entry });
     return {};
   },
 
   async addOtp(caller) {
-    const code = await makeDeletionCode();
-    return () => (sendDeletionCode(caller, code) ? {} : tooSoon);
+    const code = await makeCode();
+    return () => (sendConfirmation(caller, deletion, caller.phone, code) ? {} : tooSoon);
   },
   async delBranchTrans(caller, { code, from, to }) {
     const everything = from === '0' && to === '0';
     if (!everything && !(isDay(from) && isDay(to))) return invalid;
     if (from > to) return { errorCode: 30 };
-    const sent = await tryDeletionCode(caller, code);
+    const sent = await tryConfirmation(caller, deletion, code);
     return () => {
-      if (!sent || !useDeletionCode(caller, sent)) return { errorCode: 29 };
+      if (!sent || !useConfirmation(caller, deletion, sent)) return { errorCode: 29 };
       deleteBookings(caller, everything ? undefined : { from, to });
       return {};
     };

@@ -1,9 +1,11 @@
 /** The people of a branch: what forms send becomes names, numbers and details here. */
 import { isDay } from '../../contract/dates.ts';
 import { isAccess } from '../../contract/rights.ts';
-import { isDocumentType, peopleService, placeService } from '../../contract/services/people.ts';
+import { isDocumentType, peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
+import type { Caller } from '../domain/accounts.ts';
 import { admit, nextAdmissionId } from '../domain/admission.ts';
 import { today } from '../domain/clock.ts';
+import { makeCode, sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } from '../domain/documents.ts';
 import { enrolmentsOf } from '../domain/enrolments.ts';
 import { duplicate } from '../domain/names.ts';
@@ -14,6 +16,7 @@ import {
   grant,
   isRight,
   knownAs,
+  movesOwnLogin,
   staffOf,
   studentsIn,
   takeBack,
@@ -25,8 +28,10 @@ import { placesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { isPromoted } from '../domain/promotion.ts';
 import { opaque } from '../domain/secrets.ts';
+import { moveSession, personKey } from '../domain/signin.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
+const tooManyCodes = { errorCode: 2000, freason: 'Too many passwords were sent. Please try again in ten minutes.' };
 const genders = ['M', 'F', 'T'];
 const isBirth = (day: string) => isDay(day) && day <= today();
 
@@ -43,6 +48,23 @@ serve(placeService, {
   }),
 });
 
+/** A mistyped number would give the account to a stranger: it counts once its owner has read a password there. */
+async function moveOwnLogin<T extends object>(caller: Caller, phone: string, code: string, save: () => T) {
+  const what = `sign in with the number ${phone}`;
+  if (!code) {
+    const made = await makeCode();
+    return () => (sendConfirmation(caller, what, phone, made) ? { errorCode: unprovedNumber } : tooManyCodes);
+  }
+  const sent = await tryConfirmation(caller, what, code);
+  return () => {
+    if (!sent || !useConfirmation(caller, what, sent)) return { errorCode: 29 };
+    const saved = save();
+    if ('errorCode' in saved) return saved;
+    moveSession(caller.device, phone);
+    return { number: personKey(phone) };
+  };
+}
+
 serve(peopleService, {
   getStuList: (caller, { place }) => ({
     schRes: studentsIn(caller, place).map(({ active, ...student }) => ({
@@ -52,7 +74,7 @@ serve(peopleService, {
     })),
   }),
 
-  updDetails(caller, { id: member, from, to, changed, role: __, ...sent }) {
+  updDetails(caller, { id: member, from, to, changed: names, code, role: __, ...sent }) {
     const { mother, father, address, ...own } = withPhones(sent);
     const entered = trimmed(member.role === 'S' ? { ...own, mother, father, address } : own);
     if (!isRight(entered)) return invalid;
@@ -60,7 +82,9 @@ serve(peopleService, {
     const goal = member.role === 'S' && to?.id !== from?.id ? to : undefined;
     // Into another academic session students are promoted, into other batches they are added.
     if (goal && (!goal.session || goal.session !== from?.session)) return invalid;
-    return change(caller, member, entered, changed.split(',').filter(Boolean), goal) ?? {};
+    const changed = names.split(',').filter(Boolean);
+    const save = () => change(caller, member, entered, changed, goal) ?? { number: undefined };
+    return movesOwnLogin(caller, member, entered, changed) ? moveOwnLogin(caller, entered.phone, code, save) : save();
   },
 
   terminateStudent(caller, { id: students, reason }) {

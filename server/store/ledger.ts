@@ -14,3 +14,9 @@ create table deletion_code(
   account integer primary key references account on delete cascade, hash text not null, sent integer not null,
   tries integer not null default 0);
 `;
+
+/** What a page called a booking before it heard that it was saved. */
+export const ledgerEntries = `
+alter table ledger add column entry text;
+create unique index ledger_entry on ledger(branch, entry) where entry is not null;
+`;

@@ -19,7 +19,7 @@ import { files, fileUses } from './files.ts';
 import { ground } from './ground.ts';
 import { indexes, references } from './indexes.ts';
 import { leave } from './leave.ts';
-import { deletions, ledger } from './ledger.ts';
+import { deletions, ledger, ledgerEntries } from './ledger.ts';
 import { logins } from './logins.ts';
 import { marks } from './marks.ts';
 import { meetings } from './meetings.ts';
@@ -35,7 +35,7 @@ import { ratings } from './ratings.ts';
 import { replies } from './replies.ts';
 import { routes } from './routes.ts';
 import { seats } from './seats.ts';
-import { attempts } from './signin.ts';
+import { attempts, confirmations } from './signin.ts';
 import { suggestions } from './suggestions.ts';
 import { tests, testTraces } from './tests.ts';
 import { timetable } from './timetable.ts';
@@ -98,6 +98,8 @@ export const steps = {
   seats,
   formerAuthors,
   batchMoney,
+  confirmations,
+  ledgerEntries,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -13,3 +13,11 @@ create index attempt_for on attempt(phone, what, source);
 create index attempt_by on attempt(source, what);
 create index attempt_at on attempt(time);
 `;
+
+/** Passwords that confirm one thing for one person, as deleting bookings. */
+export const confirmations = `
+drop table deletion_code;
+create table confirmation(
+  account integer not null references account on delete cascade, what text not null, hash text not null,
+  sent integer not null, tries integer not null default 0, primary key (account, what)) without rowid;
+`;

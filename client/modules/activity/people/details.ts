@@ -1,11 +1,11 @@
 /** What the office keeps of students and staff alike, and how a change of it is saved. */
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { ask } from '../../../kit/ask.ts';
 import { today } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
+import { saveProved } from './own-number.ts';
 
 const server = serviceOf(peopleService);
 
@@ -58,10 +58,11 @@ export async function saveDetails(
     say(texts.nothingChanged, 'note');
     return undefined;
   }
-  const call = server.updDetails({
-    ...{ id: listed.id, role: moves ? 'S' : 'E', first, last, phones: joinPhones(phone, other), mail },
-    ...{ from: moves?.from ?? -1, to: moves?.to ?? -1, mother, father, address },
-    changed: changed.join() || 'place',
-  });
-  return (await ask(call, { cover: true, done: texts.updated })) && changes;
+  const call = (code?: string) =>
+    server.updDetails({
+      ...{ id: listed.id, role: moves ? 'S' : 'E', first, last, phones: joinPhones(phone, other), mail },
+      ...{ from: moves?.from ?? -1, to: moves?.to ?? -1, mother, father, address, code },
+      changed: changed.join() || 'place',
+    });
+  return (await saveProved(phone, call)) && changes;
 }

@@ -1,0 +1,59 @@
+/** A new number of one's own counts once its owner has read a password there. */
+import { html } from 'lit-html';
+import { unprovedNumber } from '../../../../contract/services/people.ts';
+import { tell } from '../../../frame/shell.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { showOverlay } from '../../../kit/screens.ts';
+
+const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: 'O_1_X_1_6' }]);
+
+/** Answers the password that came to the number, or nothing when the person gives up. */
+const askForCode = (number: string) =>
+  new Promise<string | undefined>(answer => {
+    form.reset();
+    const end = (code?: string) => {
+      close();
+      answer(code);
+    };
+    const submit = (event: Event) => {
+      event.preventDefault();
+      if (form.isValid()) end(form.read().code);
+    };
+    const close = showOverlay(
+      'New number',
+      () => html`<form class="form" @submit=${submit}><h2>New number</h2>
+        <p>A one-time password was sent to ${number}. From now on you sign in with this number.</p>
+        ${form.fields()}
+        <div class="answers"><button type="button" class="main soft" @click=${() => end()}>Cancel</button>
+          <button class="main">Continue</button></div></form>`,
+      { firm: true, closed: () => answer(undefined) },
+    );
+    void form.focus();
+  });
+
+/** Saves somebody's details. A new number of one's own is asked for its password, until that is right. */
+export async function saveProved(number: string, save: (code?: string) => Promise<{ number: string | undefined }>) {
+  let code: string | undefined;
+  for (;;) {
+    let isUnproved = false;
+    const saved = await ask(save(code), {
+      cover: true,
+      done: texts.updated,
+      codes: {
+        [unprovedNumber]() {
+          isUnproved = true;
+        },
+        29() {
+          isUnproved = true;
+          say(29);
+        },
+      },
+    });
+    if (saved?.number) tell('followNumber', saved.number);
+    if (!isUnproved) return saved;
+    code = await askForCode(number);
+    if (!code) return undefined;
+  }
+}

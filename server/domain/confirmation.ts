@@ -1,0 +1,58 @@
+/**
+ * What can't be mended needs a one-time password: deleting bookings, or another number to sign in with. It is good for
+ * the person who asked for it, and for that one thing, which the message names.
+ */
+import { randomInt } from 'node:crypto';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now } from './clock.ts';
+import { sendOut } from './outbox.ts';
+import { hashCode, matchesCode } from './secrets.ts';
+
+const life = 10 * 60_000;
+const most = 5;
+/** A new code doesn't come sooner, so that codes can't be asked for until one is guessed. */
+const pause = 30_000;
+/** As many things can wait for their code: numbers of strangers are not to be flooded. */
+const mostThings = 10;
+
+/** A new code; its hash takes a while, so it is made before anything is saved. */
+export async function makeCode() {
+  const code = String(randomInt(1_000_000)).padStart(6, '0');
+  return { code, hash: await hashCode(code) };
+}
+/** Answers whether the person now has a code that can be tried. */
+export function sendConfirmation(
+  { account }: Caller,
+  what: string,
+  to: string,
+  { code, hash }: { code: string; hash: string },
+) {
+  store.run('delete from confirmation where sent < ?', now() - life);
+  const left = store.all<{ what: string; tries: number }>(
+    'select what, tries from confirmation where account = ?',
+    account,
+  );
+  const known = left.find(one => one.what === what);
+  if (!known && left.length >= mostThings) return false;
+  const isNew = store.run(
+    `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
+     on conflict(account, what) do update set hash = excluded.hash, sent = excluded.sent, tries = 0
+       where confirmation.sent < ?`,
+    ...[account, what, hash, now(), now() - pause],
+  );
+  if (isNew) sendOut(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`);
+  return isNew > 0 || known!.tries < most;
+}
+/** Answers the hash of the code that was sent, when it is this one. The try counts before the slow comparison. */
+export async function tryConfirmation({ account }: Caller, what: string, code: string) {
+  const sent = store.one<{ hash: string }>(
+    `update confirmation set tries = tries + 1 where account = ? and what = ? and tries < ? and sent > ?
+     returning hash`,
+    ...[account, what, most, now() - life],
+  );
+  return sent && (await matchesCode(code.trim(), sent.hash)) ? sent.hash : undefined;
+}
+/** A code is good once. */
+export const useConfirmation = ({ account }: Caller, what: string, hash: string) =>
+  store.run('delete from confirmation where account = ? and what = ? and hash = ?', account, what, hash) > 0;
