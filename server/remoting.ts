@@ -217,12 +217,13 @@ export async function answerRequest(body: string, context: string, sender: Sende
   try {
     const request = decodeRequest(body);
     const session = sessionOf(sender.session);
-    if (session) hearFrom(session.hash);
     const asker = { device: sender.device ?? '', address: sender.address ?? '' };
     const visitor: Visitor = { session, asker, signIn };
     let known: Caller | undefined | null = null;
     const caller = () => {
-      if (known === null) known = callerOf(session, sender.login);
+      if (known !== null) return known;
+      known = callerOf(session, sender.login);
+      if (known) hearFrom(known.device);
       return known;
     };
     // A module page names its account in its address.

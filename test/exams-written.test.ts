@@ -151,7 +151,14 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   expect(photo.width).toBeGreaterThan(photo.height);
   await ravi.page.mouse.move(photo.x + 50, photo.y + 50);
   await ravi.page.mouse.down();
+  await ravi.page.mouse.move(photo.x + 100, photo.y + 80, { steps: 5 });
+  // A palm that lay on the glass lifts; the line goes on.
+  const canvas = teacher.locator('canvas');
+  const drawn = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
+  await canvas.dispatchEvent('pointerup', { pointerId: 99, pointerType: 'touch', isPrimary: true, bubbles: true });
+  const before = await drawn();
   await ravi.page.mouse.move(photo.x + 200, photo.y + 150, { steps: 5 });
+  expect(await drawn()).not.toBe(before);
   await ravi.page.mouse.up();
   await click('Save');
   await expect(teacher.getByRole('button', { name: 'Draw', exact: true })).toBeVisible();

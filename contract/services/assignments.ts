@@ -44,7 +44,8 @@ export const assignmentService = service('dwrElearningService', {
   }),
   /** `state`: "Y" accepts it, "N" gives it back. */
   rvwAsmt: method('staff', 'state rating comment submission:submission $eovid $otype'),
-  updAsmt: method('staff', 'due instructions title assignment:assignment'),
+  /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
+  updAsmt: method('staff', 'due instructions title assignment:assignment changed?'),
   delAsmt: method('staff', 'assignment:assignment'),
 
   /** `kind`: "P" what waits for an answer, "S" what was submitted, "A" all; the last two of a month. */

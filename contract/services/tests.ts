@@ -83,13 +83,14 @@ export const testService = service(
       '$oid subject:learningSubject $otype type title text options rows# reveal day? start? end?',
       made,
     ),
-    updateAsse: method('staff', 'type title text options reveal day? start? end? test:writtenTest'),
+    /** `changed`, here and below: the fields that were changed, so that two who write a test lose nothing. */
+    updateAsse: method('staff', 'type title text options reveal day? start? end? test:writtenTest changed?'),
     deleteAsgn: method('staff', 'test:writtenTest'),
 
     getAsQues: method('staff', 'test:test', { qstnList: as<TestQuestion[]>() }),
     addAsQues: method('staff', `test:writtenTest text ${options} correct`, made),
     /** Of a scheduled test only the right option can be changed. */
-    updAsQues: method('staff', `text ${options} correct question:testQuestion`),
+    updAsQues: method('staff', `text ${options} correct question:testQuestion changed?`),
     deleteAsQues: method('staff', 'question:testQuestion'),
     /**
      * `dt1`: the server's time. Students also get what they have chosen, on whichever phone, and `chkFlg` "B" once nothing

@@ -83,6 +83,14 @@ export function checkedQuestion({ marks, type, text, correct, options: list }: T
 
 export const hasBelow = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_question where parent = ?', id));
+/** Somebody sits the exam: the places of the options are what was answered, and stay on phones that are open. */
+export const hasBegun = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
+  Boolean(store.one('select 1 from exam_sheet where exam = ?', exam));
+/** Words can be mended and options added; none takes the place of another one. */
+export function keepsPlaces(before: string, after: string) {
+  const [old, texts] = [readOptions(before), readOptions(after)];
+  return texts.length >= old.length && texts.every((text, at) => text === old[at] || !old.includes(text));
+}
 export const isAnswered = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_answer where question = ?', id));
 

@@ -52,6 +52,7 @@ for (const [kind, open] of Object.entries(parts))
     const late = () => store.one<{ count: number }>(`select count(*) count from ${sheets} where arrived > 0`)!.count;
     const refused = (answer: number, given: number | '', why: string) =>
       assert.rejects(save(answer, given), { code: 96 }, why);
+    const elsewhere = actAs(person.account.phone1!);
     await save(1, '');
     setClock(ends + 2 * hour);
     await refused(2, ends + 2000, 'after the end');
@@ -71,4 +72,7 @@ for (const [kind, open] of Object.entries(parts))
     store.run('update seat set back = 0');
     setClock(ends + 24 * hour);
     await refused(1, ends - 1, 'the last moment has passed');
+    setClock(ends + hour);
+    Object.assign(person.sender, elsewhere.sender);
+    await refused(1, ends - 1, 'on a phone that never had the paper');
   });

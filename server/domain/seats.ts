@@ -27,7 +27,10 @@ interface Seat {
 const seatOf = ({ kind, id, turn }: Part, device: string) =>
   store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
 
-/** Somebody answers on this phone. One that nobody knew after the end was there for as long as the others. */
+/**
+ * Somebody answers on this phone. Whoever signed in after the end may have logged out before, with answers that were not
+ * sent: then the server has heard from that phone when it did from the others, or at this sign-in.
+ */
 export function takeSeat(part: Part, device: string): Seat {
   const found = seatOf(part, device);
   if (found) return found;
@@ -36,13 +39,16 @@ export function takeSeat(part: Part, device: string): Seat {
     `select min(until) until, min(back) filter (where back > 0) heard from seat where ${kind} = ? and turn = ?`,
     ...[id, turn],
   )!;
-  const back = now() > (until ?? ends) ? (heard ?? now()) : 0;
+  const [over, signedIn] = [until ?? ends, signInOf(device)];
+  const back = now() > over ? Math.max(over, Math.min(heard ?? signedIn, signedIn)) : 0;
   store.run(
     `insert into seat(${kind}, turn, device, until, back) values (?, ?, ?, ?, ?)`,
     ...[id, turn, device, until, back],
   );
   return { until, back };
 }
+const signInOf = (device: string) =>
+  store.one<{ created: number }>('select created from session where hash = ?', device)?.created ?? 0;
 export const hasSeats = ({ id, turn }: Pick<Part, 'id' | 'turn'>) =>
   !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', id, turn);
 /** Another phone takes an exam over: for the ones before it is over now. */

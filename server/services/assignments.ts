@@ -13,6 +13,7 @@ import {
   submissionsTo,
   tellStudents,
 } from '../domain/assignments.ts';
+import { withChanges } from '../domain/changes.ts';
 import { now } from '../domain/clock.ts';
 import { chaptersOf } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
@@ -87,10 +88,10 @@ serve(assignmentService, {
     }
     return {};
   },
-  updAsmt(_, { assignment, ...typed }) {
+  updAsmt(_, { assignment, changed, ...typed }) {
     const fields = fieldsOf(typed);
     if (!fields) return invalid;
-    const { title, instructions, due } = fields;
+    const { title, instructions, due } = withChanges<typeof fields>(assignment, fields, changed);
     store.run(
       'update assignment set title = ?, instructions = ?, due = ? where id = ?',
       title,

@@ -32,8 +32,10 @@ import {
   addSection,
   checkedQuestion,
   copyPaper,
+  hasBegun,
   hasBelow,
   isAnswered,
+  keepsPlaces,
   questionRow,
   questionsOf,
   removeExam,
@@ -46,6 +48,7 @@ import { opaque } from '../domain/secrets.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
+const fixedText = 'Students have begun this exam: its options keep their places. Wrong words can still be mended.';
 /** Something else stands on what was to be deleted. */
 const inUse = { errorCode: 1004 };
 const isFlag = (text: string) => /^[YN]$/.test(text);
@@ -239,6 +242,8 @@ serve(examService, {
     if (!fields || section.exam !== question.exam) return invalid;
     if (question.parent !== null && section.id !== question.section) return invalid;
     if (fields.marks && hasBelow(question)) return inUse;
+    const keepsAnswers = !fields.marks === !question.marks && keepsPlaces(question.options, fields.options);
+    if (!keepsAnswers && hasBegun(question)) return { errorCode: 2000, freason: fixedText };
     store.transaction(() => {
       store.run(
         'update exam_question set section = ?, marks = ?, text = ?, correct = ?, options = ? where id = ?',

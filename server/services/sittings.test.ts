@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
+import { readOptions, toOptions } from '../../contract/paper.ts';
 import { examCodes, examService, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
 import { isUsed } from '../domain/files.ts';
@@ -239,4 +240,24 @@ test('what the phone before had not sent counts, where the next one has nothing 
   setClock(starts + 60_000);
   await reset();
   assert.equal((await row(key)).appeared, '0');
+});
+
+test('options keep their places once somebody sits the exam', async () => {
+  const { key: exam } = begin('Plants, practice');
+  await paper(exam, 'm', meera());
+  const writer = actAs('9000000002', ({ otype }) => otype === 'S').service(examService);
+  await writer.updAsstStat({ exam, state: 'D' });
+  const { schRes: sections, subLst } = await writer.getAsstQues({ exam });
+  const question = subLst.find(({ type }) => type === 'O')!;
+  const { marks, text, correct, key } = question;
+  const [first, second, ...rest] = readOptions(question.options) as [string, string, ...string[]];
+  const save = (options: string[], more = {}) =>
+    writer.updAsstQues({
+      ...{ section: sections[0]!.key, marks, text, correct, question: key, options: toOptions(options), ...more },
+    });
+  await assert.rejects(save([second, first, ...rest]), refused(2000));
+  await assert.rejects(save([second, ...rest]), refused(2000));
+  await assert.rejects(save([first, second, ...rest], { marks: '0' }), refused(2000));
+  await save([`${first}!`, second, ...rest, 'One more'], { correct: '0' });
+  await writer.updAsstStat({ exam, state: 'P' });
 });

@@ -2,6 +2,7 @@
 import { isDay } from '../../contract/dates.ts';
 import { limits, noChoice, noOption, testService } from '../../contract/services/tests.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { withChanges } from '../domain/changes.ts';
 import { now, today, wireTime } from '../domain/clock.ts';
 import { subjectsOfClass } from '../domain/courses.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
@@ -97,10 +98,10 @@ serve(testService, {
     for (let row = 0; row < count; row++) addQuestion(id, {});
     return madeOf('test', id);
   },
-  updateAsse(_, { test, ...typed }) {
+  updateAsse(_, { test, changed, ...typed }) {
     const fields = fieldsOf(typed);
     if (!fields || fields.type !== test.type) return invalid;
-    const { title, text, options, reveal: mode } = fields;
+    const { title, text, options, reveal: mode } = withChanges<TestFields>(test, fields, changed);
     const isBound = questionsOf(test).some(
       ({ correct }) => options !== test.options && (test.type === 'A' || Number(correct) > options),
     );
@@ -121,9 +122,11 @@ serve(testService, {
     const fields = test.type === 'A' ? questionFields(test, typed) : undefined;
     return fields ? madeOf('test question', addQuestion(test.id, fields)) : invalid;
   },
-  updAsQues(_, { question, ...typed }) {
-    const fields = question.of.type === 'A' ? questionFields(question.of, typed) : undefined;
-    if (!fields) return invalid;
+  updAsQues(_, { question, changed, ...typed }) {
+    const entered = question.of.type === 'A' ? questionFields(question.of, typed) : undefined;
+    if (!entered) return invalid;
+    const stored = { text: question.text, options: JSON.parse(question.options), correct: question.correct ?? 0 };
+    const fields = withChanges<typeof entered>(stored, entered, changed);
     const [text, options] = [fields.text, JSON.stringify(fields.options)];
     if (isScheduled(question.of) && (text !== question.text || options !== question.options)) return notAllowed;
     store.run(

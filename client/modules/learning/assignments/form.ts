@@ -115,7 +115,14 @@ const adding = formScreen({
   save,
   keeps: true,
   view: () => html`<div class="form">
-    ${form.fields(['title', 'subject', 'chapter', 'file', 'due', 'place'])}
+    ${form.fields(['title', 'subject', 'chapter', 'file'])}
+    ${
+      form.values.chapter && lists.files?.length === 0
+        ? html`<p class="hint">This chapter has no file to hand out. Open the chapter under "Files", and add one with the tag
+            "Assignment".</p>`
+        : ''
+    }
+    ${form.fields(['due', 'place'])}
     ${
       lists.students?.length
         ? html`${form.fields(['students'])}<p class="all-or-none">
@@ -152,7 +159,10 @@ export function change({ id, key: assignment, title, due, instructions }: Assign
       form: fields,
       edits: true,
       async save(values) {
-        const reply = await ask(service.updAsmt({ ...values, assignment }), { cover: true, done: texts.updated });
+        const reply = await ask(service.updAsmt({ ...values, assignment, changed: fields.changed() }), {
+          cover: true,
+          done: texts.updated,
+        });
         if (reply) void done();
         return reply;
       },

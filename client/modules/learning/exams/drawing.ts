@@ -53,26 +53,32 @@ function draw(strokes: readonly Stroke[]) {
 const keepState = () => {
   state.history = remember(state.history, state.strokes);
 };
+/** A palm may lie there before the pen comes, and lift while it draws: each has an id of its own. */
 function follow(surface: HTMLCanvasElement) {
-  let before: readonly Stroke[] | undefined;
+  let before: readonly Stroke[] = [];
+  let hand: Pick<PointerEvent, 'pointerId' | 'pointerType'> | undefined;
   surface.addEventListener('pointerdown', event => {
-    if (!state.draws || !event.isPrimary) return;
+    const { pointerId, pointerType } = event;
+    const isPen = pointerType === 'pen' && hand?.pointerType !== 'pen';
+    if (!state.draws || (hand && !isPen)) return;
     event.stopPropagation();
-    surface.setPointerCapture(event.pointerId);
-    keepState();
-    before = state.strokes;
+    surface.setPointerCapture(pointerId);
+    if (!hand) {
+      keepState();
+      before = state.strokes;
+    }
+    hand = { pointerId, pointerType };
     draw([...before, { ink: inkOf(state.brush), width: widthOf(state.brush), points: [pointAt(surface, event)] }]);
   });
   surface.addEventListener('pointermove', event => {
     const stroke = state.strokes.at(-1);
-    if (!before || !stroke || !event.isPrimary) return;
+    if (!stroke || event.pointerId !== hand?.pointerId) return;
     event.stopPropagation();
     draw([...before, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
   });
   for (const end of ['pointerup', 'pointercancel'] as const)
-    surface.addEventListener(end, ({ isPrimary }) => {
-      // The palm may lift before the pen.
-      if (isPrimary) before = undefined;
+    surface.addEventListener(end, ({ pointerId }) => {
+      if (pointerId === hand?.pointerId) hand = undefined;
     });
 }
 

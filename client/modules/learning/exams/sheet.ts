@@ -12,8 +12,8 @@ import { navigatorAction, openQuestion } from './question.ts';
 import { filesOf, optionList, paperView } from './sections.ts';
 
 const isResult = () => paper.around.mode === 'result';
-const optionsOf = (question: SatQuestion) =>
-  optionList(question.options, index => {
+const optionsOf = (question: SatQuestion) => {
+  const options = optionList(question.options, index => {
     const isOwn = givenTo(question).answer === String(index);
     if (!isResult()) return isOwn ? { look: 'own' } : {};
     const isRight = question.correct === String(index);
@@ -22,6 +22,9 @@ const optionsOf = (question: SatQuestion) =>
       ...(isOwn ? { note: 'Your Answer' } : isRight ? { note: 'Correct' } : {}),
     };
   });
+  // Whoever taps one wants to choose; the button below says the same to those who can't see it.
+  return isResult() ? options : html`<div class="opens" @click=${() => openQuestion(question)}>${options}</div>`;
+};
 function answerOf(question: SatQuestion) {
   const { answer, files } = givenTo(question);
   const { mode, recheck } = paper.around;

@@ -87,7 +87,8 @@ export function changeTest({ asgnId, xa, type, title, desc, optn, rans }: Test, 
       title: 'Edit Assessment',
       async save(values) {
         const { title, text, options, reveal } = values;
-        const saved = await ask(server.updateAsse({ type, title, text, options, reveal, test: xa }), { cover: true });
+        const call = server.updateAsse({ type, title, text, options, reveal, test: xa, changed: form.changed() });
+        const saved = await ask(call, { cover: true });
         if (saved) void reload();
         return saved;
       },

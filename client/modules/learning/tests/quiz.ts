@@ -93,7 +93,7 @@ async function save() {
   const entry = { ...row, answer: Number(sent.correct) };
   const question = state.questions[place()];
   if (question) {
-    const call = server.updAsQues({ ...typed, question: question.xq });
+    const call = server.updAsQues({ ...typed, question: question.xq, changed: form.changed() });
     if (!(await ask(call, { cover: true, failed: () => load() }))) return false;
     state.questions = state.questions.map(one => (one === question ? { ...one, ...entry } : one));
     form.settle(sent);
