@@ -3,21 +3,22 @@ import cookies from '@fastify/cookie';
 import files from '@fastify/static';
 import fastify, { type FastifyRequest } from 'fastify';
 import { callKey } from '../contract/wire.ts';
+import { serveBank } from './bank.ts';
 import { serveCalls } from './calls.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
 import { removeForgotten } from './domain/files.ts';
-import { readOutbox } from './domain/outbox.ts';
+import { deliver, readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
 import { endSession, sessionLife, sessionOf } from './domain/signin.ts';
+import { serveHealth } from './health.ts';
 import { log } from './log.ts';
 import { outboxPage } from './outbox-page.ts';
-import { servePayments } from './payment-page.ts';
 import { servePhotos } from './photos.ts';
 import { servePortal } from './portal.ts';
 import './services/index.ts';
-import { settings } from './settings.ts';
+import { faultsOf, settings } from './settings.ts';
 import { lockFolder } from './store/lock.ts';
 import { isDiskFull, store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
@@ -35,11 +36,17 @@ class Unfit extends Error {}
 process.umask(0o077);
 
 export async function startServer() {
+  const faults = faultsOf(settings);
+  if (faults.length)
+    throw new Unfit([...faults, 'docs/running.md has all settings. ORVELLIUM_DEMO=yes shows the demo.'].join('\n'));
   const server = fastify({
     bodyLimit: 4 * megabyte,
     trustProxy: settings.proxies,
     forceCloseConnections: true,
     routerOptions: { maxParamLength: 500 },
+  });
+  server.addHook('onError', async (request, _, error) => {
+    if ((error.statusCode ?? 500) >= 500) log('failed', { where: request.routeOptions.url, error });
   });
   await server.register(cookies);
 
@@ -112,10 +119,9 @@ export async function startServer() {
   await server.register(files => serveFiles(files, app));
   await server.register(photos => servePhotos(photos, app));
 
-  if (settings.demo) {
-    await server.register(servePayments);
-    demoRoutes();
-  }
+  await server.register(serveHealth);
+  await server.register(serveBank);
+  if (settings.demo) demoRoutes();
 
   /** The outbox and the clock of the demo: for this machine only, also when a page of another name points here. */
   function demoRoutes() {
@@ -150,13 +156,25 @@ export async function startServer() {
   store.open(settings.data);
   if (settings.demo) await fillDemo();
   opened();
-  removeForgotten();
-  setInterval(removeForgotten, 3_600_000).unref();
+  for (const [work, pause] of [
+    [removeForgotten, 3_600_000],
+    [deliver, 30_000],
+  ] as const) {
+    work();
+    setInterval(work, pause).unref();
+  }
   opening = undefined;
-  console.log(`Orvellium is ready at http://localhost:${own()}/`);
+  const ready = `Orvellium is ready at http://localhost:${own()}/`;
+  if (settings.demo) console.log(ready);
+  else log('started', { message: ready });
   return server;
 }
 
+// Whatever state it is in, it is better to begin anew: the service manager starts the server again.
+process.on('uncaughtException', error => {
+  log('ended', { error });
+  process.exit(1);
+});
 for (const signal of ['SIGINT', 'SIGTERM'] as const)
   process.once(signal, () => {
     store.close();

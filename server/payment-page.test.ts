@@ -3,17 +3,17 @@ import { before, test } from 'node:test';
 import fastify from 'fastify';
 import { receiptService } from '../contract/services/fees.ts';
 import { paymentService, toHandOff } from '../contract/services/payments.ts';
+import { serveBank } from './bank.ts';
 import { balanceOf, optionalCharges } from './domain/fees.ts';
 import { receiptsOf } from './domain/receipts.ts';
 import { opaque } from './domain/secrets.ts';
-import { servePayments } from './payment-page.ts';
 import { actAs, openDemo } from './testing.ts';
 
 before(openDemo);
 
 test('an address that was changed by hand pays nothing, and two windows pay once', async () => {
   const server = fastify({ routerOptions: { maxParamLength: 500 } });
-  await server.register(servePayments);
+  await server.register(serveBank);
   const meera = actAs('9000000003');
   const student = Number(meera.account.accountid);
   const open = (sum = opaque('fee', student)) => meera.service(paymentService).getPaymentDtlsA({ sum: `${sum}@@Y` });

@@ -4,8 +4,8 @@
  */
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { rupees } from '../contract/money.ts';
-import { readHandOff } from '../contract/services/payments.ts';
-import { inTurnOf, isWanted, type Payment, paymentByKey, subjectOf, takePayment } from './domain/payments.ts';
+import type { Payments } from './bank.ts';
+import type { Payment } from './domain/payments.ts';
 import { opaque } from './domain/secrets.ts';
 
 const safe = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
@@ -27,19 +27,22 @@ const unwanted = page(
   'This payment was cancelled, or the fee has changed since it was started. Nothing was paid.',
 );
 
-function choice(payment: Payment) {
+function choice(payment: Payment, subject: string) {
   const key = encodeURIComponent(opaque('payment', payment.id));
   const button = (outcome: string, look = '') =>
     `<button class="${look}" formaction="/Orvell/payment/${key}/${outcome.toLowerCase()}">${outcome}</button>`;
   return page(
     `Rs. ${rupees(payment.amount)}`,
-    safe(subjectOf(payment)),
+    safe(subject),
     `<form method="post">${button('Success', 'main')}${button('Failure')}</form>
      <p><small>This page of the demo stands in for the bank: choose how the payment ends.</small></p>`,
   );
 }
 
-export async function servePayments(server: FastifyInstance) {
+export async function servePayments(
+  server: FastifyInstance,
+  { readHandOff, paymentByKey, subjectOf, isWanted, inTurnOf, takePayment }: Payments,
+) {
   // A form without fields still names its type.
   server.removeAllContentTypeParsers();
   server.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
@@ -55,7 +58,7 @@ export async function servePayments(server: FastifyInstance) {
       if (!payment || [amount, totAmt].some(sum => sum !== rupees(payment.amount)))
         return answer(reply.code(404), unknown);
       if (payment.receipt) return answer(reply, paid);
-      return answer(reply, isWanted(payment) ? choice(payment) : unwanted);
+      return answer(reply, isWanted(payment) ? choice(payment, subjectOf(payment)) : unwanted);
     });
 
   server.post<{ Params: { key: string; outcome: string } }>('/Orvell/payment/:key/:outcome', (request, reply) => {

@@ -45,6 +45,8 @@ export interface Visitor {
 
 /** What a caller should be told; anything else that is thrown stays in the log. */
 export class Refused extends Error {}
+/** The gateway did not take it. */
+export const codeNotSent = 'The password could not be sent. Please try again later.';
 class NotOpen extends Refused {
   readonly name = notOpen;
 }

@@ -12,6 +12,15 @@ while (!existsSync(join(project, 'package.json'))) project = dirname(project);
 /** A running server stays with its own build, whatever is built beside it. */
 const build = existsSync(join(here, '..', 'start')) ? join(here, '..') : join(project, 'dist');
 
+const list = (text = '') =>
+  text
+    .split(',')
+    .map(one => one.trim())
+    .filter(Boolean);
+/** Where people open the app; pages of these origins may call. The server's own address on this machine always may. */
+const origins = list(env.ORVELLIUM_ORIGINS).map(origin => origin.replace(/\/+$/, ''));
+const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).hostname : 'localhost');
+
 export const settings = {
   port: Number(env.PORT || 8080),
   host: env.HOST || 'localhost',
@@ -20,26 +29,69 @@ export const settings = {
   /** A PostgreSQL server, as "postgres://...", for several processes; they share the data folder too, for its files. */
   database: env.ORVELLIUM_DATABASE as string | undefined,
   /** Proxies in front of the server, as addresses: who asks is known from what they say. One on this machine always is. */
-  proxies: ['loopback', ...(env.ORVELLIUM_PROXIES || '').split(',').filter(Boolean)],
+  proxies: ['loopback', ...list(env.ORVELLIUM_PROXIES)],
   /** Where the build left the start page, the web edition and the signed archives. */
   pages: join(build, 'start'),
   web: join(build, 'web'),
   archives: resolve(env.ORVELLIUM_ARCHIVES || join(build, 'archives')),
-  /** Pages of these origins may call; the server's own address always may. */
-  origins: (env.ORVELLIUM_ORIGINS || '').split(',').filter(Boolean),
+  origins,
   /** Institutes' own sites, as origins, whose pages may hold the portal in a frame. */
-  portalSites: (env.ORVELLIUM_PORTAL_SITES || '').split(',').filter(Boolean),
+  portalSites: list(env.ORVELLIUM_PORTAL_SITES),
   /** User ids that sign in on the site of any institute. */
-  portalGuests: (env.ORVELLIUM_PORTAL_GUESTS || '').split(',').filter(Boolean),
+  portalGuests: list(env.ORVELLIUM_PORTAL_GUESTS),
   /** Host labels of the file server and the box server, as accounts carry them. */
-  fileServer: env.ORVELLIUM_FILE_SERVER || 'localhost',
-  boxServer: env.ORVELLIUM_BOX_SERVER || 'localhost',
+  fileServer: env.ORVELLIUM_FILE_SERVER || hostOf(origins[0]),
+  boxServer: env.ORVELLIUM_BOX_SERVER || hostOf(origins[0]),
   /** Where the public video site tells what a video is called, in the form of oEmbed. */
   videoSite: env.ORVELLIUM_VIDEO_SITE || 'https://www.youtube.com/oembed',
   /** Gigabytes of files that one student may keep; a member of the staff fifty times as many. */
   storage: Number(env.ORVELLIUM_STORAGE || 1),
   /** How many exam papers open in one second; whoever comes later waits in a queue. */
   examOpenings: Number(env.ORVELLIUM_EXAM_OPENINGS || 50),
-  /** The demo institute, with its outbox and its clock. A real deployment says ORVELLIUM_DEMO=no. */
-  demo: env.ORVELLIUM_DEMO !== 'no',
+  /**
+   * The call that sends an SMS: {to} and {text} stand for number and text in its address and body. With a body it is a
+   * POST. Some gateways say "200" whatever happened: then `answer` is what stands in the answer when all went well.
+   */
+  sms: {
+    url: env.ORVELLIUM_SMS_URL || '',
+    body: env.ORVELLIUM_SMS_BODY || '',
+    headers: (env.ORVELLIUM_SMS_HEADERS || '').split('|').filter(Boolean),
+    answer: env.ORVELLIUM_SMS_ANSWER || '',
+  },
+  /** A mail server, as "smtps://user:password@host", and whom its mail comes from. */
+  mail: { server: env.ORVELLIUM_MAIL_SERVER || '', from: env.ORVELLIUM_MAIL_FROM || '' },
+  /** A module that takes payments, see `bank.ts`. */
+  bank: env.ORVELLIUM_BANK && resolve(env.ORVELLIUM_BANK),
+  /** The demo institutes, with their outbox and clock and a page that stands in for the bank. */
+  demo: env.ORVELLIUM_DEMO === 'yes',
 };
+
+/** Why a server with these settings would not do its work, in words for whoever sets them. */
+export function faultsOf({ demo, origins, sms, mail, port, storage, bank }: typeof settings) {
+  const faults: string[] = [];
+  const need = (isGood: unknown, fault: string) => isGood || faults.push(fault);
+  need(Number.isInteger(port), 'PORT is a number.');
+  need(storage > 0, 'ORVELLIUM_STORAGE is a number of gigabytes.');
+  for (const origin of origins)
+    need(
+      URL.canParse(origin) && new URL(origin).origin === origin,
+      `ORVELLIUM_ORIGINS has "${origin}", which is no address.`,
+    );
+  if (demo) return faults;
+  need(
+    origins.length,
+    'ORVELLIUM_ORIGINS is missing: the address where people open the app, as "https://app.example.org".',
+  );
+  need(
+    sms.url,
+    'ORVELLIUM_SMS_URL is missing: the address of the gateway that sends SMS. Nobody could sign in without.',
+  );
+  const pattern = sms.url + sms.body;
+  need(
+    !sms.url || (URL.canParse(sms.url) && pattern.includes('{to}') && pattern.includes('{text}')),
+    'ORVELLIUM_SMS_URL is an address, and it or ORVELLIUM_SMS_BODY names {to} and {text}.',
+  );
+  need(!mail.server === !mail.from, 'ORVELLIUM_MAIL_SERVER and ORVELLIUM_MAIL_FROM belong together: one is missing.');
+  need(!bank || existsSync(bank), 'ORVELLIUM_BANK names no file.');
+  return faults;
+}

@@ -9,11 +9,13 @@ import { accountsOf, openAccount } from './domain/accounts.ts';
 import { sessionOf, startSession } from './domain/signin.ts';
 import { answerRequest, type Sender } from './remoting.ts';
 import './services/index.ts';
+import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 
 /** A fresh demo. The log keeps quiet. */
 export async function openDemo() {
   console.log = () => {};
+  settings.demo = true;
   store.open();
   await fillDemo();
 }

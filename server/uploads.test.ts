@@ -23,6 +23,7 @@ let address = '';
 before(async () => {
   Object.assign(settings, { data });
   store.open();
+  settings.demo = true;
   await fillDemo();
   await server.register(cookies);
   await serveFiles(server, { session: 'session', login: 'login' });

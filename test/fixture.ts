@@ -42,7 +42,14 @@ export async function startServer(
     start: () =>
       new Promise<void>((done, fail) => {
         process_ = spawn(process.execPath, ['dist/server/main.js'], {
-          env: { ...process.env, ORVELLIUM_DATA: data, ORVELLIUM_DATABASE: database, PORT: port, ...environment },
+          env: {
+            ...process.env,
+            ORVELLIUM_DATA: data,
+            ORVELLIUM_DATABASE: database,
+            ORVELLIUM_DEMO: 'yes',
+            PORT: port,
+            ...environment,
+          },
           stdio: ['ignore', 'pipe', 'inherit'],
         });
         process_.stdout!.on('data', chunk => {

@@ -6,7 +6,9 @@ import { expect, startServer, test } from './fixture.ts';
 /** What a server says that ends by itself. */
 const run = (environment: Record<string, string>) =>
   new Promise<string>(done => {
-    const server = spawn(process.execPath, ['dist/server/main.js'], { env: { ...process.env, ...environment } });
+    const server = spawn(process.execPath, ['dist/server/main.js'], {
+      env: { ...process.env, ORVELLIUM_DEMO: 'yes', ...environment },
+    });
     let said = '';
     for (const stream of [server.stdout, server.stderr])
       stream.on('data', chunk => {

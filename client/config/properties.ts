@@ -4,22 +4,22 @@
  */
 const mode: 1 | 2 | 3 = 1;
 const places = {
-  // One process on this machine serves every role.
-  1: { scheme: 'http://', domain: location.port && `:${location.port}`, topicPrfx: 'ts' },
+  // One process serves every role, at the address where the app was opened.
+  1: { scheme: `${location.protocol}//`, domain: location.port && `:${location.port}`, topicPrfx: 'ts' },
   2: { scheme: 'https://', domain: '.test.orvellium.example', topicPrfx: 'ts' },
   3: { scheme: 'https://', domain: '.orvellium.example', topicPrfx: '' },
 };
 const labels =
   (mode as number) === 1
     ? {
-        ux: 'localhost',
-        account: 'localhost',
-        website: 'localhost',
-        school: 'localhost',
-        coaching: 'localhost',
-        manage: 'localhost',
-        web: 'localhost',
-        file: 'localhost',
+        ux: location.hostname,
+        account: location.hostname,
+        website: location.hostname,
+        school: location.hostname,
+        coaching: location.hostname,
+        manage: location.hostname,
+        web: location.hostname,
+        file: location.hostname,
       }
     : {
         ux: 'ux',

@@ -6,7 +6,7 @@ import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { sendOut } from './outbox.ts';
+import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
 
 const life = 10 * 60_000;
@@ -16,33 +16,32 @@ const pause = 30_000;
 /** As many things can wait for their code: numbers of strangers are not to be flooded. */
 const mostThings = 10;
 
-/** A new code; its hash takes a while, so it is made before anything is saved. */
-export async function makeCode() {
+/** Answers "sent" when the person has a code that can be tried, "unsent" when no gateway has taken it. */
+export async function sendConfirmation(caller: Caller, what: string, to: string): Promise<'sent' | 'soon' | 'unsent'> {
   const code = String(randomInt(1_000_000)).padStart(6, '0');
-  return { code, hash: await hashCode(code) };
+  const hash = await hashCode(code);
+  const outcome = store.transaction(() => save(caller, what, hash), caller.organisation);
+  if (outcome !== 'new') return outcome;
+  if (await sendAtOnce(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`)) return 'sent';
+  useConfirmation(caller, what, hash);
+  return 'unsent';
 }
-/** Answers whether the person now has a code that can be tried. */
-export function sendConfirmation(
-  { account }: Caller,
-  what: string,
-  to: string,
-  { code, hash }: { code: string; hash: string },
-) {
+function save({ account }: Caller, what: string, hash: string) {
   store.run('delete from confirmation where sent < ?', now() - life);
   const left = store.all<{ what: string; tries: number }>(
     'select what, tries from confirmation where account = ?',
     account,
   );
   const known = left.find(one => one.what === what);
-  if (!known && left.length >= mostThings) return false;
+  if (!known && left.length >= mostThings) return 'soon';
   const isNew = store.run(
     `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
      on conflict(account, what) do update set hash = excluded.hash, sent = excluded.sent, tries = 0
        where confirmation.sent < ?`,
     ...[account, what, hash, now(), now() - pause],
   );
-  if (isNew) sendOut(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`);
-  return isNew > 0 || known!.tries < most;
+  if (isNew) return 'new';
+  return known!.tries < most ? 'sent' : 'soon';
 }
 /** Answers the hash of the code that was sent, when it is this one. The try counts before the slow comparison. */
 export async function tryConfirmation({ account }: Caller, what: string, code: string) {

@@ -1,15 +1,101 @@
-/** Messages to people outside the app. The demo keeps them where its testers can read them; nothing else ever does. */
+/**
+ * Messages to people outside the app. They wait here until a gateway has taken them, and are gone then. The demo has no
+ * gateway: it keeps them where its testers can read them.
+ */
+import { handOut, hasWay } from '../gateway.ts';
+import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { now, wireTime } from './clock.ts';
 
 export type Channel = 'sms' | 'mail';
 
+const minute = 60_000;
+/** Minutes until the next try: a gateway that is down for a night has the message in the morning. */
+const pauses = [1, 5, 15, 60, 180, 360, 720];
+const sideBySide = 5;
+/** A server that ends while it sends leaves the message to another one after this time. */
+const claim = 2 * minute;
+
+/** Whether there is a way for such messages. */
+export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
+
+const add = (to: string, channel: Channel, text: string, next: number) =>
+  store.insert(
+    'insert into outbox(recipient, channel, text, time, next) values (?, ?, ?, ?, ?)',
+    ...[to, channel, text, now(), next],
+  );
+
+/** Sends something once what belongs to it is saved. */
 export function sendOut(to: string, channel: Channel, text: string) {
-  // A deployment hands the message to its gateway here.
-  if (!settings.demo) return;
-  store.run('insert into outbox(recipient, channel, text, time) values (?, ?, ?, ?)', to, channel, text, now());
+  add(to, channel, text, now());
+  store.afterwards(() => void deliver());
 }
+/** Sends what is of use only now, as a code is. Answers whether a gateway has taken it. */
+export async function sendAtOnce(to: string, channel: Channel, text: string) {
+  if (settings.demo) {
+    add(to, channel, text, now());
+    return true;
+  }
+  return attempt(channel, to, text);
+}
+
+async function attempt(channel: Channel, to: string, text: string) {
+  try {
+    if (!hasWay(channel)) throw new Error('No gateway is set.');
+    await handOut(channel, to, text);
+    state.failing = '';
+    return true;
+  } catch (error) {
+    const { code, message } = error as { code?: string; message: string };
+    // The answers of mail servers name whom they refuse.
+    state.failing = channel === 'sms' ? message : (code ?? 'The mail server refused it.');
+    log('failed', { where: channel, error: state.failing });
+    return false;
+  }
+}
+/** Why the last message could not be sent, while that is so. */
+const state = { failing: '' };
+
+interface Waiting {
+  id: number;
+  recipient: string;
+  channel: Channel;
+  text: string;
+  tries: number;
+  next: number;
+}
+let delivering: Promise<unknown> | undefined;
+/** Sends what is due. Asked again meanwhile, it looks once more. */
+export function deliver(): Promise<unknown> {
+  if (settings.demo) return Promise.resolve();
+  delivering ??= Promise.all(Array.from({ length: sideBySide }, deliverNext)).finally(() => {
+    delivering = undefined;
+  });
+  return delivering;
+}
+async function deliverNext() {
+  for (let one = take(); one; one = take()) {
+    const { id, channel, recipient, text, tries } = one;
+    const isSent = await attempt(channel, recipient, text);
+    const pause = pauses[tries];
+    if (isSent || pause === undefined) store.run('delete from outbox where id = ?', id);
+    else store.run('update outbox set tries = ?, next = ? where id = ?', tries + 1, now() + pause * minute, id);
+    if (!isSent && pause === undefined) log('given up', { where: channel });
+  }
+}
+/** The next message, which nobody else takes meanwhile. */
+const take = () =>
+  store.transaction(() => {
+    const found = store.one<Waiting>('select * from outbox where next <= ? order by next, id limit 1', now());
+    if (found) store.run('update outbox set next = ? where id = ?', now() + claim, found.id);
+    return found;
+  }, 0);
+
+export const outboxState = () => ({
+  ...store.one<{ waiting: number }>('select count(*) waiting from outbox where next is not null')!,
+  ...state,
+});
 
 export const readOutbox = () =>
   store

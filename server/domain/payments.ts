@@ -2,6 +2,7 @@
  * Online payments. The server alone knows what is to be paid: a page only names its payment. Whatever the bank says
  * twice or late, its money is booked once and never lost.
  */
+import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
@@ -22,6 +23,8 @@ export interface Payment {
 const optional = (account: number, charge: number | null) => optionalCharges(account).find(({ id }) => id === charge);
 const owedFor = (account: number, charge: number | null) =>
   charge === null ? balanceOf(account) : (optional(account, charge)?.amount ?? 0);
+
+export const takesPayments = () => settings.demo || !!settings.bank;
 
 /** Answers nothing when there is nothing to pay. */
 export function openPayment(account: number, charge: number | null) {

@@ -20,6 +20,7 @@ before(async () => {
   console.log = () => {};
   settings.database = newDatabase();
   store.open(folder);
+  settings.demo = true;
   await fillDemo();
 });
 after(() => {

@@ -2,7 +2,7 @@
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
-import { sendOut } from './outbox.ts';
+import { canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, randomKey, reveal } from './secrets.ts';
 
 const minute = 60_000;
@@ -28,8 +28,9 @@ export const numberOf = (key: string) => reveal('person', key);
 
 const masked = (text: string) => text.replace(/^(.)(.*)(..)$/, (_, a, b, c) => a + '*'.repeat(b.length) + c);
 /** Where codes can go. The ids name the place, not the address: they are readable for whoever asks. */
-export function otpTargets({ number, recovery_phone: phone, recovery_email: mail }: Phone) {
+export function otpTargets({ number, recovery_phone: phone, recovery_email: address }: Phone) {
   const target = (place: 'own' | 'phone' | 'mail') => opaque('target', `${place} ${number}`);
+  const mail = canSend('mail') ? address : null;
   return {
     ecode: target('own'),
     rphone: phone && masked(phone),
@@ -116,7 +117,7 @@ export async function sendOtp(
   target: string,
   asker: Asker,
   more = '',
-): Promise<'sent' | 'unknown' | 'blocked'> {
+): Promise<'sent' | 'unknown' | 'blocked' | 'unsent'> {
   const [place, owner] = reveal('target', target)?.split(' ') ?? [];
   const phone = phoneOf(number);
   const to = place === 'own' ? number : place === 'phone' ? phone?.recovery_phone : phone?.recovery_email;
@@ -128,12 +129,8 @@ export async function sendOtp(
      on conflict(phone, device) do update set hash = excluded.hash, sent = excluded.sent, tries = 0`,
     ...[number, fingerprint(asker.device), await hashCode(code), now()],
   );
-  sendOut(
-    to,
-    place === 'mail' ? 'mail' : 'sms',
-    `${code} is your Orvellium one-time password. It is valid for 5 minutes.${more}`,
-  );
-  return 'sent';
+  const text = `${code} is your Orvellium one-time password. It is valid for 5 minutes.${more}`;
+  return (await sendAtOnce(to, place === 'mail' ? 'mail' : 'sms', text)) ? 'sent' : 'unsent';
 }
 
 export type Outcome = 'right' | 'wrong' | 'blocked';

@@ -3,7 +3,7 @@ import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
 import { paise, rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
-import { makeCode, sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
+import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import {
   type Booking,
   book,
@@ -14,7 +14,7 @@ import {
   refusalOfDay,
 } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
-import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { codeNotSent, flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const deletion = 'delete transaction records';
@@ -68,8 +68,9 @@ serve(ledgerService, {
   },
 
   async addOtp(caller) {
-    const code = await makeCode();
-    return () => (sendConfirmation(caller, deletion, caller.phone, code) ? {} : tooSoon);
+    const outcome = await sendConfirmation(caller, deletion, caller.phone);
+    if (outcome === 'unsent') return { errorCode: 2000, freason: codeNotSent };
+    return outcome === 'sent' ? {} : tooSoon;
   },
   async delBranchTrans(caller, { code, from, to }) {
     const everything = from === '0' && to === '0';

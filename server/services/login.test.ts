@@ -6,6 +6,7 @@ import { setClock } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { sessionOf, startSession } from '../domain/signin.ts';
 import { answerRequest } from '../remoting.ts';
+import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import './index.ts';
 
@@ -41,6 +42,7 @@ const wrong = (code: string) => (code === '0000' ? '0001' : '0000');
 
 before(async () => {
   store.open();
+  settings.demo = true;
   await fillDemo();
 });
 

@@ -18,7 +18,7 @@ import {
   setPin,
 } from '../domain/signin.ts';
 import { installedStamp, newerArchive } from '../domain/updates.ts';
-import { Refused, servePublic, type Visitor } from '../remoting.ts';
+import { codeNotSent, Refused, servePublic, type Visitor } from '../remoting.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 
@@ -49,7 +49,7 @@ servePublic(appLoginService, {
 
   async sendOtp({ asker }, { phone, target }) {
     const outcome = await sendOtp(phone, target, asker);
-    if (outcome === 'unknown') throw new Refused('The password could not be sent.');
+    if (outcome === 'unknown' || outcome === 'unsent') throw new Refused(codeNotSent);
     return { code: outcome === 'sent' ? code.ok : code.tooManyTries };
   },
 

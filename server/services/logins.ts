@@ -4,6 +4,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { dayBefore, silentIn } from '../domain/logins.ts';
 import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
+import { canSend } from '../domain/outbox.ts';
 import { placeOf, placesOf } from '../domain/places.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
@@ -46,7 +47,7 @@ serve(loginService, {
     );
     if (!silent.length) return everybodyCame;
     const people = reachAccounts(silent.map(({ account }) => account));
-    const addresses = people.flatMap(({ mail }) => mail ?? []);
+    const addresses = canSend('mail') ? people.flatMap(({ mail }) => mail ?? []) : [];
     if (channel === 'N' && !addresses.length) return noMail;
     const numbers = people.map(({ phone }) => phone);
     const refusal = channel === 'Y' ? sendSms(caller.branch, numbers, text) : undefined;

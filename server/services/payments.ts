@@ -2,10 +2,9 @@
 import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { reachAccounts } from '../domain/messages.ts';
-import { cancelPayment, handOver, isWanted, openPayment, subjectOf } from '../domain/payments.ts';
+import { cancelPayment, handOver, isWanted, openPayment, subjectOf, takesPayments } from '../domain/payments.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
-import { settings } from '../settings.ts';
 
 const nothingDue = { errorCode: 2000, freason: 'You have no outstanding fees' };
 const paid = { errorCode: 2000, freason: 'This payment has already been made.' };
@@ -21,7 +20,7 @@ serve(paymentService, {
     const charge = reveal('charge', key);
     const isFee = reveal('fee', key) === String(caller.account);
     // A deployment without a bank takes no payments.
-    if (!settings.demo || (!charge && !isFee)) return notAllowed;
+    if (!takesPayments() || (!charge && !isFee)) return notAllowed;
     const payment = openPayment(caller.account, charge ? Number(charge) : null);
     if (!payment) return nothingDue;
     const id = opaque('payment', payment.id);

@@ -5,7 +5,7 @@ import { isDocumentType, peopleService, placeService, unprovedNumber } from '../
 import type { Caller } from '../domain/accounts.ts';
 import { admit, nextAdmissionId } from '../domain/admission.ts';
 import { today } from '../domain/clock.ts';
-import { makeCode, sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
+import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } from '../domain/documents.ts';
 import { enrolmentsOf } from '../domain/enrolments.ts';
 import { duplicate } from '../domain/names.ts';
@@ -29,7 +29,7 @@ import { classNameOf, profileOf } from '../domain/profile.ts';
 import { isPromoted } from '../domain/promotion.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, personKey } from '../domain/signin.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { codeNotSent, invalid, notAllowed, serve } from '../remoting.ts';
 
 const tooManyCodes = { errorCode: 2000, freason: 'Too many passwords were sent. Please try again in ten minutes.' };
 const genders = ['M', 'F', 'T'];
@@ -52,8 +52,9 @@ serve(placeService, {
 async function moveOwnLogin<T extends object>(caller: Caller, phone: string, code: string, save: () => T) {
   const what = `sign in with the number ${phone}`;
   if (!code) {
-    const made = await makeCode();
-    return () => (sendConfirmation(caller, what, phone, made) ? { errorCode: unprovedNumber } : tooManyCodes);
+    const outcome = await sendConfirmation(caller, what, phone);
+    if (outcome === 'unsent') return { errorCode: 2000, freason: codeNotSent };
+    return outcome === 'sent' ? { errorCode: unprovedNumber } : tooManyCodes;
   }
   const sent = await tryConfirmation(caller, what, code);
   return () => {

@@ -35,7 +35,7 @@ import {
   sendOtp,
   triesLeft,
 } from '../domain/signin.ts';
-import { invalid, notAllowed, serve, servePublic } from '../remoting.ts';
+import { codeNotSent, invalid, notAllowed, Refused, serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
 const wrong = { errorCode: refusal.wrong };
@@ -75,6 +75,7 @@ servePublic(portalSignIn, {
       .map(({ ovid, bname, role }) => `${ovid} (${bname}, ${role === 'S' ? 'student' : 'staff'})`);
     const target = contact.includes('@') ? eemail! : ecode;
     const outcome = await sendOtp(number, target, asker, ` Your user id: ${users.join(', ')}.`);
+    if (outcome === 'unsent') throw new Refused(codeNotSent);
     return outcome === 'sent' ? {} : { errorCode: refusal.noMoreCodes };
   },
 

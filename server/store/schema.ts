@@ -25,6 +25,7 @@ import { marks } from './marks.ts';
 import { meetings } from './meetings.ts';
 import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
+import { outboxTries } from './outbox.ts';
 import { documents, people } from './people.ts';
 import { polls } from './polls.ts';
 import { portal } from './portal.ts';
@@ -95,6 +96,7 @@ export const steps = {
   videos,
   references,
   fileUses,
+  outboxTries,
   seats,
   formerAuthors,
   batchMoney,

@@ -1,0 +1,89 @@
+import assert from 'node:assert/strict';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { after, before, test } from 'node:test';
+import { faultsOf, settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+import { openDemo } from '../testing.ts';
+import { setClock } from './clock.ts';
+import { sendSms } from './messages.ts';
+import { deliver, outboxState } from './outbox.ts';
+import { otpTargets, phoneOf, sendOtp } from './signin.ts';
+
+/** What the gateway got, and what it answers. */
+const got: string[] = [];
+let [status, answer] = [200, 'ok'];
+const gateway = createServer((request, response) => {
+  let body = '';
+  request.on('data', chunk => {
+    body += chunk;
+  });
+  request.on('end', () => {
+    if (status === 200) got.push(`${request.headers.key} ${request.url} ${body}`);
+    response.writeHead(status).end(answer);
+  });
+});
+const said: string[] = [];
+before(async () => {
+  await openDemo();
+  console.log = line => said.push(line);
+  await new Promise<void>(done => gateway.listen(0, '127.0.0.1', done));
+  settings.demo = false;
+  settings.sms = {
+    url: `http://127.0.0.1:${(gateway.address() as AddressInfo).port}/send?to=91{to}`,
+    body: '{"text": "{text}"}',
+    headers: ['Key: secret'],
+    answer: 'ok',
+  };
+});
+after(() => gateway.close());
+
+test('an SMS waits until the gateway takes it, and is gone then', async () => {
+  status = 500;
+  assert.equal(sendSms(1, ['9000000002', '9000000003'], 'School "reopens"\non Monday & more'), undefined);
+  await deliver();
+  assert.equal(outboxState().waiting, 2);
+  [status, answer] = [200, 'no credit'];
+  setClock(Date.now() + 2 * 60_000);
+  await deliver();
+  assert.equal(outboxState().waiting, 2);
+  assert.match(outboxState().failing, /ORVELLIUM_SMS_ANSWER/);
+  got.length = 0;
+  answer = 'ok';
+  await deliver();
+  assert.equal(got.length, 0);
+  setClock(Date.now() + 8 * 60_000);
+  await deliver();
+  assert.deepEqual(got.sort(), [
+    'secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',
+    'secret /send?to=919000000003 {"text": "School \\"reopens\\"\\non Monday & more"}',
+  ]);
+  assert.deepEqual(outboxState(), { waiting: 0, failing: '' });
+  setClock(Date.now());
+});
+
+test('who asks for a code hears that it could not be sent, and no code is kept or logged', async () => {
+  const phone = phoneOf('9000000001')!;
+  const ask = () => sendOtp(phone.number, otpTargets(phone).ecode, { device: 'new', address: 'home' });
+  const rows = store.all('select 1 from outbox').length;
+  got.length = 0;
+  assert.equal(await ask(), 'sent');
+  const [, code] = /"text": "(\d{4}) is/.exec(got[0]!)!;
+  status = 503;
+  assert.equal(await ask(), 'unsent');
+  assert.equal(store.all('select 1 from outbox').length, rows);
+  assert.ok(said.length && !said.some(line => line.includes(code!) || line.includes(phone.number)));
+  // Without a mail server nobody is offered mail.
+  assert.equal(otpTargets(phoneOf('9000000003')!).email, null);
+});
+
+test('a server that is half set up says what is missing', () => {
+  const faults = (change: Partial<typeof settings>) => faultsOf({ ...settings, ...change }).join(' ');
+  assert.equal(faults({ origins: ['https://app.example.org'] }), '');
+  assert.match(faults({ origins: [] }), /^ORVELLIUM_ORIGINS is missing/);
+  const origins = ['https://app.example.org'];
+  assert.match(faults({ origins, sms: { ...settings.sms, url: '' } }), /^ORVELLIUM_SMS_URL is missing/);
+  assert.match(faults({ origins, mail: { server: 'smtps://mail', from: '' } }), /ORVELLIUM_MAIL_FROM/);
+  assert.match(faults({ origins, sms: { ...settings.sms, body: '' } }), /\{text\}/);
+  assert.equal(faults({ demo: true, origins: [] }), '');
+});

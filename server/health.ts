@@ -1,0 +1,49 @@
+/** Tells a monitor whether the server works. */
+import { statfs } from 'node:fs/promises';
+import type { FastifyInstance } from 'fastify';
+import { outboxState } from './domain/outbox.ts';
+import { log } from './log.ts';
+import { settings } from './settings.ts';
+import { store } from './store/store.ts';
+
+/** Less than this is soon used up. */
+const leastRoom = 500_000_000;
+
+async function look() {
+  const problems: string[] = [];
+  let works = true;
+  try {
+    // A server that can't save doesn't work either.
+    store.run(
+      `insert into setting(name, value) values ('health', ?) on conflict(name) do update set value = excluded.value`,
+      new Date().toISOString(),
+    );
+    const { waiting, failing } = outboxState();
+    if (failing) problems.push(`The last message could not be sent. ${failing} ${waiting} are waiting.`);
+  } catch (error) {
+    log('failed', { where: 'health', error });
+    works = false;
+    problems.push('The database does not save.');
+  }
+  const { bavail, bsize } = await statfs(settings.data);
+  if (bavail * bsize < leastRoom) problems.push('The disk is nearly full.');
+  return { works, problems };
+}
+
+let last: ReturnType<typeof look> | undefined;
+export async function serveHealth(server: FastifyInstance) {
+  server.get('/health', async (_, reply) => {
+    // Anybody may ask, and as often as they like: one look is good for some seconds.
+    if (!last) {
+      last = look();
+      setTimeout(() => {
+        last = undefined;
+      }, 5000).unref();
+    }
+    const state = await last;
+    return reply
+      .code(state.works ? 200 : 503)
+      .header('Cache-Control', 'no-store')
+      .send(state);
+  });
+}
