@@ -246,3 +246,45 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await tap('Yes');
   await expect(documents).toBeHidden();
 });
+
+test('two counters take a debt once, and a lost answer is not paid again', async ({ phone }) => {
+  const clerks = [await phone('9000000009', 'Omar Khan'), await phone('9000000009', 'Omar Khan')];
+  const [first, second] = await Promise.all(
+    clerks.map(async clerk => {
+      const home = await clerk.go('Erp');
+      await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
+      await home.getByRole('button', { name: /Science 11 - Morning/ }).click();
+      await home.getByRole('button', { name: /Lena Voss/ }).click();
+      const sums = home.getByRole('list', { name: 'Sums' });
+      await expect(home.getByRole('heading', { name: 'Lena Voss' })).toBeVisible();
+      await expect(sums).toContainText('1,800');
+      const { page } = clerk;
+      return { home, sums, page, save: () => home.getByRole('button', { name: 'Save' }).click() };
+    }),
+  );
+  // The money is booked, and its answer never comes.
+  await first!.page.context().route(/addFees/, async route => {
+    await route.fetch();
+    await route.abort();
+  });
+  await first!.home.getByLabel('Amount').fill('1000');
+  await first!.save();
+  await expect(first!.home.getByRole('status', { name: 'Please wait' })).toBeHidden();
+  await first!.page.context().unroute(/addFees/);
+
+  await second!.save();
+  await expect(second!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
+  await expect(second!.home.getByLabel('Amount')).toHaveValue('800');
+  const payment = second!.home.getByRole('list', { name: 'Transactions' }).getByRole('button', { name: 'Cancel Paid' });
+  await expect(payment.first()).toBeVisible();
+
+  await first!.home.getByLabel('Remark').fill('First half');
+  await first!.save();
+  await expect(first!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
+  await expect(first!.sums).toContainText('800');
+
+  // It was another student's: where the fee is received it can be cancelled.
+  await payment.first().click();
+  await second!.home.getByRole('button', { name: 'Yes' }).click();
+  await expect(second!.sums).toContainText('1,800');
+});

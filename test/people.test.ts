@@ -82,3 +82,37 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
   await give();
   await expect(figures).toBeHidden();
 });
+
+test("a new number of one's own is proved before it signs in", async ({ phone, person, server }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const home = await asha.go('Erp');
+  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
+  await home.getByRole('button', { name: 'Asha Rao' }).first().click();
+  const number = home.getByLabel('Ph No.');
+  const [dialog, save] = [home.getByRole('dialog', { name: 'New number' }), home.getByRole('button', { name: 'Save' })];
+  // A mistyped digit: the password comes to a stranger, and nothing has changed.
+  await number.fill('9000000091');
+  await save.click();
+  await expect(dialog).toContainText('9000000091');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await number.fill('+91 90000 00092');
+  await save.click();
+  await expect(dialog).toContainText('9000000092');
+  const outbox: { to: string; text: string }[] = await (await fetch(`${server.url}/outbox.json`)).json();
+  const code = /^\d{6}/.exec(outbox.find(({ to }) => to === '9000000092')!.text)![0];
+  await dialog.getByLabel('Enter OTP').fill(code);
+  await dialog.getByRole('button', { name: 'Continue' }).click();
+  await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
+  // She goes on where she is, also after a reload.
+  await home.getByRole('tab', { name: 'Assign Access' }).click();
+  await asha.page.reload();
+  await asha.open('Asha Rao');
+  await expect((await asha.go('Erp')).getByRole('list', { name: 'Figures' })).toBeVisible();
+
+  // On another phone the number is pasted as her contacts have it.
+  const again = await person();
+  await again.install();
+  await again.page.getByLabel('Mobile Number').fill('+91 90000 00092');
+  await again.page.getByRole('button', { name: 'Continue' }).click();
+  await expect(again.page.getByText('Sent to 9000000092')).toBeVisible();
+});

@@ -31,12 +31,12 @@ function provedNumber({ session, asker }: Visitor, evcode: string) {
   return session.phone;
 }
 
-const personReply = (phone: string): PersonReply => ({
-  code: code.ok,
-  cfsvr: settings.fileServer,
-  user: peopleOf(phone),
-  account: accountsOf(phone),
-});
+/** Whose people have all got other numbers is nobody's any more: then the device is signed out. */
+function personReply(phone: string): PersonReply {
+  const user = peopleOf(phone);
+  if (!user.length) return { code: code.notSignedIn };
+  return { code: code.ok, cfsvr: settings.fileServer, user, account: accountsOf(phone) };
+}
 
 const isName = (text: string) => /^[a-z]{1,50}$/i.test(text);
 

@@ -24,7 +24,7 @@ const askForCode = (number: string) =>
     const close = showOverlay(
       'New number',
       () => html`<form class="form" @submit=${submit}><h2>New number</h2>
-        <p>A one-time password was sent to ${number}. From now on you sign in with this number.</p>
+        <p>A one-time password was sent to ${number}. Enter it to sign in with this number from now on.</p>
         ${form.fields()}
         <div class="answers"><button type="button" class="main soft" @click=${() => end()}>Cancel</button>
           <button class="main">Continue</button></div></form>`,
