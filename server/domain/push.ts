@@ -36,7 +36,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
     'Cache-Control': 'no-store',
   });
   reply.raw.write('retry: 1000\n\n');
-  store.hear(passOn);
+  store.hear(passOn, sendAway);
   for (const topic of topics) streams.set(topic, (streams.get(topic) ?? new Set()).add(reply));
   const timer = setInterval(() => reply.raw.write(':\n\n'), alive);
   reply.raw.on('close', () => {
@@ -63,4 +63,8 @@ function passOn(news: string) {
   if (word === sessionsEnded) return closeWhere(({ hash }) => topics.includes(hash));
   for (const reply of new Set(topics.flatMap(topic => [...(streams.get(topic) ?? [])])))
     reply.raw.write(`data: ${word}\n\n`);
+}
+/** Devices come back by themselves, and then look for everything that they may have missed. */
+function sendAway() {
+  for (const reply of new Set([...streams.values()].flatMap(open => [...open]))) reply.raw.end();
 }

@@ -26,8 +26,8 @@ export interface Database {
   references(table: string): Reference[];
   /** Tells all servers that share the database, this one too. */
   tell(news: string): void;
-  /** From now on one listener hears what is told. */
-  hear(listener: (news: string) => void): void;
+  /** From now on one listener hears what is told. Where some of it can have been missed, it is told that. */
+  hear(listener: (news: string) => void, missed: () => void): void;
   close(): void;
 }
 

@@ -10,6 +10,7 @@ import { stepToPostgres, toPostgres } from './dialect.ts';
 /** What we use of the library "libpq". A connection keeps the result of its last command. */
 interface Connection {
   connectSync(address: string): void;
+  connect(address: string, done: (error?: Error) => void): void;
   exec(sql: string): void;
   prepare(name: string, sql: string, count: number): void;
   describePrepared(name: string): void;
@@ -54,6 +55,8 @@ const mostTries = 20;
 const failed = 3;
 const lost = 4;
 const channel = 'orvellium';
+/** Until a lost connection for news is made anew. */
+const pause = 1000;
 
 export class PostgresDatabase implements Database {
   readonly #address: string;
@@ -64,6 +67,7 @@ export class PostgresDatabase implements Database {
   #day = '';
   #ear: Connection | undefined;
   #listener = (_: string) => {};
+  #missed = () => {};
 
   /** A temporary database is this process's own, and gone when the connection ends. */
   constructor(address: string, isTemporary = false) {
@@ -72,7 +76,9 @@ export class PostgresDatabase implements Database {
     this.#connect();
   }
   #connect() {
-    this.#connection = connect(this.#address);
+    if (this.#connection) end(this.#connection);
+    this.#connection = newConnection();
+    this.#connection.connectSync(this.#address);
     this.#prepared.clear();
     this.#day = '';
     // Planning takes longer than most statements: it is done once for each.
@@ -82,7 +88,9 @@ export class PostgresDatabase implements Database {
   /** Before a statement or transaction begins. */
   #makeReady() {
     if (this.#inTransaction) return;
-    if (this.#connection.transactionStatus() === lost && !this.#isTemporary) this.#connect();
+    // A server that has ended the connection meanwhile left its reason there, and then nothing more can be read.
+    const stands = this.#connection.consumeInput() && this.#connection.consumeInput();
+    if (!stands && !this.#isTemporary) this.#connect();
     if (this.#day === today()) return;
     this.#day = today();
     this.#command(`set orvellium.today = '${this.#day}'`);
@@ -193,35 +201,44 @@ export class PostgresDatabase implements Database {
     if (this.#isTemporary) this.#listener(news);
     else this.run(`select pg_notify('${channel}', ?)`, [news]);
   }
-  hear(listener: (news: string) => void) {
+  hear(listener: (news: string) => void, missed: () => void) {
     this.#listener = listener;
-    if (this.#isTemporary || this.#ear) return;
-    const ear = connect(this.#address);
+    this.#missed = missed;
+    if (!this.#isTemporary && !this.#ear) this.#listen();
+  }
+  /** A connection of its own, which is made anew until it stands. */
+  #listen() {
+    const ear = newConnection();
     this.#ear = ear;
-    ear.exec(`listen ${channel}`);
-    ear.on('readable', () => {
-      if (!ear.consumeInput()) {
-        // The connection is lost; whoever wants to hear next makes a new one.
-        end(ear);
-        this.#ear = undefined;
-        return;
-      }
-      for (let news = ear.notifies(); news; news = ear.notifies()) this.#listener(news.extra);
+    const again = () => {
+      if (this.#ear !== ear) return;
+      end(ear);
+      setTimeout(() => this.#ear === ear && this.#listen(), pause);
+    };
+    ear.connect(this.#address, error => {
+      if (this.#ear !== ear) return end(ear);
+      if (error) return again();
+      ear.exec(`listen ${channel}`);
+      ear.on('readable', () => {
+        if (!ear.consumeInput()) return again();
+        for (let news = ear.notifies(); news; news = ear.notifies()) this.#listener(news.extra);
+      });
+      ear.startReader();
+      this.#missed();
     });
-    ear.startReader();
   }
   close() {
     end(this.#connection);
-    if (this.#ear) end(this.#ear);
+    const ear = this.#ear;
+    this.#ear = undefined;
+    if (ear) end(ear);
   }
 }
 
 /** Only a deployment with such a database needs the library. */
-function connect(address: string) {
+function newConnection() {
   const Connection = createRequire(import.meta.url)('libpq') as new () => Connection;
-  const connection = new Connection();
-  connection.connectSync(address);
-  return connection;
+  return new Connection();
 }
 
 function end(connection: Connection) {

@@ -83,8 +83,8 @@ class Store {
   tell(news: string) {
     this.afterwards(() => this.#database.tell(news));
   }
-  hear(listener: (news: string) => void) {
-    this.#database.hear(listener);
+  hear(listener: (news: string) => void, missed: () => void) {
+    this.#database.hear(listener, missed);
   }
 }
 export const store = new Store();

@@ -1,0 +1,57 @@
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { after, before, test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { settings } from '../settings.ts';
+import { PostgresDatabase } from './postgres.ts';
+import { newDatabase } from './testing.ts';
+
+const skip = !settings.database;
+let one: PostgresDatabase;
+let other: PostgresDatabase;
+before(() => {
+  if (skip) return;
+  const address = newDatabase()!;
+  [one, other] = [new PostgresDatabase(address), new PostgresDatabase(address)];
+  one.build('create table purse(id integer primary key, amount integer not null)');
+  one.run('insert into purse(id, amount) values (1, 0)', []);
+});
+after(() => {
+  one?.close();
+  other?.close();
+});
+const amount = () => (one.one('select amount from purse', []) as { amount: number }).amount;
+
+test('a connection that the database has ended is made anew, and who may have missed news hears of it', {
+  skip,
+}, async () => {
+  const heard = new EventTarget();
+  const next = (what: string) => once(heard, what, { signal: AbortSignal.timeout(10_000) });
+  const tell = (what: string) => heard.dispatchEvent(new Event(what));
+  const begun = next('missed');
+  one.hear(tell, () => tell('missed'));
+  await begun;
+  const [told, missed] = [next('first'), next('missed')];
+  other.tell('first');
+  await told;
+  other.all(
+    'select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()',
+    [],
+  );
+  await wait(100);
+  assert.equal(amount(), 0);
+  await missed;
+  const again = next('second');
+  other.tell('second');
+  await again;
+});
+
+test('what met the work of another server runs again, with what that has saved', { skip }, () => {
+  let runs = 0;
+  one.transaction(() => {
+    const before = amount();
+    if (!runs++) other.run('update purse set amount = 5', []);
+    one.run('update purse set amount = ?', [before + 1]);
+  });
+  assert.deepEqual([runs, amount()], [2, 6]);
+});

@@ -1,0 +1,62 @@
+/** A deployment of several servers on one database: people who have reached different ones work together. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { FrameLocator } from '@playwright/test';
+import { test as base, expect, Person, type Server, startServer } from './fixture.ts';
+import { startPostgres, whyNoPostgres } from './postgres.ts';
+
+const test = base.extend<{ servers: [Server, Server] }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
+  servers: async ({}, use) => {
+    const why = whyNoPostgres();
+    if (why) console.log(`Not tried with two servers: ${why}`);
+    base.skip(!!why, why);
+    const database = await startPostgres();
+    const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+    const shared = { ORVELLIUM_DATABASE: database.address, ORVELLIUM_DATA: data };
+    // Both find the database empty, and one of them fills it.
+    const servers = await Promise.all([startServer(shared), startServer(shared)]);
+    await use(servers);
+    await Promise.all(servers.map(server => server.end()));
+    await database.stop();
+    rmSync(data, { recursive: true, force: true });
+  },
+});
+
+test('a teacher and a student who reached different servers talk, and one server ends meanwhile', async ({
+  browser,
+  servers,
+}) => {
+  const people = await Promise.all(
+    servers.map(async server => new Person(await (await browser.newContext()).newPage(), server)),
+  );
+  const [ravi, nina] = people as [Person, Person];
+  await Promise.all([ravi.signIn('9000000002'), nina.signIn('9000000008')]);
+  await Promise.all([ravi.open(/Greenfield/), nina.open('Nina Paul')]);
+  const chats = await Promise.all(people.map(person => person.go('Chat')));
+  const [teacher, student] = chats as [FrameLocator, FrameLocator];
+  const card = (chat: FrameLocator) =>
+    chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^(\w+ )?7 B/ });
+  const say = async (chat: FrameLocator, text: string) => {
+    await chat.getByRole('textbox', { name: 'Message' }).fill(text);
+    await chat.getByRole('button', { name: 'Send', exact: true }).click();
+  };
+  const hears = (chat: FrameLocator, text: string) =>
+    // Whoever was not told would look after ten seconds.
+    expect(chat.getByRole('list', { name: 'Messages' }).getByText(text)).toBeInViewport({ timeout: 5000 });
+  for (const chat of chats) await card(chat).first().click();
+
+  await say(teacher, 'The bus leaves at eight');
+  await hears(student, 'The bus leaves at eight');
+  await say(student, 'I shall be there');
+  await hears(teacher, 'I shall be there');
+
+  await servers[0].stop();
+  await say(student, 'Is there room for my brother?');
+  await expect(student.getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
+  await servers[0].start();
+  await expect(teacher.getByText('Is there room for my brother?')).toBeInViewport({ timeout: 20_000 });
+
+  await Promise.all(people.map(({ page }) => page.context().close()));
+});
