@@ -32,25 +32,25 @@ function unsent({ groupId }: Group) {
 
 function toolButtons(group: Group) {
   const more = toolsOf(group, 'menu').map(({ label, open }) => ({ label, run: () => open(group) }));
-  return html`${toolsOf(group, 'card').map(
+  const card = toolsOf(group, 'card');
+  if (!card.length && !more.length) return '';
+  return html`<div class="tools">${card.map(
     ({ label, about, open }) =>
       html`<button class="shortcut" aria-label="${label}, ${about(group)}" @click=${() => open(group)}>${label}</button>`,
-  )}${more.length ? optionsButton(group.name, () => showMenu(more, group.name)) : ''}`;
+  )}${more.length ? optionsButton(group.name, () => showMenu(more, group.name)) : ''}</div>`;
 }
 
 const groupRow = (group: Group) => html`
   <li class="group">
     <button class="row" @click=${() => openThread(group)}>
       ${avatar(group.name)}
-      <span class="text"><b>${group.name}</b><small>${preview(group)}</small></span>
-      ${unsent(group)}
-      ${
+      <span class="text"><b>${group.name}</b><span class="news"><small>${preview(group)}</small>${unsent(group)}${
         group.unread
           ? html`<span class="badge" role="img" aria-label="${group.unread} unread">${
               group.unread > most ? `${most}+` : group.unread
             }</span>`
           : ''
-      }
+      }</span></span>
     </button>
     ${toolButtons(group)}
   </li>`;
