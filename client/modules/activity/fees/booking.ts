@@ -15,10 +15,11 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
-import type { Place } from '../people/places.ts';
-import { isSum, moneyDay, payer, wayOfPaying } from './way-of-paying.ts';
+import { type Place, placeName } from '../people/places.ts';
+import { payerCard } from './payer.ts';
+import { isSum, moneyDay, wayOfPaying } from './way-of-paying.ts';
 
 const server = serviceOf(accountService);
 const counter = serviceOf(counterService);
@@ -78,8 +79,8 @@ function take(balance: string) {
 const propose = () => form.fill({ amount: owing().balance.replace(/^-.*/, '0') });
 
 async function cancel({ receipt, amount: paid }: Line) {
-  if (!(await showConfirm())) return;
   const { student, name } = owing();
+  if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
   const call = counter.cancelReceiptN({ student, class: place.classId, id: receipt, paid, name });
   const reply = await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' });
   if (reply) take(reply.dt);
@@ -135,7 +136,11 @@ const entry = formScreen({
 });
 const booking: Screen = {
   ...entry,
-  view: () => html`${payer(owing().name, { Balance: amount(owing().balance) })}${entry.view()}`,
+  view: () =>
+    html`${payerCard(
+      { name: owing().name, where: placeName(place) },
+      { label: 'Balance', figure: amount(owing().balance) },
+    )}${entry.view()}`,
 };
 
 /** `then` gets the balance after each booking. */

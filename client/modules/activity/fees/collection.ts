@@ -16,14 +16,15 @@ const server = serviceOf(duesService);
 type Student = Reply<(typeof duesService)['methods']['getStuBtchBal']['reply']>['schRes'][number];
 const students = createRecords<Student>();
 
-export const collectFees = () => choosePlace(showBalances, '2');
+export const collectFees = () => choosePlace(showBalances, { list: '2', purpose: 'to receive a fee' });
 async function showBalances(place: Place) {
   const read = async () => (await ask(server.getStuBtchBal({ place: place.id }), { cover: true }))?.schRes;
   if (!(await students.load(read))) return;
   const open = (student: Student) => {
     students.open(student);
     if (!isSchool) return bookFee(student, place, balance => students.change(student, { balance }));
-    return openProfile({ name: student.name, key: student.student, place: place.id, classId: place.classId });
+    const { name, student: key } = student;
+    return openProfile({ name, key, place: place.id, classId: place.classId, where: placeName(place) });
   };
   go({
     title: placeName(place),

@@ -48,6 +48,9 @@ const collections: Screen = {
   },
 };
 export const chooseCollections = () =>
-  choosePlace(async place => {
-    if (await show(place, monthOf(schoolDay()))) go(collections);
-  }, '2');
+  choosePlace(
+    async place => {
+      if (await show(place, monthOf(schoolDay()))) go(collections);
+    },
+    { list: '2', purpose: 'to see what it paid' },
+  );

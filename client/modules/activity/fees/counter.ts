@@ -17,7 +17,8 @@ import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { refreshStudent, type Student } from '../people/open-student.ts';
-import { moneyDay, payer } from './way-of-paying.ts';
+import { payerCard } from './payer.ts';
+import { moneyDay } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
@@ -155,10 +156,10 @@ const entry = formScreen({ title: 'Receive Fee', look: 'fees', form, save: recei
 const sheet: Screen = {
   ...entry,
   view: () => html`
-    ${payer(state.student!.name, {
-      'Previous Balance': state.balance,
-      Current: rupees(payable()),
-      'Payable Amount': rupees(payable()),
+    ${payerCard(state.student!, {
+      label: 'Payable Amount',
+      figure: rupees(payable()),
+      parts: { 'Previous Balance': state.balance, Current: rupees(payable()) },
     })}
     ${
       state.lines.length

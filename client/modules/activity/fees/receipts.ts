@@ -13,6 +13,7 @@ import { recordTable } from '../../../kit/record-table.ts';
 import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
 import { refreshStudent, type Student } from '../people/open-student.ts';
+import { payerCard } from './payer.ts';
 
 const own = serviceOf(receiptService);
 const counter = serviceOf(counterService);
@@ -122,7 +123,7 @@ const receipts: Screen = {
   title: () => (state.student ? 'Fee Receipt' : 'Fee Summary'),
   look: 'fees',
   view: () =>
-    html`${state.student ? '' : totals()}${
+    html`${state.student ? payerCard(state.student) : totals()}${
       state.receipts.length
         ? html`<ul class="list" aria-label="Receipts">${state.receipts.map(receiptRow)}</ul>`
         : noRows('money', true, { text: 'No receipts yet' })

@@ -1,4 +1,5 @@
 /** Charges a student for something of its own, or gives a credit. */
+import { html } from 'lit-html';
 import { counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -10,6 +11,7 @@ import { say, texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { opened, refreshStudent, type Student } from '../people/open-student.ts';
+import { payerCard } from './payer.ts';
 import { isSum, moneyDay } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
@@ -79,5 +81,5 @@ export async function addTransaction(student: Student) {
   Object.assign(state, { student, seen, components: optionsOf(reply.feeComponentList, 'key') });
   form.reset();
   form.fill({ day: schoolDay() });
-  go(adding);
+  go({ ...adding, view: () => html`${payerCard(student)}${adding.view()}` });
 }

@@ -1,5 +1,4 @@
 /** How money changes hands at the counter: what every form shares that takes or books some. */
-import { html } from 'lit-html';
 import { payModes } from '../../../../contract/modes.ts';
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -26,13 +25,6 @@ export const moneyDay = {
   max: schoolDay,
   check: day => moneyDayProblem(day, firstDay(), schoolDay()),
 } as const satisfies Field;
-
-/** Who pays, over the sums that say what is owed. */
-export const payer = (name: string, sums: Record<string, string>) => html`
-  <h2 class="section">${name}</h2>
-  <ul class="figures" aria-label="Sums">${Object.entries(sums).map(
-    ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,
-  )}</ul>`;
 
 /** Whether there is something to book; else the person is told. */
 export const isSum = (typed: string) => Number(typed) > 0 || say('Amount must be greater than zero');

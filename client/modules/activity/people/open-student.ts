@@ -15,6 +15,8 @@ export interface Student {
   key: string;
   place: string | null;
   classId: string | null;
+  /** The class, as people read it. */
+  where?: string;
 }
 export type Known = Reply<(typeof profileService)['methods']['getUsrDtls']['reply']>;
 export const opened = store({ student: undefined as Student | undefined, known: undefined as Known | undefined });

@@ -74,7 +74,7 @@ const profile: Screen = {
     return html`
       <section class="card">
         <header>${avatar(student!.name, details?.photo && previewAddress(details.photo))}
-          <h2>Personal Details</h2></header>
+          <div><h2>Personal Details</h2>${student!.where ?? ''}</div></header>
         ${personal(known!)}
         <div class="answers">
           <button class="main soft" aria-expanded=${full} @click=${() => {

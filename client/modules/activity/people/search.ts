@@ -39,12 +39,13 @@ const isStudent = ({ role }: Found) => role === 'S';
 const row = (found: Found) => {
   const { name, className, placeName, phones } = found;
   const phone = phones.split(',')[0];
+  const where = [className, placeName].filter(Boolean).join(' - ');
   return recordRow({
     title: name,
-    note: isStudent(found) ? [className, placeName].filter(Boolean).join(' - ') : phone,
+    note: isStudent(found) ? where : phone,
     start: avatar(name),
     end: dial(name, phone),
-    ...(isStudent(found) && { open: () => openProfile(found, goHome) }),
+    ...(isStudent(found) && { open: () => openProfile({ ...found, where }, goHome) }),
   });
 };
 const list = (title: string, found: readonly Found[]) =>

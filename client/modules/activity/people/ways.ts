@@ -19,7 +19,7 @@ export const ways: Way[] = [
 export const feeBlock = (student: Student, fee: string) =>
   may('mnMnu_16')
     ? html`<div class="card line">${icon('money')}<span><b>Fee : ${fee}</b></span>
-        <button class="quiet" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
+        <button class="chip ${Number(fee) > 0 ? 'now' : ''}" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
         <button class="tool" aria-label="Add Transaction" @click=${async () =>
           (await import('../fees/transaction.ts')).addTransaction(student)}>${icon('plus')}</button></div>`
     : '';
