@@ -3,7 +3,7 @@
  * answer replaces what the device keeps, and the tiles are drawn from there, with or without a connection.
  */
 import { html, type TemplateResult } from 'lit-html';
-import { absencesIn, lastAbsence, monthsBetween, presence } from '../../../../contract/days.ts';
+import { absencesIn, indexOn, lastAbsence, monthsBetween, presence } from '../../../../contract/days.ts';
 import { dwrFCMService } from '../../../../contract/services/feed.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
@@ -92,6 +92,7 @@ export async function refreshDashboard() {
 const dayAndMonth = (date: string) => dateText(`2000-${date.slice(-5)}`, 'dd Mmm');
 const monthTitle = (key: string) => dateText(`${key}-01`, 'Mmm - yyyy');
 
+const todays: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonths = createMonths();
 function attendanceTile({ att, sdt, edt }: AttendanceRow) {
   if (!sdt || !edt) return undefined;
@@ -109,6 +110,7 @@ function attendanceTile({ att, sdt, edt }: AttendanceRow) {
     name: 'Attendance',
     icon: 'present',
     title: last ? `Last Absent on ${dayAndMonth(last)}` : 'No absents',
+    about: isStudent ? (todays[days[indexOn(schoolDay(), sdt)] ?? ''] ?? 'Not taken yet today') : undefined,
     note: share && `${share} %`,
     details: () => attendanceMonths(months, today().slice(0, 7)),
   });
@@ -153,7 +155,7 @@ const feeTile = ({ bal, xbal }: AttendanceRow) =>
     icon: 'money',
     title: `Fee : ${bal || 0}`,
     actions: [
-      { label: 'Pay Now', run: () => payOnline(xbal) },
+      { label: 'Pay Now', main: Number(bal) > 0, run: () => payOnline(xbal) },
       ...(isSchool
         ? [{ label: 'Fee Summary', run: async () => (await import('../fees/receipts.ts')).showOwnReceipts() }]
         : []),

@@ -13,24 +13,26 @@ interface Tile {
   key?: string;
   title: string;
   icon?: IconName;
+  /** Under the title */
+  about?: string | undefined;
   /** Right of the title. */
   note?: string;
-  /** What can be done about it, under the line. */
-  actions?: { label: string; run(): unknown }[];
+  /** What can be done about it; `main` where it should be. */
+  actions?: { label: string; main?: boolean; run(): unknown }[];
   /** Without any the tile is a line. */
   details?(): TemplateResult;
 }
-export const tile = ({ name, key = name, title, icon: drawing, note, details, actions }: Tile) => {
-  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title}</b> ${note ? html`<span>${note}</span>` : ''}`;
+export const tile = ({ name, key = name, title, about, icon: drawing, note, details, actions }: Tile) => {
+  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title}${about ? html`<small>${about}</small>` : ''}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions
     ? html`<div class="actions">${actions.map(
-        ({ label, run }) => html`<button class="chip" @click=${run}>${label}</button>`,
+        ({ label, main, run }) => html`<button class=${main ? 'chip now' : 'chip'} @click=${run}>${label}</button>`,
       )}</div>`
     : '';
   if (!details) return html`<section class="tile"><p>${line}</p>${buttons}</section>`;
   const open = state.open === key;
   return html`<section class="tile ${open ? 'open' : ''}">
-    <button aria-expanded=${open} aria-label="${name}: ${title} ${note ?? ''}" @click=${() => {
+    <button aria-expanded=${open} aria-label="${name}: ${title} ${about ?? ''} ${note ?? ''}" @click=${() => {
       state.open = open ? '' : key;
     }}>${line}${icon('down')}</button>${buttons}
     ${open ? html`<div class="details">${details()}</div>` : ''}
