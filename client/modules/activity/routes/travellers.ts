@@ -4,14 +4,13 @@ import type { Reply } from '../../../../contract/service.ts';
 import { routeService } from '../../../../contract/services/routes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
+import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { askSure, go } from '../../../kit/screens.ts';
-import { type Option, optionsOf } from '../../../kit/select.ts';
+import { askSure, go, showConfirm } from '../../../kit/screens.ts';
 import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
@@ -87,28 +86,22 @@ export async function chooseTravellers({ id: route }: Route) {
       )}</ul>`,
   });
 }
-let students: readonly Option[] = [];
-const choice = createForm([{ name: 'students', label: 'Students', kind: 'several', options: () => students }]);
+const boarding = createPeopleSheet({ travels: 'Bus' });
 async function chooseStudents(route: string, place: string) {
   const reply = await ask(server.getSecStu({ route, place }), { cover: true });
   if (!reply) return;
-  students = optionsOf(reply.schRes);
-  choice.fill({
-    students: reply.schRes
-      .filter(({ travels }) => travels)
-      .map(({ id }) => id)
-      .join(),
+  boarding.fill(reply.schRes.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
+  const save = async () => {
+    const { rows = [] } = boarding.state;
+    const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
+    const call = server.addRouteMap({ route, students, place });
+    if (await ask(call, { cover: true, done: texts.saved })) boarding.settle(rows);
+  };
+  go({
+    title: 'Select Students',
+    full: true,
+    actions: () => [{ label: 'Save', run: save }],
+    leave: () => !boarding.isChanged() || showConfirm('Leave without saving ?'),
+    view: () => boarding.view(),
   });
-  go(
-    formScreen({
-      title: 'Select Students',
-      form: choice,
-      edits: true,
-      save: ({ students }) =>
-        ask(server.addRouteMap({ route, students: picked(students), place }), {
-          cover: true,
-          done: texts.saved,
-        }),
-    }),
-  );
 }

@@ -4,7 +4,7 @@ import type { Row } from '../../../../contract/service.ts';
 import { longestSession, sessionService } from '../../../../contract/services/sessions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { formatDateForJsp } from '../../../kit/dates.ts';
+import { formatDateForJsp, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -89,10 +89,11 @@ const switchShown = (session: Session, at: 0 | 1) => {
   );
 };
 
+const runs = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;
 const sessionRow = (session: Session) => {
   const { name, starts, ends, status, shown } = session;
   return html`<li>
-    <div class="record"><span class="row"><span class="text"><b>${name}</b>
+    <div class="record"><span class="row"><span class="text"><b>${name} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}</b>
         <small>${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}</small></span></span>
       ${optionsButton(name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], name))}</div>
     <div class="filters">
