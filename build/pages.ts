@@ -72,7 +72,7 @@ function writeDocument(file: string, { title, head, body }: { title: string; hea
 <html lang="en">
 <head>
   <meta charset="utf-8">
-  <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, interactive-widget=resizes-content">
+  <meta name="viewport" content="width=device-width, initial-scale=1, interactive-widget=resizes-content">
   <title>${title}</title>
   <link rel="icon" href="/icon.svg">
   ${head}

@@ -21,7 +21,7 @@ const paths = {
   switch: 'M7 4L3 8l4 4M3 8h14M17 12l4 4-4 4M21 16H7',
   menu: 'M4 7h16M4 12h16M4 17h16',
   worksheet: 'M6 3h9l4 4v14H6zM9 11h7M9 15h7M14 3v5h5',
-  more: 'M12 5.500v.1M12 12v.1M12 18.500v.1',
+  more: 'M12 4.800a.700 .700 0 1 0 .010 0zM12 11.300a.700 .700 0 1 0 .010 0zM12 17.800a.700 .700 0 1 0 .010 0z',
   plus: 'M12 5v14M5 12h14',
   check: 'M5 13l4 4L19 7',
   edit: 'M4 20l1-5L16 4l4 4L9 19zM13.500 6.500l4 4',

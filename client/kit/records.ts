@@ -102,7 +102,7 @@ export function recordRow({ title, note, struck, current, start, end, open }: Re
   const text = html`${start}<span class="text ${struck ? 'struck' : ''}"><b>${title}</b>${note ? html`<small>${note}</small>` : ''}</span>`;
   return html`<li class="record" aria-current=${current ? 'true' : nothing}>
     ${open ? html`<button class="row" @click=${open}>${text}</button>` : html`<div class="row">${text}</div>`}
-    ${end}</li>`;
+    ${end}${open ? icon('next') : ''}</li>`;
 }
 /** Dials the number. */
 export const dial = (name: string, phone: string | undefined) =>

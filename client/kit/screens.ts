@@ -4,6 +4,7 @@
  */
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
 import { moveByArrow } from './arrows.ts';
 import { giveUp } from './ask.ts';
@@ -24,6 +25,8 @@ export interface HeadingAction {
 export interface Screen {
   title: string | (() => string);
   view(): TemplateResult;
+  /** A line under the heading, where the title alone doesn't say what the screen is there for. */
+  purpose?: string | undefined;
   /** The class of its section: the screen's own styles are nested under it. */
   look?: string;
   /** Takes the whole window: the shell's bottom menu goes while it is on top. */
@@ -291,7 +294,10 @@ function heading(screen: Screen, first: boolean) {
 /** Where a screen has a fault, the way back from it stays. */
 function content(screen: Screen, first: boolean) {
   try {
-    return html`${heading(screen, first)}<div class="body">${screen.view()}</div>${foot(screen)}`;
+    return html`${heading(screen, first)}
+      ${connection.online ? '' : html`<p class="no-net" role="status">Offline</p>`}
+      ${screen.purpose ? html`<p class="purpose">${screen.purpose}</p>` : ''}
+      <div class="body">${screen.view()}</div>${foot(screen)}`;
   } catch (error) {
     console.error(error);
     const view = () => html`<p class="none" role="alert">This screen could not be shown.</p>`;
@@ -302,10 +308,10 @@ function content(screen: Screen, first: boolean) {
 /** Covered screens keep their place and cost nothing: only the top one is drawn anew. */
 const screenOf = ({ key, screen, returns }: Entry) => {
   const open = key === top().key;
-  return html`<section class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'}" ?inert=${!open || layers.length > 0}
+  return html`<main class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'}" ?inert=${!open || layers.length > 0}
     aria-hidden=${open ? nothing : 'true'}>
     ${open ? content(screen, stack[0]!.key === key) : noChange}
-  </section>`;
+  </main>`;
 };
 const layerOf = (layer: Layer) => html`
   <div class="layer ${layer.kind}" @click=${(event: Event) => {

@@ -13,5 +13,5 @@ export const tabBar = <Tab extends string>(tabs: readonly Tab[], open: NoInfer<T
 
 /** Shows what the server has: it changes when the save that `flip` makes has changed the row. */
 export const toggle = (label: string, on: boolean, flip: () => unknown, of = '') =>
-  html`<button class="chip" aria-pressed=${on} aria-label=${of ? `${label}, ${of}` : label}
-    @click=${flip}>${label}</button>`;
+  html`<button class="switch" aria-pressed=${on} aria-label=${of ? `${label}, ${of}` : label}
+    @click=${flip}><i></i>${label}</button>`;

@@ -155,7 +155,7 @@ export function prepareFrames() {
 /** Frames are made once and never moved: that would load them anew. Closed ones keep their layout and their place. */
 const frameArea = () => html`
   <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
-    ${icon('menu')}</button>
+    ${icon('down')}</button>
   <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${order.map(name => {
     const { caption, icon: drawing } = items[name]!;
     return html`<button aria-current=${state.active === name ? 'page' : 'false'} @click=${() => openModule(name)}>

@@ -1,7 +1,7 @@
 /** What reaches the shell from outside while it is open: push messages for the modules, and the network's return. */
 import { push } from '../device/push.ts';
 import type { CallRecord } from './database.ts';
-import { pageOf } from './menu.ts';
+import { focusPage, pageOf } from './menu.ts';
 import { modules } from './modules.ts';
 import { signInAgain } from './open.ts';
 import { connection, endSession, isLeaving } from './server.ts';
@@ -13,6 +13,8 @@ export function followServer() {
     queue?.push({ success: module!.push!.refresh, param: [] });
   });
   connection.onChange(online => {
+    // Its heading says so.
+    focusPage();
     if (online && isLeaving()) endSession();
     else if (online) void signInAgain();
   });

@@ -59,13 +59,16 @@ const joining = formScreen({
   },
 });
 const join = (student: Student, changed: Changed) =>
-  choosePlace((place, screen) => {
-    [joins, told, chosen, choice] = [student, changed, place, screen];
-    // The way of paying stays as it was chosen.
-    form.reset({ ...form.values });
-    form.fill(feesOf(place));
-    go(joining);
-  });
+  choosePlace(
+    (place, screen) => {
+      [joins, told, chosen, choice] = [student, changed, place, screen];
+      // The way of paying stays as it was chosen.
+      form.reset({ ...form.values });
+      form.fill(feesOf(place));
+      go(joining);
+    },
+    { purpose: `for ${student.name}` },
+  );
 
 async function change(enrolment: Enrolment, student: Student, changed: Changed) {
   const { id, place, ended } = enrolment;

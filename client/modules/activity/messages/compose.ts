@@ -46,8 +46,7 @@ const chooseBatch = () =>
       state.batch = batch;
       return goBack();
     },
-    '1',
-    'Select Batch',
+    { title: 'Select Batch' },
   );
 
 const composer = formScreen({

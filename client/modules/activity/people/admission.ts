@@ -62,7 +62,7 @@ const form = createForm([
   ...firstFees,
 ]);
 
-export const admitStudent = () => choosePlace(openForm);
+export const admitStudent = () => choosePlace(openForm, { purpose: 'for the new student' });
 async function propose() {
   const year = institute.session?.starts.split('-')[0];
   const reply = await ask(school.getAdmId({ year }), { cover: true });
@@ -97,7 +97,10 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
   };
   const admitted = await ask(call, { cover: true, done: texts.added, codes });
   if (!admitted) return undefined;
-  const student = { name: `${first} ${last}`.trim(), key: admitted.xl, place: place.id, classId: place.classId };
+  const student = {
+    ...{ name: `${first} ${last}`.trim(), key: admitted.xl },
+    ...{ place: place.id, classId: place.classId, where: placeName(place) },
+  };
   return async () => (await import('./profile.ts')).openProfile(student);
 }
 async function admitToBatch(place: Place, { name, phone, other, mail, ...entered }: Entry) {

@@ -39,7 +39,6 @@ interface MemberScreen {
 }
 export function memberScreen({ title, top, parts }: MemberScreen): Screen {
   const names = Object.keys(parts);
-  // The tab that was chosen last stays when somebody else is opened.
   const state = store({ tab: names[0]! });
   const open = () => parts[state.tab]!;
   return {
@@ -55,5 +54,7 @@ export function memberScreen({ title, top, parts }: MemberScreen): Screen {
       for (const part of Object.values(parts)) if (!((await part.leave?.()) ?? true)) return false;
       return true;
     },
+    /** Each person opens at the first tab. */
+    left: () => void Object.assign(state, { tab: names[0] }),
   };
 }

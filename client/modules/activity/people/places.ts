@@ -50,17 +50,24 @@ const noBatches = (): Nothing => ({
   }),
 });
 
-/** Lets the person choose a place; `list` "2" is that of the fees. */
+interface Choice {
+  /** "2" is that of the fees. */
+  list?: List;
+  title?: string;
+  /** "for the new student" */
+  purpose?: string;
+}
+/** Lets the person choose a place. */
 export async function choosePlace(
   open: (place: Place, choice: Screen) => unknown,
-  list: List = '1',
-  title = isSchool ? 'Classes' : 'Courses',
+  { list = '1', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
 ) {
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
   Object.assign(places, { all: reply.schRes, current: '' });
   const screen: Screen = {
     title,
+    purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     again: () => refreshPlaces(list),
     view: () =>
       places.all.length
