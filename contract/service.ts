@@ -1,4 +1,7 @@
-/** One line for each server method: who may call it, its wire order, its types on both ends, its reply columns. */
+/**
+ * One entry for each server method: our name, the wire's, who may call it, its wire order, its types on both ends, its
+ * reply. The wire's names of methods, lists and fields stand in these tables alone.
+ */
 import type { OrgType } from './records.ts';
 import type { Right } from './rights.ts';
 
@@ -46,7 +49,11 @@ type Received<P extends string, Kinds> = Session<P, Kinds> & {
         : string;
 };
 
-/* Columns: `name` is the next dataN, `_` skips one, `name=xd` is the wire field xd, `name?` may be null. */
+/*
+ * A list of a reply: the wire's name for it, then its columns, as in `students: 'schRes: id name phone?'`. A column `name`
+ * is the next dataN, `_` skips one, `name=xd` is the wire field xd, `name?` may be null.
+ */
+type Columns<S extends string> = S extends `${string}: ${infer Rest}` ? Rest : S;
 type ColumnName<W> = W extends '_' | ''
   ? never
   : W extends `${infer N}=${string}`
@@ -55,42 +62,69 @@ type ColumnName<W> = W extends '_' | ''
       ? N
       : W;
 export type Row<S extends string> = {
-  [W in Words<S> as ColumnName<W>]: W extends `${string}?` ? string | null : string;
+  [W in Words<Columns<S>> as ColumnName<W>]: W extends `${string}?` ? string | null : string;
 };
 
 declare const shape: unique symbol;
-/** A reply, or a field of one, with a type of its own; it travels as it is. */
+/** A reply, or a field of one, with a type of its own; it travels as it is, a field under its name on the wire. */
 export interface As<T> {
   readonly [shape]: T;
 }
-export const as = <T>(): As<T> => ({}) as As<T>;
+export const as = <T>(wire?: string): As<T> => Object.defineProperty({}, 'wire', { value: wire }) as As<T>;
 
 export type Reply<R> =
   R extends As<infer T>
     ? T
     : { [L in keyof R]: R[L] extends string ? Row<R[L]>[] : R[L] extends As<infer T> ? T : never };
 
+/** The reply of one method of a table, and a row of one of its lists. */
+export type ReplyOf<S, K extends PropertyKey> =
+  S extends Service<infer M>
+    ? K extends keyof M
+      ? M[K] extends Method<string, infer R>
+        ? Reply<R>
+        : never
+      : never
+    : never;
+export type RowOf<S, K extends PropertyKey, L extends keyof ReplyOf<S, K>> = ReplyOf<
+  S,
+  K
+>[L] extends readonly (infer One)[]
+  ? One
+  : never;
+
 export interface Method<P extends string = string, R = unknown> {
+  /** Its name on the wire. */
+  readonly wire: string;
+  /** It only reads: such a call can be repeated at will. */
+  readonly reads: boolean;
   /** Who may call it: any of several rights is enough. */
   readonly right: Right | readonly Right[];
   readonly params: P;
   readonly reply: R;
   /** It may come for an account that the person had open before: what was written there is still on its way. */
   readonly late?: boolean;
-  /** It saves something, though its name says that it only reads. */
-  readonly saves?: boolean;
+  /** It saves something, and can be asked for again at will all the same, as one that only reads. */
+  readonly again?: boolean;
 }
-export const method = <const P extends string, const R = {}>(
+/** A method that only reads, by its name on the wire. */
+export const reads = <const P extends string, const R = {}>(
+  wire: string,
   right: Method['right'],
   params: P,
   reply?: R,
-  more: Pick<Method, 'late' | 'saves'> = {},
-): Method<P, R> => ({
-  right,
-  params,
-  reply: reply ?? ({} as R),
-  ...more,
-});
+): Method<P, R> => ({ wire, reads: true, right, params, reply: reply ?? ({} as R) });
+/** One that saves something: what is sent again because its reply was lost is saved once. */
+export const writes = <const P extends string, const R = {}>(
+  wire: string,
+  right: Method['right'],
+  params: P,
+  reply?: R,
+  more: Pick<Method, 'late' | 'again'> = {},
+): Method<P, R> => ({ wire, reads: false, right, params, reply: reply ?? ({} as R), ...more });
+
+/** Whether a call of it can be sent again at will. */
+export const repeats = ({ reads, again }: Method) => reads || !!again;
 
 /** The part of the platform that answers a service; the first part of its address. */
 export type Context = 'Login' | 'Orvell' | 'Website';
@@ -116,9 +150,6 @@ export interface Refusal {
   errorCode: number;
   freason?: string;
 }
-
-/** Whether a method only reads, as its name says: such a call can be repeated at will. */
-export const isReading = (method: string) => /get|search|^(poll|load|sel|fetch|chk|retrieve)/i.test(method);
 
 /** Answers a call of a page whose account is no longer the open one; nobody needs to hear of it. */
 export const lateCall = 12_346;
@@ -190,18 +221,40 @@ export function columnsOf(text: string): [string, string][] {
 }
 
 type Fields = Record<string, unknown>;
+/** A field of a reply: our name, the wire's, and the columns of a list. */
+type Field = [string, string, [string, string][] | undefined];
+const replies = new WeakMap<object, Field[]>();
+function fieldsOf(shape: object) {
+  let found = replies.get(shape);
+  if (!found) {
+    found = Object.entries(shape).map(([name, field]): Field => {
+      if (typeof field !== 'string') return [name, (field as { wire?: string }).wire ?? name, undefined];
+      const [, wire = name, columns = ''] = /^(?:(\w+): )?(.*)$/.exec(field) ?? [];
+      return [name, wire, columnsOf(columns)];
+    });
+    replies.set(shape, found);
+  }
+  return found;
+}
+
 /** Reply as handlers and screens write it <-> reply as it travels. */
-export const replyToWire = (shape: unknown, reply: unknown): unknown =>
-  mapLists(shape, reply, (row, cols) =>
-    Object.fromEntries(cols.map(([name, field]) => [field, row[name] == null ? null : String(row[name])])),
-  );
-export const replyFromWire = (shape: unknown, reply: unknown): unknown =>
-  mapLists(shape, reply, (row, cols) => Object.fromEntries(cols.map(([name, field]) => [name, row[field] ?? null])));
-function mapLists(shape: unknown, reply: unknown, change: (row: Fields, cols: [string, string][]) => Fields): unknown {
-  const lists = Object.entries(shape as Fields).filter(([, text]) => typeof text === 'string');
-  if (!lists.length) return reply;
-  const out: Fields = { ...(reply as Fields) };
-  for (const [list, text] of lists)
-    out[list] = ((out[list] ?? []) as Fields[]).map(row => change(row, columnsOf(text as string)));
+export function replyToWire(shape: unknown, reply: unknown): unknown {
+  const toRow = (row: Fields, columns: [string, string][]) =>
+    Object.fromEntries(columns.map(([name, field]) => [field, row[name] == null ? null : String(row[name])]));
+  return changed(fieldsOf(shape as object), reply, toRow);
+}
+export function replyFromWire(shape: unknown, reply: unknown): unknown {
+  const toRow = (row: Fields, columns: [string, string][]) =>
+    Object.fromEntries(columns.map(([name, field]) => [name, row[field] ?? null]));
+  const fields = fieldsOf(shape as object).map(([name, wire, columns]): Field => [wire, name, columns]);
+  return changed(fields, reply, toRow);
+}
+/** Gives the fields of a reply their other names; a list that is missing is empty. */
+function changed(fields: Field[], reply: unknown, toRow: (row: Fields, columns: [string, string][]) => Fields) {
+  if (!fields.length || (!reply && !fields.some(([, , columns]) => columns))) return reply;
+  const names = new Map(fields.map(([from, to]) => [from, to]));
+  const out = Object.fromEntries(Object.entries(reply ?? {}).map(([name, value]) => [names.get(name) ?? name, value]));
+  for (const [, to, columns] of fields)
+    if (columns) out[to] = ((out[to] ?? []) as Fields[]).map(row => toRow(row, columns));
   return out;
 }

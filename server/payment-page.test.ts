@@ -16,7 +16,7 @@ test('an address that was changed by hand pays nothing, and two windows pay once
   await server.register(serveBank);
   const meera = actAs('9000000003');
   const student = Number(meera.account.accountid);
-  const open = (sum = opaque('fee', student)) => meera.service(paymentService).getPaymentDtlsA({ sum: `${sum}@@Y` });
+  const open = (sum = opaque('fee', student)) => meera.service(paymentService).beginPayment({ sum: `${sum}@@Y` });
   const [first, second] = [await open(), await open()];
   const visit = (change: object) =>
     server.inject(`/Orvell/paymentA/${toHandOff({ ...first, errorCode: '', ...change } as Record<string, string>)}`);
@@ -43,7 +43,7 @@ test('an address that was changed by hand pays nothing, and two windows pay once
   // A trip belongs to no balance, but what was paid for it counts in the summary.
   const [trip] = optionalCharges(student);
   await pay(await open(opaque('charge', trip!.id)));
-  const { tot, paid, fcmBeanList } = await meera.service(receiptService).getStuReceipt();
-  assert.deepEqual([tot, paid], Array(2).fill(String(fcmBeanList.reduce((sum, row) => sum + Number(row.paid), 0))));
+  const { due, paid, receipts: issued } = await meera.service(receiptService).receipts();
+  assert.deepEqual([due, paid], Array(2).fill(String(issued.reduce((sum, row) => sum + Number(row.paid), 0))));
   await server.close();
 });

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { holds } from '../contract/rights.ts';
-import { type Context, lateCall, method, paramsOf, service } from '../contract/service.ts';
+import { type Context, lateCall, paramsOf, reads, service } from '../contract/service.ts';
 import { branchService } from '../contract/services/branches.ts';
-import { dwrChatService } from '../contract/services/chat.ts';
+import { chatService } from '../contract/services/chat.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
@@ -21,17 +21,17 @@ const refused = (code: number) => ({ name: 'Refused', code });
 
 test('records of others are refused before a handler runs, whoever asks', async () => {
   const [greenfield, summit] = [actAs('9000000001'), actAs('9000000009')];
-  await greenfield.service(branchService).updBranch({ id: 2, name: 'Lakeview' });
-  await assert.rejects(summit.service(branchService).updBranch({ id: 2, name: 'Mine' }), refused(1001));
-  const [notice] = (await greenfield.service(noticeService).getNoticeList({ direction: '0', anchor: '0' })).schRes;
-  await assert.rejects(summit.service(noticeService).updNotWstat({ id: notice!.id, website: 'Y' }), refused(1001));
-  await assert.rejects(actAs('9000000008').service(noticeService).getNoticeCount(), refused(1001));
+  await greenfield.service(branchService).renameBranch({ id: 2, name: 'Lakeview' });
+  await assert.rejects(summit.service(branchService).renameBranch({ id: 2, name: 'Mine' }), refused(1001));
+  const [notice] = (await greenfield.service(noticeService).notices({ direction: '0', anchor: '0' })).rows;
+  await assert.rejects(summit.service(noticeService).showOnWebsite({ id: notice!.id, website: 'Y' }), refused(1001));
+  await assert.rejects(actAs('9000000008').service(noticeService).count(), refused(1001));
 });
 
 test('a message may come late, for another account of the same person only', async () => {
   const school = actAs('9000000002', ({ otype }) => otype === 'S');
   const { sender } = actAs('9000000002', ({ otype }) => otype === 'C');
-  const staff = (await school.service(dwrChatService).getGroup()).grpList.find(({ name }) => name === 'Staff')!;
+  const staff = (await school.service(chatService).groups()).groups.find(({ name }) => name === 'Staff')!;
   const send = async (method: string, args: unknown[], account: string) => {
     const body = encodeRequest([{ service: 'dwrChatService', method, args }], {
       batchId: 0,
@@ -52,7 +52,7 @@ test('a message may come late, for another account of the same person only', asy
 test('one request gets no more than a server can carry, however often it asks', async () => {
   const { service, sender } = actAs('9000000001');
   const text = 'x'.repeat(90_000);
-  const group = (await service(dwrChatService).getGroup()).grpList[0]!;
+  const group = (await service(chatService).groups()).groups[0]!;
   for (let n = 0; n < 12; n++)
     store.run(
       `insert into chat_message(chat_group, sender, role, text, files, time) select ?, min(id), 'A', ?, '', ? from account`,
@@ -228,13 +228,13 @@ test('a colleague without the token is refused, and a call that names another br
     if (![served.method.right].flat().some(right => open.includes(right)))
       await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(1001), served.address);
   const elsewhere = actAs('9000000001', undefined, { bid: '2' });
-  await assert.rejects(elsewhere.service(noticeService).getNoticeCount(), refused(1001));
+  await assert.rejects(elsewhere.service(noticeService).count(), refused(1001));
 });
 
 test('staff get the figures that their rights show, and no others', async () => {
   const figures = async (phone: string) => {
-    const { maxList } = await actAs(phone).service(schoolHome).getSlots({ day: '', session: 'null@@' });
-    return Object.entries(maxList[0] ?? {}).flatMap(([name, value]) => (value === null ? [] : name));
+    const { figures } = await actAs(phone).service(schoolHome).home({ day: '', session: 'null@@' });
+    return Object.entries(figures[0] ?? {}).flatMap(([name, value]) => (value === null ? [] : name));
   };
   assert.deepEqual(await figures('9000000002'), ['students']);
   assert.deepEqual(await figures('9000000011'), []);
@@ -256,6 +256,6 @@ test('one of several tokens opens a method; students hold none', () => {
 });
 
 test('two methods of one name are noticed at start', () => {
-  const twice = service('dwrCoachingOVService', { getNoticeCount: method('staff', '') }, 'Orvell', 'S');
-  assert.throws(() => serve(twice, { getNoticeCount: () => ({}) }), /Two methods/);
+  const twice = service('dwrCoachingOVService', { count: reads('getNoticeCount', 'staff', '') }, 'Orvell', 'S');
+  assert.throws(() => serve(twice, { count: () => ({}) }), /Two methods/);
 });

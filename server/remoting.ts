@@ -4,7 +4,6 @@ import { holds } from '../contract/rights.ts';
 import {
   type Context,
   type Handlers,
-  isReading,
   lateCall,
   type Method,
   notOpen,
@@ -70,7 +69,7 @@ const served = new Map<string, Served>();
 
 function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of Object.entries(service.methods as Record<string, Method>)) {
-    const address = `${service.context} ${service.name}.${name}`;
+    const address = `${service.context} ${service.name}.${method.wire}`;
     const own = service.only ? `${address} ${service.only}` : address;
     const taken = service.only ? [address, own] : [address, `${address} S`, `${address} C`];
     if (taken.some(one => served.has(one))) throw new Error(`Two methods are called ${address}.`);
@@ -207,7 +206,7 @@ async function answer(
     if (!(reply instanceof Promise)) return toWire(reply);
     return reply.then(late => (typeof late === 'function' ? () => toWire(late()) : toWire(late)));
   };
-  if (isReading(call.method) && !found.method.saves) return store.transaction(run);
+  if (found.method.reads) return store.transaction(run);
   const reply = await answerOnce(acting, key && `${key} ${name}`, run);
   removeUnused();
   return reply;

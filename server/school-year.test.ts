@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
-import { dwrChatService } from '../contract/services/chat.ts';
+import { chatService } from '../contract/services/chat.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
 import { resultService } from '../contract/services/marks.ts';
@@ -19,47 +19,47 @@ afterEach(() => setClock(Date.now()));
 const asha = (session?: string) => actAs('9000000001', undefined, session ? { session } : {});
 const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S');
 const nina = () => actAs('9000000008');
-const groupsOf = async (who: Acting) => (await who.service(dwrChatService).getGroup()).grpList.map(({ name }) => name);
+const groupsOf = async (who: Acting) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
 const placeOf = async (title: string, session?: string) =>
-  (await asha(session).service(placeService).getStuLstBtch({ list: '1' })).schRes.find(
+  (await asha(session).service(placeService).places({ list: '1' })).places.find(
     ({ className, name }) => `${className} ${name}` === title,
   )!;
 async function move(name: string, from: string, to: string) {
   const [old, next] = [await placeOf(from), await placeOf(to)];
   const people = asha().service(peopleService);
-  const { schRes } = await people.getStuList({ place: old.id });
-  const { id, phone, mail, mother, father, address } = schRes.find(one => one.name === name)!;
+  const { students } = await people.students({ place: old.id });
+  const { id, phone, mail, mother, father, address } = students.find(one => one.name === name)!;
   const [first, last] = name.split(' ');
   const sent = { id, first, last, phones: phone, mail, mother, father, address, role: 'S' };
-  await people.updDetails({ ...sent, from: old.id, to: next.id, changed: 'mail' });
+  await people.changeDetails({ ...sent, from: old.id, to: next.id, changed: 'mail' });
   return id;
 }
 
 test('on the first day of a year classes learn what they did, and the groups of the last year say so', async () => {
   const sessions = asha().service(sessionService);
-  const { schRes: all } = await sessions.getSesLst();
+  const { sessions: all } = await sessions.sessions();
   const running = all.find(({ starts, ends }) => starts <= today() && today() <= ends)!;
   const year = Number(all[0]!.starts.slice(0, 4)) + 1;
   const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
-  const target = String((await sessions.addSession({ ...span, copy: running.id })).lastInsertId);
-  await sessions.updateSesStatus({ id: target, value: 'P', what: '1' });
+  const target = String((await sessions.addSession({ ...span, copy: running.id })).id);
+  await sessions.switchSession({ id: target, value: 'P', what: '1' });
   const promote = async (place: string, next: string) => {
     const [from, to] = [await placeOf(place, running.id), await placeOf(next, target)];
     const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
     await asha()
       .service(sessionService)
-      .promoteStudent({ ...step, target, charges: 'N' });
+      .promoteStudents({ ...step, target, charges: 'N' });
   };
   await promote('6 A', '7 A');
   const subjects = async (who: Acting) =>
-    (await who.service(courseService).getStuSub()).subList.map(({ name }) => name);
+    (await who.service(courseService).studiedSubjects()).subjects.map(({ name }) => name);
   const before = await subjects(nina());
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   assert.ok(before.length);
   // Not promoted yet: still in the last class, with its groups, lessons and results.
   assert.deepEqual([nina().account.cname, await groupsOf(nina()), await subjects(nina())], ['7', ['7 B'], before]);
-  const results = async () => (await nina().service(resultService).getStuExam()).mrkList;
-  const reports = async () => (await nina().service(reportService).getStuPtm()).mrkList;
+  const results = async () => (await nina().service(resultService).results()).exams;
+  const reports = async () => (await nina().service(reportService).reports()).reports;
   const last = [await results(), await reports()];
   assert.ok(last.every(({ length }) => length));
   await promote('7 B', '8 B');
@@ -95,24 +95,24 @@ test('who changes to another class keeps the exam that was begun, and sits no ot
   const day = today();
   const form = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: 'N', instructions: '' };
   const add = async (title: string) => {
-    const { xl: exam } = await exams.addAsstNew({ ...form, title, kind: 'P' });
-    const seven = (await exams.getClsByUser({ exam })).schRes.find(({ name }) => name === '7')!;
-    const [subject] = (await exams.getSubByCls({ class: seven.key })).schRes;
-    await exams.addAsstPart({ exam, class: seven.key, subject: subject!.key });
-    await exams.updAsstStat({ exam, state: 'P' });
+    const { key: exam } = await exams.addExam({ ...form, title, kind: 'P' });
+    const seven = (await exams.classes({ exam })).classes.find(({ name }) => name === '7')!;
+    const [subject] = (await exams.subjects({ class: seven.key })).subjects;
+    await exams.addPart({ exam, class: seven.key, subject: subject!.key });
+    await exams.publishExam({ exam, state: 'P' });
     return exam;
   };
   const [begun, other] = [await add('Begun'), await add('Other')];
   setClock(Date.parse(`${day}T10:30:00+05:30`));
-  await nina().service(sittingService).getAsstQuesS({ exam: begun, mode: 'S', device: 'phone' });
+  await nina().service(sittingService).openPaper({ exam: begun, mode: 'S', device: 'phone' });
   const sitters = async (exam: string) =>
-    (await exams.getAsst({ state: 'P', month: `${day.slice(0, 7)}-01` })).schRes.find(({ key }) => key === exam)!;
+    (await exams.exams({ state: 'P', month: `${day.slice(0, 7)}-01` })).exams.find(({ key }) => key === exam)!;
   const { students, places } = await sitters(other);
   await move('Nina Paul', '7 B', '8 A');
   assert.equal((await sitters(begun)).students, students);
   const left = await sitters(other);
   assert.deepEqual([left.students, left.places], [String(Number(students) - 1), places]);
-  const open = (exam: string) => nina().service(sittingService).getAsstQuesS({ exam, mode: 'S', device: 'phone' });
+  const open = (exam: string) => nina().service(sittingService).openPaper({ exam, mode: 'S', device: 'phone' });
   await open(begun);
   await assert.rejects(open(other), { name: 'Refused' });
 });

@@ -104,12 +104,12 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
 }) => {
   const [asha, ravi] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000002', /Greenfield/)]);
   const office = asha.service(peopleService);
-  const { classId, id: place } = (await asha.service(placeService).getStuLstBtch({ list: '1' })).schRes.find(
+  const { classId, id: place } = (await asha.service(placeService).places({ list: '1' })).places.find(
     ({ className, name }) => `${className} ${name}` === '7 B',
   )!;
   const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
   for (const [at, letter] of [...letters, ...letters.slice(0, 12)].entries())
-    await office.setStudentDetailsS({
+    await office.admitStudent({
       ...{ admissionId: `2026${700 + at}`, first: `Pupil ${letter}`, last: at < 26 ? 'Bose' : 'Sen', gender: 'F' },
       ...{ phones: String(9_100_000_000 + at), classId, place, birth: '2014-05-05', fee: 'N', day: '2026-04-01' },
       ...{ mother: '', father: '', address: '', mail: '' },

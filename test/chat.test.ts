@@ -1,10 +1,10 @@
-import { dwrChatService } from '../contract/services/chat.ts';
+import { chatService } from '../contract/services/chat.ts';
 import { decodeRequest, encodeReply } from '../contract/wire.ts';
 import { expect, type Person, test } from './fixture.ts';
 
-const service = (person: Person) => person.service(dwrChatService);
+const service = (person: Person) => person.service(chatService);
 const groupNamed = async (person: Person, name: string) =>
-  (await service(person).getGroup()).grpList.find(group => group.name === name)!;
+  (await service(person).groups()).groups.find(group => group.name === name)!;
 /** Messages as a page sends them. */
 function messages(group: number, msg: readonly string[], own: { attch?: string; toid?: string } = {}) {
   const each = (value: string) => msg.map(() => value);
@@ -83,14 +83,14 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   const { groupId, xg } = await groupNamed(nina, '7 B');
   const staff = await groupNamed(ravi, 'Staff');
   const asNina = service(nina);
-  const [theirs] = (await service(ravi).getMsg({ group: xg })).cmntList;
+  const [theirs] = (await service(ravi).newestMessages({ group: xg })).messages;
   const others = { branch: '', type: 'S', kind: 'S', group: xg };
-  await expect(asNina.getGrpMembers(others)).rejects.toEqual(refused(1001));
-  await expect(asNina.delSMsg({ messages: [theirs!.xm] })).rejects.toEqual(refused(1001));
-  await expect(asNina.addMsg(messages(groupId, ['x'], { attch: '1a@a.pdf@5@,' }))).rejects.toEqual(refused(1001));
-  await expect(asNina.addMsg(messages(staff.groupId, ['x']))).rejects.toEqual(refused(30));
-  await expect(asNina.getMsg({ group: staff.xg })).rejects.toEqual(refused(30));
-  expect((await asNina.pollMsg({ groups: [staff.groupId], seen: ['0'], device: '' })).cmntList).toEqual([]);
+  await expect(asNina.members(others)).rejects.toEqual(refused(1001));
+  await expect(asNina.deleteMessages({ messages: [theirs!.xm] })).rejects.toEqual(refused(1001));
+  await expect(asNina.sendMessages(messages(groupId, ['x'], { attch: '1a@a.pdf@5@,' }))).rejects.toEqual(refused(1001));
+  await expect(asNina.sendMessages(messages(staff.groupId, ['x']))).rejects.toEqual(refused(30));
+  await expect(asNina.newestMessages({ group: staff.xg })).rejects.toEqual(refused(30));
+  expect((await asNina.newMessages({ groups: [staff.groupId], seen: ['0'], device: '' })).messages).toEqual([]);
 });
 
 test('what is written offline, during a restart and before a reload arrives once and in order', async ({
@@ -169,7 +169,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await expect(card(r, 'Staff')).toBeVisible();
   const group = await groupNamed(ravi, 'Staff');
   const lines = Array.from({ length: 120 }, (_, at) => `line ${at + 1}\nof a message\nthat takes its room`);
-  await service(ravi).addMsg(messages(group.groupId, lines));
+  await service(ravi).sendMessages(messages(group.groupId, lines));
   await expect(card(r, 'Staff')).toContainText('line 120');
   await card(r, 'Staff').click();
   const line = (number: number) => thread(r).getByText(`line ${number}\n`);
@@ -186,7 +186,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await expect(line(70)).toBeAttached();
   expect(await moved()).toBeLessThan(2);
   // What arrives below moves nothing either, while somebody reads above.
-  await service(ravi).addMsg(messages(group.groupId, ['the newest']));
+  await service(ravi).sendMessages(messages(group.groupId, ['the newest']));
   await expect(thread(r).getByText('the newest')).toBeAttached();
   expect(await moved()).toBeLessThan(2);
 

@@ -1,4 +1,4 @@
-import { dwrCommunityGroupService } from '../contract/services/community.ts';
+import { communityService } from '../contract/services/community.ts';
 import { expect, type Person, test } from './fixture.ts';
 
 async function open(person: Person, number: string, account: string | RegExp) {
@@ -103,20 +103,20 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   await share.getByRole('button', { name: 'Exam Desk' }).first().click();
   const page = share.locator('.screen:not(.covered)');
   await page.getByText('Mock test 6').waitFor();
-  const service = omar.service(dwrCommunityGroupService);
-  const { grpList } = await service.pollPost({ newest: '0' });
-  const desk = grpList.find(({ name }) => name === 'Exam Desk')!;
+  const service = omar.service(communityService);
+  const { pages } = await service.newPosts({ newest: '0' });
+  const desk = pages.find(({ name }) => name === 'Exam Desk')!;
   const fields = { names: [], files: [], kinds: [], shared: 'N', scope: 'G', everyPage: 'N', owner: '' };
   const call = { ...fields, pages: [desk.key], text: 'Rooms have changed' };
-  const { xl } = await service.addPost(call);
+  const { key } = await service.addPost(call);
   const first = page.getByRole('listitem').first();
   await expect(first).toContainText('Rooms have changed');
   // Somebody else's love reaches also those whom it does not concern.
-  await service.updLvCnt({ post: xl, action: 'A', author: '' });
+  await service.lovePost({ post: key, action: 'A', author: '' });
   await expect(first).toContainText('1 love');
-  await service.deletePost({ post: xl });
+  await service.deletePost({ post: key });
   await expect(page.getByText('Rooms have changed')).toHaveCount(0);
-  expect(await refusal(service.deletePost({ post: xl }))).toBe(27);
+  expect(await refusal(service.deletePost({ post: key }))).toBe(27);
 });
 
 test('older posts come while scrolling, each once and in order', async ({ person }) => {
@@ -174,11 +174,13 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     await share.getByText('Forty new books').last().waitFor();
     await expect(share.getByRole('button', { name: 'Write Something' })).toHaveCount(manages ? 1 : 0);
 
-    const service = someone.service(dwrCommunityGroupService);
-    const { grpList, postList } = await service.pollPost({ newest: '0' });
-    const page = grpList.find(({ name }) => name === 'Library Corner')!.key;
-    const other = postList.find(({ author }) => author !== (number === '9000000011' ? 'Isha Nair' : 'Asha Rao'))!;
-    const { cmntList } = await service.getComment({ post: postList.find(({ comments }) => comments !== '0')!.key });
+    const service = someone.service(communityService);
+    const { pages, posts } = await service.newPosts({ newest: '0' });
+    const page = pages.find(({ name }) => name === 'Library Corner')!.key;
+    const other = posts.find(({ author }) => author !== (number === '9000000011' ? 'Isha Nair' : 'Asha Rao'))!;
+    const { comments: left } = await service.comments({
+      post: posts.find(({ comments }) => comments !== '0')!.key,
+    });
     const fields = {
       pages: [page],
       names: [],
@@ -193,20 +195,20 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     const form = { name: `Club ${number}`, text: '', kind: 'A', audience: ['0'], replies: 'Y', owner: '' };
     const answers = [
       await refusal(service.addPost(fields)),
-      await refusal(service.addGroup(form)),
-      await refusal(service.editGroup({ ...form, page, state: 'A', name: 'Library Corner' })),
-      await refusal(service.updWstat({ post: other.key, shown: 'Y' })),
-      await refusal(service.delCmnt({ comment: cmntList[0]!.key })),
+      await refusal(service.addPage(form)),
+      await refusal(service.changePage({ ...form, page, state: 'A', name: 'Library Corner' })),
+      await refusal(service.showPostOnWebsite({ post: other.key, shown: 'Y' })),
+      await refusal(service.deleteComment({ comment: left[0]!.key })),
       await refusal(service.deletePost({ post: other.key })),
     ];
     expect(answers).toEqual(answers.map(() => (manages ? 0 : 1001)));
-    const love = { post: postList.at(-1)!.key, action: 'A', author: '' };
-    expect(await service.updLvCnt(love)).toEqual(await service.updLvCnt(love));
+    const love = { post: posts.at(-1)!.key, action: 'A', author: '' };
+    expect(await service.lovePost(love)).toEqual(await service.lovePost(love));
     if (manages) expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(1002);
     // Nobody changes another institute's pages, nor the institute's own page.
-    const main = grpList.find(({ name }) => name === 'Greenfield School')!.key;
-    expect(await refusal(service.stopGroup({ page: main, action: 'D', type: 'S' }))).toBe(1001);
-    expect(await refusal(service.getPost({ key: `${page.slice(0, -3)}abc`, flag: 'P' }))).toBe(1001);
+    const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
+    expect(await refusal(service.closePage({ page: main, action: 'D', type: 'S' }))).toBe(1001);
+    expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, flag: 'P' }))).toBe(1001);
   }
 });
 

@@ -13,10 +13,10 @@ const start = 'Start, Plants, practice - Science';
 /** What the server has of the practice exam. */
 async function answersOf(person: Person, device?: string) {
   const calls = person.service(sittingService);
-  const { schRes } = await calls.getAsstS({ kind: 'A', month: '-1' });
-  const exam = schRes.find(({ title }) => title === 'Plants, practice')!.key;
+  const { exams } = await calls.givenExams({ kind: 'A', month: '-1' });
+  const exam = exams.find(({ title }) => title === 'Plants, practice')!.key;
   const own = (await person.page.evaluate(() => localStorage.getItem('device')))!;
-  return (await calls.getAsstQuesS({ exam, mode: 'S', device: device ?? own })).subLst;
+  return (await calls.openPaper({ exam, mode: 'S', device: device ?? own })).questions;
 }
 const photosOfThird = async (person: Person) => readList((await answersOf(person))[2]?.answerFiles);
 
@@ -96,8 +96,8 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const ravi = await phone('9000000002', /Greenfield/);
   const meera = await phone('9000000003', 'Meera Das');
   const calls = meera.service(sittingService);
-  const { schRes } = await calls.getAsstS({ kind: 'A', month: '-1' });
-  const { endDay, endTime, key } = schRes.find(({ title }) => title === 'Unit Test 2')!;
+  const { exams } = await calls.givenExams({ kind: 'A', month: '-1' });
+  const { endDay, endTime, key } = exams.find(({ title }) => title === 'Unit Test 2')!;
   const end = Date.parse(`${endDay}T${endTime}:00+05:30`);
   const exam = await openExams(meera);
   await fetch(`${server.url}/clock?now=${new Date(end - 15_000).toISOString()}`, { method: 'POST' });
@@ -122,9 +122,9 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await expect(exam.getByRole('tab', { name: 'Inactive' })).toBeVisible();
 
   const checking = ravi.service(sittingService);
-  const { schRes: rows } = await checking.getAsstCheck({ exam: key, section: '-1' });
+  const { students: rows } = await checking.sheets({ exam: key, section: '-1' });
   const { student } = rows.find(({ name }) => name === 'Meera Das')!;
-  const saved = async () => (await checking.getStuExamAns({ exam: key, student })).subLst.at(-2);
+  const saved = async () => (await checking.sheet({ exam: key, student })).answers.at(-2);
   await expect.poll(async () => (await saved())?.answer).toBe(typed);
   // A photo that was taken in time may take longer than the exam.
   expect((await saved())?.answerFiles).toBe('');
@@ -140,8 +140,8 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
-  const { schRes } = await meera.service(sittingService).getAsstS({ kind: 'A', month: '-1' });
-  const { endDay, endTime, key } = schRes.find(({ title }) => title === 'Plants, practice')!;
+  const { exams } = await meera.service(sittingService).givenExams({ kind: 'A', month: '-1' });
+  const { endDay, endTime, key } = exams.find(({ title }) => title === 'Plants, practice')!;
   /** How much more time the phone shows than there is, in seconds. */
   const surplus = async () => {
     const [, days, ...clock] = /(\d+) days (\d+):(\d+):(\d+)/.exec(await exam.getByRole('timer').last().innerText())!;
@@ -167,8 +167,8 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   expect(await surplus()).toBeLessThan(3);
 
   const checking = ravi.service(sittingService);
-  const { schRes: rows } = await checking.getAsstCheck({ exam: key, section: '-1' });
-  await checking.delAsstDevice({ sheet: rows.find(({ name }) => name === 'Meera Das')!.key, flag: 'P' });
+  const { students: rows } = await checking.sheets({ exam: key, section: '-1' });
+  await checking.freeDevice({ sheet: rows.find(({ name }) => name === 'Meera Das')!.key, flag: 'P' });
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
   // What was chosen before the other device came would count; the phones' clocks know whole seconds.
   await meera.page.waitForTimeout(3000);
@@ -187,20 +187,20 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
   const staff = ravi.service(examService);
   const day = new Date(Date.now() + 330 * 60_000).toISOString().slice(0, 10);
   const times = { startDay: day, startTime: '00:00', endDay: day, endTime: '23:59' };
-  const { xl: exam } = await staff.addAsstNew({ title: 'Maps', ...times, shuffle: 'N', instructions: '', kind: 'P' });
-  const [seven] = (await staff.getClsByUser({ exam })).schRes;
-  const [english] = (await staff.getSubByCls({ class: seven!.key })).schRes;
-  await staff.addAsstPart({ exam, class: seven!.key, subject: english!.key });
-  const { xl: section } = await staff.addQuesSec({ exam, name: 'A', remark: '', total: '' });
+  const { key: exam } = await staff.addExam({ title: 'Maps', ...times, shuffle: 'N', instructions: '', kind: 'P' });
+  const [seven] = (await staff.classes({ exam })).classes;
+  const [english] = (await staff.subjects({ class: seven!.key })).subjects;
+  await staff.addPart({ exam, class: seven!.key, subject: english!.key });
+  const { key: section } = await staff.addSection({ exam, name: 'A', remark: '', total: '' });
   const file = { name: 'map.jpg', mimeType: 'image/jpeg', buffer: readFileSync('server/demo/pictures/garden.jpg') };
   const sent = await ravi.page.request.post(`${server.url}/Upload/AppUpload`, {
     multipart: { module: 'LMSASMTQ', file },
   });
   const files = `${(await sent.json()).fileIdListBean[0]}@map.jpg@${file.buffer.length}@,`;
   const question = { exam, section, parent: '-1', marks: '1', type: 'S', correct: -1, options: '[]' };
-  await staff.addAsstQues({ ...question, text: 'Read this first.\n'.repeat(150), files: '' });
-  await staff.addAsstQues({ ...question, text: 'Where is the school?', files });
-  await staff.updAsstStat({ exam, state: 'P' });
+  await staff.addQuestion({ ...question, text: 'Read this first.\n'.repeat(150), files: '' });
+  await staff.addQuestion({ ...question, text: 'Where is the school?', files });
+  await staff.publishExam({ exam, state: 'P' });
 
   const sheet = await openExams(meera);
   const fetched = meera.page.waitForResponse(/\/download\//);

@@ -2,7 +2,7 @@ import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { filesIn, writeArchive } from '../build/archives.ts';
-import { dwrChatService } from '../contract/services/chat.ts';
+import { chatService } from '../contract/services/chat.ts';
 import { expect, Person, startServer, test } from './fixture.ts';
 
 const firstArchive = 'update_25-03-2023.zip';
@@ -207,7 +207,7 @@ changeable('a device without space says so, and goes on with what it has', async
   await someone.open('Nina Paul');
   const written = (await openGroup()).getByRole('listitem').filter({ hasText: 'Written on a full phone' });
   await expect(written).toHaveCount(1);
-  const messages = async () => (await someone.service(dwrChatService).getGroup()).grpList.map(({ msg }) => msg);
+  const messages = async () => (await someone.service(chatService).groups()).groups.map(({ msg }) => msg);
   await expect.poll(messages).toContain('Written on a full phone');
 });
 

@@ -56,8 +56,8 @@ test('several promotions turn for those who like motion, and have their place fr
   for (const heading of ['Mock tests', 'Summer camp']) {
     await expect(stop).toHaveCount(0);
     const fields = { heading, subheading: '', summary: '', colour: '6', reach: '' };
-    const id = (await office.addPromotion(fields)).lastInsertId;
-    await office.updPromotionStat({ id, published: 'Y' });
+    const id = (await office.addPromotion(fields)).id;
+    await office.publishPromotion({ id, published: 'Y' });
     ids.push(id);
     await expect(first!).toBeInViewport({ ratio: 0.9 });
   }
@@ -77,6 +77,6 @@ test('several promotions turn for those who like motion, and have their place fr
   await lena.open('Lena Voss');
   await expect(first!).toBeInViewport();
   answer();
-  for (const id of ids) await office.delPromotion({ id });
+  for (const id of ids) await office.deletePromotion({ id });
   await expect(home.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
 });

@@ -115,10 +115,10 @@ test('a student with two phones keeps the later choice, and both know when the q
 test('an answer sheet ends by the clock of the server, and what was marked last counts', async ({ phone, server }) => {
   const lena = await phone('9000000010', 'Lena Voss');
   const courses = lena.service(courseService);
-  const { subList } = await courses.getStuSub();
-  const subject = subList.find(({ name }) => name === 'Mathematics')!.xs;
+  const { subjects } = await courses.studiedSubjects();
+  const subject = subjects.find(({ name }) => name === 'Mathematics')!.xs;
   const given = async () =>
-    (await courses.getChapS({ subject, section: '', class: '' })).asgnList.find(
+    (await courses.studiedChapters({ subject, section: '', class: '' })).tests.find(
       ({ title }) => title === 'Functions, paper 2',
     )!;
   const { edt, xa } = await given();
@@ -142,8 +142,8 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   await look(lena, 'sheet-over');
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
   await expect.poll(async () => Object.values((await given()).ans!).map(String)).toEqual(['2', last]);
-  const { qstnList, xl } = await lena.service(testService).addAsgnAns({ test: xa, flag: 'N', kind: 'B' });
-  const late = { sheet: xl, question: qstnList[2]!.xq, option: 1, last: 'Y' };
+  const { questions, key } = await lena.service(testService).start({ test: xa, flag: 'N', kind: 'B' });
+  const late = { sheet: key, question: questions[2]!.xq, option: 1, last: 'Y' };
   await setClock(Date.parse(`${edt!.replace(' ', 'T')}+05:30`) + 60_000);
-  await expect(lena.service(testService).updAsgnAns(late)).rejects.toMatchObject({ code: 96 });
+  await expect(lena.service(testService).saveChoice(late)).rejects.toMatchObject({ code: 96 });
 });

@@ -1,6 +1,6 @@
 /** One call from a screen: what the person sees meanwhile and afterwards. */
 import { html } from 'lit-html';
-import { Refused, reads, withOptions } from '../remote/client.ts';
+import { onlyReads, Refused, withOptions } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { mount, store } from './draw.ts';
 import { message, say, texts } from './messages.ts';
@@ -54,7 +54,7 @@ const orGivenUp = async <T>(call: Promise<T>): Promise<T | undefined> => {
 export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
   if (options.cover) busy.calls++;
   try {
-    const reply = await (options.cover && reads(call) ? orGivenUp(call) : call);
+    const reply = await (options.cover && onlyReads(call) ? orGivenUp(call) : call);
     if (options.done) say(options.done, 'good');
     return reply;
   } catch (error) {

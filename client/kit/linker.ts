@@ -28,7 +28,7 @@ interface Linker {
   /** A question before a link is taken away. */
   asks?: boolean;
   mayChange?(): boolean;
-  add(row: Linked): Promise<{ xl: string }>;
+  add(row: Linked): Promise<{ key: string }>;
   remove(row: Linked & { link: string }): Promise<unknown>;
   /** After every change. */
   changed?(): unknown;
@@ -48,7 +48,7 @@ export function createLinker(settings: Linker) {
   async function tie(row: Linked) {
     const { rows } = state;
     const made = await ask(add(row), { cover: true });
-    if (made && rows === state.rows) move(row, made.xl);
+    if (made && rows === state.rows) move(row, made.key);
   }
   async function untie(row: Linked) {
     if (asks && !(await askSure(`Remove: ${row.name}`))) return;

@@ -1,7 +1,7 @@
 /**
  * Long lists, ten rows at a time with the newest first: "Newer", the range on view, "Older".
  *
- *   const sent = createPages({ count: () => server.getNoticeCount(), page: where => server.getNoticeList(where) });
+ *   const sent = createPages({ count: () => server.count(), page: where => server.notices(where) });
  *   if (await sent.open()) go({ title: 'Notice', view: () => sent.view(noticeRow) });
  */
 import { html, type TemplateResult } from 'lit-html';
@@ -24,9 +24,9 @@ interface Where {
 interface Source<Row, Counted> {
   /** What it brings beside the number, sums or filters, is kept as `counted`. */
   count(): Promise<Counted>;
-  /** The number of rows, where the reply has no `result`. */
+  /** The number of rows, where the reply has no `count`. */
   total?(counted: Counted): number;
-  page(where: Where): Promise<{ schRes: Row[] }>;
+  page(where: Where): Promise<{ rows: Row[] }>;
   /** Opens without any rows too. */
   empty?: boolean;
   /** Read from the device: the page stays free for taps. */
@@ -59,7 +59,7 @@ interface Page<Row, Counted> {
 
 export function createPages<Row extends { id: string | number }, Counted extends object>(source: Source<Row, Counted>) {
   const reading = createReading<Page<Row, Counted>>();
-  const { total = (counted: Counted) => Number('result' in counted ? counted.result : 0) } = source;
+  const { total = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
   const rows = () => reading.value?.rows ?? [];
   const cover = !source.here;
   const change = (values: Partial<Page<Row, Counted>>) => {
@@ -75,7 +75,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
       const counted = await ask(source.count(), { cover });
       const number = counted ? total(counted) : -1;
       if (!counted || number < 0) return undefined;
-      const found = number ? (await ask(early || read(), { cover }))?.schRes : [];
+      const found = number ? (await ask(early || read(), { cover }))?.rows : [];
       return found && { rows: found, first, total: number, ended: found.length < pageSize, counted };
     });
   async function turnTo(to: '1' | '2') {
@@ -85,7 +85,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     const first = to === '1' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
     const turned = await reading.read(async () => {
       const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), { cover });
-      const found = reply?.schRes;
+      const found = reply?.rows;
       // Rows that are gone since they were counted leave the page as it was.
       if (!found?.length) return reply && before;
       return to === '1'

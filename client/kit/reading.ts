@@ -3,7 +3,7 @@
  * there, also when that fails.
  *
  *   const questions = createReading<readonly Question[]>();
- *   void questions.open(async () => (await ask(server.getOpenDoubts()))?.quesList);
+ *   void questions.open(async () => (await ask(server.openQuestions()))?.questions);
  *   questions.view(list => html`...`)
  */
 import type { TemplateResult } from 'lit-html';

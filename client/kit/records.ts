@@ -2,9 +2,9 @@
  * A list of records: loaded once, then kept right row by row as they are saved.
  *
  *   const students = createRecords<Student>();
- *   if (await students.load(async () => (await ask(server.getStuList({ place }), { cover: true }))?.schRes)) go(screen);
+ *   if (await students.load(async () => (await ask(server.students({ place }), { cover: true }))?.students)) go(screen);
  *   students.view(one => recordRow({ title: one.name, struck: !!one.ended, open: () => show(one) }))
- *   await students.save(one, { ended: '1' }, server.terminateStudent({ id: [one.id], reason }))
+ *   await students.save(one, { ended: '1' }, server.endStudents({ id: [one.id], reason }))
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';

@@ -1,7 +1,7 @@
 /**
  * One file for one thing, as a portrait or a document: taken or picked, looked at, then saved.
  *
- *   uploadButtons('photo', { module: 'EMPDP', save: file => ask(server.updPhoto({ file: file.id, id })) })
+ *   uploadButtons('photo', { module: 'EMPDP', save: file => ask(server.changePhoto({ file: file.id, id })) })
  */
 import './upload.css';
 import { html } from 'lit-html';

@@ -63,9 +63,9 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
   async function load() {
     const video = linked();
     if (!video) return;
-    const reply = await ask(site.getYtubeDta({ video }), { cover: true });
+    const reply = await ask(site.siteData({ video }), { cover: true });
     if (!reply) return;
-    const found = readSiteData(reply.xl);
+    const found = readSiteData(reply.found);
     Object.assign(form.values, { link: addressOf(video), title: found?.title ?? '' });
     Object.assign(preview, { video, picture: found?.picture ?? '' });
     if (!found?.title) say('Error Fetching Details');

@@ -1,7 +1,6 @@
 /** Where the institute's branches are and how they are reached; whoever looks after the branches writes it down. */
 import { holds } from '../../contract/rights.ts';
-import type { Reply } from '../../contract/service.ts';
-import { addressService } from '../../contract/services/branches.ts';
+import { addressService, type BranchAddress } from '../../contract/services/branches.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account } from '../frame/session.ts';
 import { ask } from '../kit/ask.ts';
@@ -11,10 +10,9 @@ import { createRecords, dial, recordRow } from '../kit/records.ts';
 import { go } from '../kit/screens.ts';
 
 const server = serviceOf(addressService);
-type Branch = Reply<(typeof addressService)['methods']['getBranchList']['reply']>['beans'][number];
 
-const branches = createRecords<Branch>();
-const mayWrite = holds({ role: account.role, access: account.accesslist }, addressService.methods.updateBranch.right);
+const branches = createRecords<BranchAddress>();
+const mayWrite = holds({ role: account.role, access: account.accesslist }, addressService.methods.changeAddress.right);
 const locked = () => !mayWrite;
 
 const form = createForm([
@@ -33,11 +31,11 @@ const screen = formScreen({
   edits: true,
   save(entered) {
     const branch = branches.current()!;
-    return branches.save(branch, entered, server.updateBranch({ ...entered, id: branch.id }));
+    return branches.save(branch, entered, server.changeAddress({ ...entered, id: branch.id }));
   },
   ...(mayWrite ? {} : { actions: () => [] }),
 });
-function show(branch: Branch) {
+function show(branch: BranchAddress) {
   branches.open(branch);
   form.reset();
   form.fill(Object.fromEntries(Object.entries(branch).map(([name, value]) => [name, value ?? ''])));
@@ -45,7 +43,7 @@ function show(branch: Branch) {
 }
 
 export async function showAddresses() {
-  if (!(await branches.load(async () => (await ask(server.getBranchList(), { cover: true }))?.beans))) return;
+  if (!(await branches.load(async () => (await ask(server.addresses(), { cover: true }))?.branches))) return;
   go({
     title: 'Addresses',
     full: true,

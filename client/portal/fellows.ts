@@ -1,9 +1,8 @@
 /** Colleagues, teachers and classmates; a colleague's card has what the office knows, to be printed or written to. */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
-import type { Reply } from '../../contract/service.ts';
-import { dwrChatService } from '../../contract/services/chat.ts';
-import { fellowService, fellowSms } from '../../contract/services/portal.ts';
+import { chatService } from '../../contract/services/chat.ts';
+import { type Fellow, type FellowCard, fellowService, fellowSms } from '../../contract/services/portal.ts';
 import { device } from '../device/device.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account, isStudent, name as ownName } from '../frame/session.ts';
@@ -19,10 +18,7 @@ import { bears, searchBox } from '../kit/search.ts';
 import { genderName } from '../modules/activity/people/details.ts';
 import { facts } from '../modules/activity/people/facts.ts';
 
-const [server, sms, chat] = [serviceOf(fellowService), serviceOf(fellowSms), serviceOf(dwrChatService)];
-
-type Fellow = Reply<(typeof fellowService)['methods']['getStaff']['reply']>['userDetailsList'][number];
-type Card = Reply<(typeof fellowService)['methods']['getPopUpProfileDtls']['reply']>['userDetailsList'][number];
+const [server, sms, chat] = [serviceOf(fellowService), serviceOf(fellowSms), serviceOf(chatService)];
 
 const fellows = createRecords<Fellow>();
 const state = store({ search: '' });
@@ -35,9 +31,9 @@ const row = (one: Fellow) =>
     ...(isStudent ? {} : { open: () => showCard(one) }),
   });
 
-export async function showFellows(title: string, read: () => ReturnType<typeof server.getStaff>) {
+export async function showFellows(title: string, read: () => ReturnType<typeof server.staff>) {
   state.search = '';
-  if (!(await fellows.load(async () => (await ask(read(), { cover: true }))?.userDetailsList))) return;
+  if (!(await fellows.load(async () => (await ask(read(), { cover: true }))?.people))) return;
   go({
     title,
     full: true,
@@ -48,10 +44,10 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
 }
 
 const message = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000' }]);
-const mayText = holds({ role: account.role, access: account.accesslist }, fellowSms.methods.sendProfileSMS.right);
+const mayText = holds({ role: account.role, access: account.accesslist }, fellowSms.methods.send.right);
 
 const write = ({ id, name, group }: Fellow, text: string) =>
-  chat.addMsg({
+  chat.sendMessages({
     ...{ byId: [account.ovid], byName: [ownName], role: [account.role], deviceId: [device.info.uuid], lcalId: [null] },
     ...{ msg: [text], grpId: [group], attch: [null], gname: null, toid: [id], toname: [name] },
   });
@@ -62,7 +58,7 @@ async function send(call: (text: string) => Promise<unknown>) {
 }
 
 async function showCard(one: Fellow) {
-  const card = (await ask(server.getPopUpProfileDtls({ key: one.key }), { cover: true }))?.userDetailsList[0];
+  const card = (await ask(server.card({ key: one.key }), { cover: true }))?.cards[0];
   if (!card) return;
   message.reset();
   go({
@@ -79,11 +75,11 @@ async function showCard(one: Fellow) {
       </section>
       <div class="form">${message.fields()}
         <div class="answers">
-          ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.sendProfileSMS({ key: one.key, text }))}>SMS</button>` : ''}
+          ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }))}>SMS</button>` : ''}
           <button class="main" @click=${() => send(text => write(one, text))}>Chat</button></div></div>`,
   });
 }
-const known = ({ phone, other, mail, address, ...more }: Card) => ({
+const known = ({ phone, other, mail, address, ...more }: FellowCard) => ({
   'Ph No.': phone,
   'Alt No.': other,
   Email: mail,

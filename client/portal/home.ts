@@ -25,7 +25,7 @@ import { isRepeated, newPasswordFields } from './signin.ts';
 const server = serviceOf(fellowService);
 
 async function showDocuments() {
-  const documents = (await ask(server.getFiles(), { cover: true }))?.noticeList;
+  const documents = (await ask(server.documents(), { cover: true }))?.documents;
   if (!documents) return;
   const row = ({ id, name }: (typeof documents)[number]) =>
     html`<li><a class="row" href=${fileAddress(id)} download>${icon('file')}<span class="text"><b>${name}</b></span></a></li>`;
@@ -48,7 +48,8 @@ const changing = formScreen({
   form: passwords,
   closes: true,
   save: async ({ old, password, again }) =>
-    isRepeated({ password, again }) && ask(server.changePwd({ old, password }), { cover: true, done: texts.updated }),
+    isRepeated({ password, again }) &&
+    ask(server.changePassword({ old, password }), { cover: true, done: texts.updated }),
 });
 
 /** The page comes back locked, so nothing of what it showed is left in it. */
@@ -56,9 +57,9 @@ const lock = async () => (await ask(signIn.lock())) && location.reload();
 
 const entries: { label: string; right: Right; open(): unknown }[] = [
   { label: 'My Profile', right: 'anyone', open: showOwnProfile },
-  { label: 'Staff', right: 'staff', open: () => showFellows('Staff', server.getStaff) },
-  { label: 'Teachers', right: 'student', open: () => showFellows('Teachers', server.getTeachers) },
-  { label: 'Classmates', right: 'student', open: () => showFellows('Classmates', server.getClassmates) },
+  { label: 'Staff', right: 'staff', open: () => showFellows('Staff', server.staff) },
+  { label: 'Teachers', right: 'student', open: () => showFellows('Teachers', server.teachers) },
+  { label: 'Classmates', right: 'student', open: () => showFellows('Classmates', server.classmates) },
   { label: 'Documents', right: 'anyone', open: showDocuments },
   { label: 'Branch', right: 'mnMnu_19', open: showBranches },
   { label: 'Addresses', right: 'staff', open: showAddresses },
@@ -71,7 +72,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
     ...others.map(({ id, branch }) => ({
       label: `Go to ${branch}`,
       async open() {
-        const opened = await ask(portal.tryBranchLogin({ account: id }), { cover: true });
+        const opened = await ask(portal.openAccount({ account: id }), { cover: true });
         if (opened) enter(opened);
       },
     })),

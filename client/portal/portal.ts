@@ -10,7 +10,7 @@ import { portal, signIn } from './session.ts';
 /** The kit asks for the account when it is loaded: it follows once that is known. */
 async function start() {
   try {
-    const { account, others } = await portal.getApps();
+    const { account, others } = await portal.accounts();
     kept.write('aobj', { ...account, iurl: account.url });
     (await import('./home.ts')).showPortal(others);
   } catch (error) {

@@ -32,7 +32,7 @@ export function enter({ cookieString }: { cookieString: string }) {
   location.reload();
 }
 export async function leave() {
-  if ((await ask(signIn.logOut())) === undefined) return;
+  if ((await ask(signIn.signOut())) === undefined) return;
   writeCookie(login);
   location.reload();
 }

@@ -31,7 +31,7 @@ const key = createForm([{ name: 'password', label: 'Password', kind: 'password',
 
 async function tryLogin() {
   const { user, password } = entry.read();
-  const opened = await ask(signIn.tryLogin({ user, password, site: siteInstitute() }), {
+  const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     cover: true,
     codes: {
       [portalCode.signInAnew]() {
@@ -43,7 +43,7 @@ async function tryLogin() {
   if (opened) enter(opened);
 }
 async function requestPassword() {
-  if (!(await ask(signIn.resetPwd(request.read()), { cover: true }))) return;
+  if (!(await ask(signIn.sendPassword(request.read()), { cover: true }))) return;
   say('If your institute knows this name, a one-time password is on its way.', 'note');
   entry.reset();
   state.step = 'enter';
@@ -51,7 +51,7 @@ async function requestPassword() {
 async function choosePassword() {
   const { password, again } = choice.read();
   if (!isRepeated({ password, again })) return;
-  const saved = await ask(signIn.resetPassword({ user: state.user, password }), { cover: true, done: texts.updated });
+  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { cover: true, done: texts.updated });
   if (!saved) return;
   entry.reset();
   entry.write('user', state.user);

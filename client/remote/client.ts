@@ -1,10 +1,10 @@
 /** Typed calls from a method table: names in, names out; the order on the wire is nobody else's business. */
 import {
   type Client,
-  isReading,
   lateCall,
   type Method,
   paramsOf,
+  repeats,
   replyFromWire,
   type Service,
 } from '../../contract/service.ts';
@@ -35,7 +35,7 @@ export function withOptions<T>(options: CallOptions, make: () => T): T {
 
 const reading = new WeakSet<Promise<unknown>>();
 /** Whether a call only reads: then nobody has to wait for its reply. */
-export const reads = (call: Promise<unknown>) => reading.has(call);
+export const onlyReads = (call: Promise<unknown>) => reading.has(call);
 
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M>(
@@ -45,7 +45,7 @@ export function connect<M>(
 ): Client<Service<M>> {
   const path = `/${service.context}/dwr`;
   const run =
-    (name: string, method: Method) =>
+    (method: Method) =>
     async (args: Record<string, unknown> = {}) => {
       const known = context();
       const list = paramsOf(method.params).map(param => {
@@ -53,20 +53,20 @@ export function connect<M>(
         const value = !param.context ? args[param.name] : param.list && own != null ? [own] : own;
         return value ?? (param.list ? [] : null);
       });
-      const reply = await remote.call(path, service.name, name, list, next);
+      const reply = await remote.call(path, service.name, method.wire, list, { ...next, repeats: repeats(method) });
       const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
       if (code === lateCall) throw new CallError('', 'cancelled');
       if (code > 0) throw new Refused(code, reply as Record<string, unknown>);
       return replyFromWire(method.reply, reply);
     };
-  const make = (name: string, method: Method) => {
-    const send = run(name, method);
+  const make = (method: Method) => {
+    const send = run(method);
     return (args?: Record<string, unknown>) => {
       const call = send(args);
-      if (isReading(name)) reading.add(call);
+      if (repeats(method)) reading.add(call);
       return call;
     };
   };
   const methods = Object.entries(service.methods as Record<string, Method>);
-  return Object.fromEntries(methods.map(([name, method]) => [name, make(name, method)])) as Client<Service<M>>;
+  return Object.fromEntries(methods.map(([name, method]) => [name, make(method)])) as Client<Service<M>>;
 }

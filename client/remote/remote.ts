@@ -2,7 +2,7 @@
  * Calls to the server. One client for every kind of page; `policy.ts` tells how they differ. Whatever happens to a
  * call, it ends: with its reply, or with a `CallError` that says why.
  */
-import { isReading, notOpen } from '../../contract/service.ts';
+import { notOpen } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import type { Policy } from './policy.ts';
 import { answered, keyFor } from './unanswered.ts';
@@ -51,10 +51,13 @@ export interface CallOptions {
   keepalive?: boolean;
   /** The account that it is for, when that is not the page's own. */
   account?: string;
+  /** It can be asked for again at will, as what only reads. */
+  repeats?: boolean;
 }
 type Own = Pick<CallOptions, 'keepalive' | 'account'> & { key?: string | undefined };
 interface Open extends WireCall {
   path: string;
+  repeats: boolean;
   done(reply: unknown): void;
   fail(error: CallError): void;
 }
@@ -149,7 +152,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
 
   /** A second tap: the same writing call again, while the first is fresh and has not failed. */
   function isRepeated(calls: readonly Open[]) {
-    if (!policy.refusesRepeats || calls.every(call => isReading(call.method))) return undefined;
+    if (!policy.refusesRepeats || calls.every(call => call.repeats)) return undefined;
     const key = JSON.stringify(calls.map(({ service, method, args }) => [service, method, args]));
     if (recent.has(key)) throw new CallError('Timeout', 'repeated');
     recent.set(
@@ -230,7 +233,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       const markup = policy.markup && around.markup;
       const sent = markup ? args.map(arg => mapTexts(arg ?? '', markup.toMarkup)) : args;
       const done = (reply: unknown) => resolve(markup ? mapTexts(reply ?? '', markup.fromMarkup) : reply);
-      const open: Open = { path, service, method, args: sent, done, fail: reject };
+      const open: Open = { path, repeats: !!options.repeats, service, method, args: sent, done, fail: reject };
       if (!batch) void send([open], options);
       else if (batch[0] && batch[0].path !== path)
         reject(new CallError('Calls to two servers can not share a request.', 'broken'));

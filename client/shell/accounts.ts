@@ -61,7 +61,7 @@ export async function refresh(silent = false) {
   const person = people.users.find(({ phone1 }) => phone1 === people.number);
   if (!person || view.leaving) return;
   const { uuid, model } = device.info;
-  const call = () => accountsService.refreshUser({ evcode: person.euserid, uuid, model, token: 'token', pin: null });
+  const call = () => accountsService.signIn({ evcode: person.euserid, uuid, model, token: 'token', pin: null });
   const reply = await (silent ? quietly(call) : ask(call()));
   // An answer that comes after Log Out would sign the person in again.
   if (!reply || view.leaving) return;
@@ -74,7 +74,7 @@ export async function refresh(silent = false) {
 /** The person signs in with another number from now on, and has proved it here: the accounts are those of that one. */
 export async function followNumber(person: string) {
   const { uuid, model } = device.info;
-  const call = () => accountsService.refreshUser({ evcode: person, uuid, model, token: 'token', pin: null });
+  const call = () => accountsService.signIn({ evcode: person, uuid, model, token: 'token', pin: null });
   const reply = await quietly(call);
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }

@@ -71,7 +71,7 @@ const { account, box_server: server = account } = window.OVConfig;
 const remote = createRemote(server, { ...policies.shell, timeout: 10_000 }, chrome, createConnection(server));
 const { model, platform, version } = device.info;
 connect(appLoginService, remote)
-  .addOVErr({
+  .reportError({
     error: parameters.get('err'),
     user: `${kept.get('afname') ?? ''} ${kept.get('alname') ?? ''}`,
     phone: kept.get('autouser'),

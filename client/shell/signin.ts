@@ -73,7 +73,7 @@ async function enterNumber() {
 /** Sends the password to the number itself, or lets the person choose where else. */
 async function chooseTarget() {
   const { number } = state;
-  const reply = await ask(() => accounts.ecodeTarget({ phone: number }));
+  const reply = await ask(() => accounts.otpTargets({ phone: number }));
   if (!reply) return;
   if (reply.code === loginCode.unknownNumber) return showError('This number is not registered');
   const { ecode, rphone, erphone, email, eemail } = reply;
@@ -115,7 +115,7 @@ async function sendOtp(target: Target) {
 const tooManyTries = 'Too many tries. Please use "Forgot ?" or try again later.';
 async function enterOtp() {
   if (state.code.length < 4) return;
-  const reply = await ask(() => accounts.validateOtp({ phone: state.number, otp: state.code }));
+  const reply = await ask(() => accounts.checkOtp({ phone: state.number, otp: state.code }));
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries)
     return showError('Too many tries. Please use "Resend OTP" or try again later.');
@@ -129,7 +129,7 @@ async function enterOtp() {
 
 async function enterPin() {
   if (state.code.length < 4) return;
-  const reply = await ask(() => accounts.validatePin({ evcode: state.person, pin: state.code }));
+  const reply = await ask(() => accounts.checkPin({ evcode: state.person, pin: state.code }));
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries) return showError(tooManyTries);
   if (reply.code === loginCode.noPin) {
@@ -143,7 +143,7 @@ async function enterPin() {
 const device1 = () => ({ uuid: device.info.uuid, model: device.info.model });
 /** Fetches the person's accounts, setting a new PIN on the way, and starts the shell anew with them. */
 async function finish(pin: string | null) {
-  const reply = await ask(() => accounts.refreshUser({ evcode: state.person, ...device1(), token: 'token', pin }));
+  const reply = await ask(() => accounts.signIn({ evcode: state.person, ...device1(), token: 'token', pin }));
   if (reply) enter(reply);
 }
 function enter(reply: Parameters<typeof acceptPerson>[0]) {
@@ -161,7 +161,7 @@ async function setPin() {
   const [firstName, lastName] = [state.firstName.trim(), state.lastName.trim()];
   if (!namePattern.test(firstName) || !namePattern.test(lastName)) return showError('Invalid Name');
   const reply = await ask(() =>
-    accounts.addUser({ evcode: state.person, firstName, lastName, ...device1(), token: null, pin: state.code }),
+    accounts.register({ evcode: state.person, firstName, lastName, ...device1(), token: null, pin: state.code }),
   );
   if (reply) enter(reply);
 }

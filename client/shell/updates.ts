@@ -55,7 +55,7 @@ export async function updateModules() {
   save();
   for (const row of settings) {
     if (row.ignore) continue;
-    const archive = await quietly(() => accountsService.fetchUpdate({ module: row.name, stamp: row.timestamp }), {
+    const archive = await quietly(() => accountsService.moduleUpdate({ module: row.name, stamp: row.timestamp }), {
       timeout: 30_000,
     });
     // Only the name of a file: an address would lead away from the update server.

@@ -76,7 +76,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   const students = accounts.filter(({ role }) => role === 'S');
   if (kept.get('iswrksht') !== 'Y' && students.length === accounts.length) {
     const organisations = [...new Set(students.map(({ oid }) => oid))].join(',');
-    const reply = await ask(accountsService.chkWrksht({ organisations, phone: people.number }));
+    const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;
     if (reply.code > 0) return showError('Oops!! Please try again!');
     if (reply.ecode !== 'Y' && reply.evcode !== 'Y') return showError('Feature Not Enabled. Contact Admin');

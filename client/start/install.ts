@@ -56,7 +56,7 @@ async function install() {
           state.step = 'unpack';
         },
       });
-      const stamp = await accounts.getTimestamp();
+      const stamp = await accounts.timestamp();
       if (!stamp) throw new ArchiveError('The server does not know this version yet.');
       kept.set('timestamp', stamp);
       kept.set('root', '/');

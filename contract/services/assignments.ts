@@ -1,5 +1,5 @@
 /** Assignments: a chapter's worksheet, handed out to chosen students, answered by its date and reviewed with stars. */
-import { as, method, type Row, service } from '../service.ts';
+import { as, type Row, reads, service, writes } from '../service.ts';
 import type { ChapterFile } from './courses.ts';
 
 export const limits = { files: 5, title: 50, text: 500 } as const;
@@ -21,34 +21,35 @@ export type SubmissionRow = Row<typeof submissions>;
 const choice = 'id name key=xd';
 
 export const assignmentService = service('dwrElearningService', {
-  getSubDta: method('staff', 'subject:learningSubject $bid $oid $otype $eovid $role', {
-    chptr: as<{ chapId: number; xc: string; name: string }[]>(),
+  chaptersAndPlaces: reads('getSubDta', 'staff', 'subject:learningSubject $bid $oid $otype $eovid $role', {
+    chapters: as<{ chapId: number; xc: string; name: string }[]>('chptr'),
     /** The classes that study it, each with its section. */
-    schRes: choice,
+    places: `schRes: ${choice}`,
   }),
   /** The worksheets of a chapter. */
-  getChpAsmt: method('staff', 'chapter:chapter', { schRes: choice }),
-  getSecStu: method('staff', 'place:place', { schRes: choice }),
+  worksheets: reads('getChpAsmt', 'staff', 'chapter:chapter', { worksheets: `schRes: ${choice}` }),
+  students: reads('getSecStu', 'staff', 'place:place', { students: `schRes: ${choice}` }),
 
-  addAsmt: method(
+  addAssignment: writes(
+    'addAsmt',
     'staff',
     'subject:learningSubject chapter:chapter file:chapterFile due place:place instructions $eovid $name title label? students:student[] subjectName? $bid $otype',
   ),
   /** `kind`: "A" those that run, "I" those of a month that are over. */
-  getAsmt: method('staff', 'kind $bid $eovid month $role', { schRes: assignments }),
-  getAsmtDta: method(['staff', 'student'], '$bid assignment:assignment $otype', {
-    schRes: assignments,
-    nts: as<Pick<ChapterFile, 'xn' | 'name' | 'size' | 'surl' | 'dur'>[]>(),
+  assignments: reads('getAsmt', 'staff', 'kind $bid $eovid month $role', { assignments: `schRes: ${assignments}` }),
+  assignment: reads('getAsmtDta', ['staff', 'student'], '$bid assignment:assignment $otype', {
+    assignments: `schRes: ${assignments}`,
+    files: as<Pick<ChapterFile, 'xn' | 'name' | 'size' | 'surl' | 'dur'>[]>('nts'),
     /** Students get their own alone. */
-    subLst: submissions,
+    submissions: `subLst: ${submissions}`,
   }),
   /** `state`: "Y" accepts it, "N" gives it back. */
-  rvwAsmt: method('staff', 'state rating comment submission:submission $eovid $otype'),
+  reviewSubmission: writes('rvwAsmt', 'staff', 'state rating comment submission:submission $eovid $otype'),
   /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
-  updAsmt: method('staff', 'due instructions title assignment:assignment changed?'),
-  delAsmt: method('staff', 'assignment:assignment'),
+  changeAssignment: writes('updAsmt', 'staff', 'due instructions title assignment:assignment changed?'),
+  deleteAssignment: writes('delAsmt', 'staff', 'assignment:assignment'),
 
   /** `kind`: "P" what waits for an answer, "S" what was submitted, "A" all; the last two of a month. */
-  getAsmtS: method('student', 'kind $eovid section? month', { schRes: given }),
-  asmtSbt: method('student', 'text files submission:submission $eovid'),
+  givenAssignments: reads('getAsmtS', 'student', 'kind $eovid section? month', { assignments: `schRes: ${given}` }),
+  submitAssignment: writes('asmtSbt', 'student', 'text files submission:submission $eovid'),
 });

@@ -3,7 +3,7 @@
  * their account; `days` has a letter for each day, and `codes` are those of today. What is saved is that one day, for
  * the people and codes of a sheet: all that a page sends beside them only repeats it.
  */
-import { as, method, service } from '../service.ts';
+import { as, type ReplyOf, reads, service, writes } from '../service.ts';
 
 const rows = 'record? days? id name';
 const session = 'section? session starts ends className?';
@@ -14,60 +14,75 @@ const about = 'presentNames[] lateNames[] absentNames[] date className $bid $hbi
 const colleagues = 'ids[] records[] session days[] notified[] codes[] absent[] present[] late[] first[] second[]';
 
 export const attendanceService = service('dwrChatService', {
-  /** `sett` "Y": lateness is marked. `clst` "1": the caller teaches the class. */
-  getStuAttList: method('staff', 'group:group branch type $role $eovid', {
-    attList: rows,
-    lvList: leaves,
-    curSes: session,
-    sett: as<string>(),
-    clst: as<string>(),
+  /** `marksLate` "Y": lateness is marked. `isTeacher` "1": the caller teaches the class. */
+  classSheet: reads('getStuAttList', 'staff', 'group:group branch type $role $eovid', {
+    people: `attList: ${rows}`,
+    leaves: `lvList: ${leaves}`,
+    sessions: `curSes: ${session}`,
+    marksLate: as<string>('sett'),
+    isTeacher: as<string>('clst'),
   }),
   /** `notify`: "N" when today was taken before. */
-  updateOvAttendance: method('staff', `${students} ${about} absentCount# presentCount# lateCount# notify`),
+  saveClassSheet: writes(
+    'updateOvAttendance',
+    'staff',
+    `${students} ${about} absentCount# presentCount# lateCount# notify`,
+  ),
 
-  /** `xl` "1": staff check in, and `attSett` has today's times. */
-  getEmpAttList: method('mChat', 'group:group branch type', {
-    attList: rows,
-    curSes: session,
-    attSett: 'id came? left?',
-    xl: as<string>(),
+  /** `checksIn` "1": staff check in, and `times` has today's times. */
+  staffSheet: reads('getEmpAttList', 'mChat', 'group:group branch type', {
+    people: `attList: ${rows}`,
+    sessions: `curSes: ${session}`,
+    times: 'attSett: id came? left?',
+    checksIn: as<string>('xl'),
   }),
   /** `notices`: halves that were marked without a check-in, as "57:fhf:fh". */
-  updateOvAttendanceEmp: method('mChat', `${colleagues} date $bid $hbid mode $eovid type notices[] notify`),
+  saveStaffSheet: writes(
+    'updateOvAttendanceEmp',
+    'mChat',
+    `${colleagues} date $bid $hbid mode $eovid type notices[] notify`,
+  ),
   /** `kind` "1": today's times, in rows of id, came and left; "2": the session's days, in rows of nothing, days and id. */
-  getAttRecTdy: method('mChat', '$bid $otype kind session:session', { schRes: 'one? two? three?' }),
+  staffReport: reads('getAttRecTdy', 'mChat', '$bid $otype kind session:session', { rows: 'schRes: one? two? three?' }),
 
-  /** The caller's own days; `attSett` says where and when the branch's staff check in. */
-  getEmpAtt: method('staff', '$eovid $bid $hbid $otype', {
-    attList: 'record? days? id _ came? left?',
-    attSett: 'latitude longitude range starts latest ends',
-    curSes: session,
+  /** The caller's own days; `checkIn` says where and when the branch's staff check in. */
+  ownAttendance: reads('getEmpAtt', 'staff', '$eovid $bid $hbid $otype', {
+    records: 'attList: record? days? id _ came? left?',
+    checkIn: 'attSett: latitude longitude range starts latest ends',
+    sessions: `curSes: ${session}`,
   }),
   /** `direction`: "1" in, "2" out. Answers the time. */
-  updEmpSmtAtt: method(
+  checkIn: writes(
+    'updEmpSmtAtt',
     'staff',
     'starts latest ends session sessionStarts sessionEnds days record id came left direction $otype $eovid $bid',
-    { xl: as<string>() },
+    { time: as<string>('xl') },
   ),
 });
+export type StaffSheet = ReplyOf<typeof attendanceService, 'staffSheet'>;
+export type StaffReport = ReplyOf<typeof attendanceService, 'staffReport'>['rows'];
+export type OwnAttendance = ReplyOf<typeof attendanceService, 'ownAttendance'>;
 
 /** A coaching institute takes attendance in each subject. */
 export const lessonService = service(
   'dwrChatService',
   {
-    getStuAttListC: method('staff', 'group:group branch subject:subject type', {
-      attList: rows,
-      lvList: leaves,
-      curSes: session,
+    lessonSheet: reads('getStuAttListC', 'staff', 'group:group branch subject:subject type', {
+      people: `attList: ${rows}`,
+      leaves: `lvList: ${leaves}`,
+      sessions: `curSes: ${session}`,
     }),
-    updateOvAttendanceC: method('staff', `${students} ${about} subject:subject subjectName`),
+    saveLessonSheet: writes('updateOvAttendanceC', 'staff', `${students} ${about} subject:subject subjectName`),
   },
   'Orvell',
   'C',
 );
+export type LessonSheet = ReplyOf<typeof lessonService, 'lessonSheet'>;
 
 /** Where and when the staff of a branch check in; times are "HH:MM", the range is in metres. */
 export const checkInService = service('dwrFCMService', {
-  getSmrtAttSett: method('admin', '$bid $otype', { mrkList: 'latitude longitude range starts latest ends' }),
-  addSmrtAttSett: method('admin', '$bid latitude longitude range# starts latest ends $otype'),
+  checkInRules: reads('getSmrtAttSett', 'admin', '$bid $otype', {
+    rules: 'mrkList: latitude longitude range starts latest ends',
+  }),
+  saveCheckInRules: writes('addSmrtAttSett', 'admin', '$bid latitude longitude range# starts latest ends $otype'),
 });

@@ -1,18 +1,20 @@
 /** The branches of an institute. */
-import { as, method, service } from '../service.ts';
+import { as, type RowOf, reads, service, writes } from '../service.ts';
 
 export const branchService = service('dwrCoachingOVService', {
-  getBranchLst: method('mnMnu_19', '$oid $otype', { schRes: 'id name active' }),
-  addBranch: method('mnMnu_19', '$oid name $eovid $otype', { lastInsertId: as<number>() }),
-  updBranch: method('mnMnu_19', 'name id:branch $otype'),
-  updBranchStat: method('mnMnu_19', 'id:branch active $otype'),
+  branches: reads('getBranchLst', 'mnMnu_19', '$oid $otype', { branches: 'schRes: id name active' }),
+  addBranch: writes('addBranch', 'mnMnu_19', '$oid name $eovid $otype', { id: as<number>('lastInsertId') }),
+  renameBranch: writes('updBranch', 'mnMnu_19', 'name id:branch $otype'),
+  switchBranch: writes('updBranchStat', 'mnMnu_19', 'id:branch active $otype'),
 });
+export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 
 /** Where the branches are, for everybody who works in one of them. */
 export const addressService = service('dwrBranchService', {
-  getBranchList: method('staff', '', {
-    beans:
-      'id=branchId name=bName code=branchCode? mail=bEmail? phone=telephone? address=al1? postcode=postCode? city? state? country?',
+  addresses: reads('getBranchList', 'staff', '', {
+    branches:
+      'beans: id=branchId name=bName code=branchCode? mail=bEmail? phone=telephone? address=al1? postcode=postCode? city? state? country?',
   }),
-  updateBranch: method('mnMnu_19', 'id:branch code mail phone address postcode city state country'),
+  changeAddress: writes('updateBranch', 'mnMnu_19', 'id:branch code mail phone address postcode city state country'),
 });
+export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'>;

@@ -1,19 +1,20 @@
 /** The school's calendar: holidays "H", events "E" and working days "W". */
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 
 /** `reach`: "B" the branch, "O" all of the institute; `audience`: "A" everybody, "T" staff, "S" students. */
 const entry = 'name type starts ends reach audience';
 
 export const calendarService = service('dwrCoachingOVService', {
-  getCalList: method('mnMnu_35', 'year $bid $hbid $otype', {
-    schRes: 'website id name type starts ends reach audience',
+  entries: reads('getCalList', 'mnMnu_35', 'year $bid $hbid $otype', {
+    entries: 'schRes: website id name type starts ends reach audience',
   }),
-  addHol: method('mnMnu_35', `${entry} $session $bid $hbid $otype`, { lastInsertId: as<number>() }),
+  addEntry: writes('addHol', 'mnMnu_35', `${entry} $session $bid $hbid $otype`, { id: as<number>('lastInsertId') }),
   /** `changed`: the fields that were changed, so that two who edit an entry lose nothing. */
-  updateHol: method('mnMnu_35', `id:entry ${entry} $otype changed?`),
-  deleteHol: method('mnMnu_35', 'id:entry $otype'),
-  updateCalWstat: method('mnMnu_35', 'id:entry website $otype'),
-  sendCalSMS: method(
+  changeEntry: writes('updateHol', 'mnMnu_35', `id:entry ${entry} $otype changed?`),
+  deleteEntry: writes('deleteHol', 'mnMnu_35', 'id:entry $otype'),
+  showEntryOnWebsite: writes('updateCalWstat', 'mnMnu_35', 'id:entry website $otype'),
+  announceEntry: writes(
+    'sendCalSMS',
     'mnMnu_35',
     'name starts ends audience type reach $session confirmed $bid $hbid $oid $otype $eovid',
   ),

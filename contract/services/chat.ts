@@ -1,5 +1,5 @@
 /** The chat: groups, their threads, members, and homework that is given in a group. */
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 
 export interface ChatGroup {
   groupId: number;
@@ -68,28 +68,40 @@ export interface ChatCandidate {
 /** A reply with this many older messages may have more behind it; one with fewer is the last. */
 export const moreMessages = 20;
 
-const thread = { cmntList: as<ChatMessage[]>() };
+const thread = { messages: as<ChatMessage[]>('cmntList') };
 const messages = 'byId[] byName[] msg[] grpId[] role[] attch[] deviceId[] lcalId[] gname toid[] toname[]';
 
-export const dwrChatService = service('dwrChatService', {
-  getGroup: method('anyone', '$eaccountid', {
-    grpList: as<ChatGroup[]>(),
-    erole: as<string | null>(),
+export const chatService = service('dwrChatService', {
+  groups: reads('getGroup', 'anyone', '$eaccountid', {
+    groups: as<ChatGroup[]>('grpList'),
+    role: as<string | null>('erole'),
     access: as<string>(),
-    sctc: as<string>(),
+    places: as<string>('sctc'),
   }),
-  getMsg: method('anyone', 'group:group $role $eovid', thread),
-  loadMoreMsg: method('anyone', 'group:group oldest $role $eovid', thread),
-  pollMsg: method('anyone', 'groups[] seen[] device $role $eovid', thread),
-  addMsg: method('anyone', messages, { ret: as<number[]>(), lastInsertId: as<number>() }, { late: true }),
-  delMsg: method('admin', 'group:group'),
-  delSMsg: method('admin', 'messages[] $eovid'),
-  getGrpMembers: method('staff', 'branch group:group type kind', { friendList: as<ChatMember[]>() }),
-  getEmpList: method('admin', 'branch group:group type', { friendList: as<ChatCandidate[]>() }),
-  addGrpMap: method('admin', 'person group:group', { xl: as<string>() }),
-  delGrpMap: method('admin', 'membership'),
-  getClassSub: method('staff', 'group:group type toolRole $eovid', {
-    cmntList: as<{ xb: string; byId: string; byName: string }[]>(),
+  newestMessages: reads('getMsg', 'anyone', 'group:group $role $eovid', thread),
+  olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
+  newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid', thread),
+  sendMessages: writes(
+    'addMsg',
+    'anyone',
+    messages,
+    { ids: as<number[]>('ret'), id: as<number>('lastInsertId') },
+    { late: true },
+  ),
+  clearGroup: writes('delMsg', 'admin', 'group:group'),
+  deleteMessages: writes('delSMsg', 'admin', 'messages[] $eovid'),
+  members: reads('getGrpMembers', 'staff', 'branch group:group type kind', { members: as<ChatMember[]>('friendList') }),
+  colleagues: reads('getEmpList', 'admin', 'branch group:group type', {
+    colleagues: as<ChatCandidate[]>('friendList'),
   }),
-  insertHomework: method('staff', 'subject subjectKey text group:group files[] names[] $eovid type branch'),
+  addMember: writes('addGrpMap', 'admin', 'person group:group', { membership: as<string>('xl') }),
+  removeMember: writes('delGrpMap', 'admin', 'membership'),
+  subjects: reads('getClassSub', 'staff', 'group:group type toolRole $eovid', {
+    subjects: as<{ xb: string; byId: string; byName: string }[]>('cmntList'),
+  }),
+  giveHomework: writes(
+    'insertHomework',
+    'staff',
+    'subject subjectKey text group:group files[] names[] $eovid type branch',
+  ),
 });

@@ -1,5 +1,5 @@
 /** The classes of an academic session, their sections in each branch, and their subjects. */
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 
 /** The standard classes that a class can stand for. Their numbers are stored; the order is that of a school. */
 export const masterClasses = [
@@ -24,27 +24,27 @@ export const masterClasses = [
   [19, 'Class 12'],
 ] as const;
 
-const added = { lastInsertId: as<number>() };
+const added = { id: as<number>('lastInsertId') };
 export const classService = service('dwrCoachingOVService', {
   /** `list`: "2" the classes, "3" with the number of their open enquiries. */
-  getCourseLstS: method(['mnMnu_20_1', 'mnMnu_5', 'mnMnu_9'], '$bid $hbid $otype list $session', {
-    schRes: 'id name session? enquiries?',
+  classes: reads('getCourseLstS', ['mnMnu_20_1', 'mnMnu_5', 'mnMnu_9'], '$bid $hbid $otype list $session', {
+    classes: 'schRes: id name session? enquiries?',
   }),
-  createClass: method('mnMnu_20_1', 'name level# $session $otype', added),
-  updateClass: method('mnMnu_20_1', 'name id:class $bid $oid $otype'),
-  deleteClass: method('mnMnu_20_1', 'id:class $otype'),
-  createSection: method('mnMnu_20_1', 'name id:class $bid $oid $otype', added),
-  updateSection: method('mnMnu_20_1', 'name id:section $bid $oid $otype'),
-  deleteSection: method('mnMnu_20_1', 'id:section $otype'),
-  getSubLst: method('mnMnu_20_1', 'id:class $bid $otype', { subLst: 'id name' }),
-  createSubject: method('mnMnu_20_1', 'name id:class $otype', added),
-  updateSubject: method('mnMnu_20_1', 'name id:subject $otype'),
-  deleteSubject: method('mnMnu_20_1', 'id:subject $otype'),
+  addClass: writes('createClass', 'mnMnu_20_1', 'name level# $session $otype', added),
+  renameClass: writes('updateClass', 'mnMnu_20_1', 'name id:class $bid $oid $otype'),
+  deleteClass: writes('deleteClass', 'mnMnu_20_1', 'id:class $otype'),
+  addSection: writes('createSection', 'mnMnu_20_1', 'name id:class $bid $oid $otype', added),
+  renameSection: writes('updateSection', 'mnMnu_20_1', 'name id:section $bid $oid $otype'),
+  deleteSection: writes('deleteSection', 'mnMnu_20_1', 'id:section $otype'),
+  subjects: reads('getSubLst', 'mnMnu_20_1', 'id:class $bid $otype', { subjects: 'subLst: id name' }),
+  addSubject: writes('createSubject', 'mnMnu_20_1', 'name id:class $otype', added),
+  renameSubject: writes('updateSubject', 'mnMnu_20_1', 'name id:subject $otype'),
+  deleteSubject: writes('deleteSubject', 'mnMnu_20_1', 'id:subject $otype'),
 });
 /** Coaching institutes read batches by the same name, with more columns. */
 export const sectionService = service(
   'dwrCoachingOVService',
-  { getBatchLst: method('mnMnu_20_1', 'id:class $bid $otype', { schRes: 'id name' }) },
+  { sections: reads('getBatchLst', 'mnMnu_20_1', 'id:class $bid $otype', { sections: 'schRes: id name' }) },
   'Orvell',
   'S',
 );

@@ -1,5 +1,5 @@
 /** The community: an institute's pages and their posts, loves, comments and notifications. */
-import { as, method, type Row, service } from '../service.ts';
+import { as, type Row, reads, service, writes } from '../service.ts';
 
 /** How many posts come at a time; fewer end a list. */
 export const batch = 15;
@@ -25,44 +25,55 @@ export type PromotionRow = Row<typeof promotions>;
 export type NewsRow = Row<typeof news>;
 export type CommentRow = Row<typeof comments>;
 
-const made = { xl: as<string>(), dt: as<string>() };
+const made = { key: as<string>('xl'), time: as<string>('dt') };
 /** Changes of loves and comments answer how many there are now. */
 const count = { count: as<number>() };
 
-export const dwrCommunityGroupService = service('dwrCommunityGroupService', {
-  getFriends: method('anyone', '$eovid $role[] $otype[] $oid[] $bid[] $sid[] $eovid[]', {
-    dta: '_ name contact alternate? email? address? confirm key=xd1',
+export const communityService = service('dwrCommunityGroupService', {
+  contacts: reads('getFriends', 'anyone', '$eovid $role[] $otype[] $oid[] $bid[] $sid[] $eovid[]', {
+    people: 'dta: _ name contact alternate? email? address? confirm key=xd1',
     access: as<string | null>(),
   }),
-  updUserData: method('anyone', 'email alternate person $otype'),
+  changeContact: writes('updUserData', 'anyone', 'email alternate person $otype'),
 
-  pollPost: method('anyone', '$eaccountid newest $hbid $bid $otype $role $oid', {
-    xl: as<string>(),
-    grpList: pages,
-    prmtnList: promotions,
-    postList: posts,
+  newPosts: reads('pollPost', 'anyone', '$eaccountid newest $hbid $bid $otype $role $oid', {
+    newest: as<string>('xl'),
+    pages: `grpList: ${pages}`,
+    promotions: `prmtnList: ${promotions}`,
+    posts: `postList: ${posts}`,
   }),
-  getPost: method('anyone', 'key flag', { postList: posts, orgId: as<string>() }),
+  post: reads('getPost', 'anyone', 'key flag', { posts: `postList: ${posts}`, owner: as<string>('orgId') }),
   /** Posts of the listed pages, or of all; with the flag "N" notifications before the one in `pages`. */
-  loadMorePost: method('anyone', 'anchor pages[] flag flags[] $bid', { postList: posts, cmntList: news }),
-  addPost: method(
+  olderPosts: reads('loadMorePost', 'anyone', 'anchor pages[] flag flags[] $bid', {
+    posts: `postList: ${posts}`,
+    news: `cmntList: ${news}`,
+  }),
+  addPost: writes(
+    'addPost',
     'staff',
     'pages:page[] names[] text files[] kinds[] shared $otype[] $eovid $name scope everyPage $bid $hbid owner',
-    { lastInsertId: as<string>(), ...made, byName: as<string>() },
+    { id: as<string>('lastInsertId'), ...made, author: as<string>('byName') },
   ),
-  deletePost: method('anyone', 'post:post'),
-  updWstat: method('mShare', 'post:post shown'),
+  deletePost: writes('deletePost', 'anyone', 'post:post'),
+  showPostOnWebsite: writes('updWstat', 'mShare', 'post:post shown'),
 
-  updLvCnt: method('anyone', 'post:post action author $eovid $name $bid $otype', count),
-  addCmnt: method('anyone', 'post:post text action author counted $eovid $name $bid $otype', { ...made, ...count }),
-  getComment: method('anyone', 'post:post', { cmntList: comments }),
-  delCmnt: method('mShare', 'comment:comment $eovid', count),
-  getNotFirst: method('anyone', 'newest $eovid $bid', { cmntList: news }),
+  lovePost: writes('updLvCnt', 'anyone', 'post:post action author $eovid $name $bid $otype', count),
+  addComment: writes('addCmnt', 'anyone', 'post:post text action author counted $eovid $name $bid $otype', {
+    ...made,
+    ...count,
+  }),
+  comments: reads('getComment', 'anyone', 'post:post', { comments: `cmntList: ${comments}` }),
+  deleteComment: writes('delCmnt', 'mShare', 'comment:comment $eovid', count),
+  news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
-  addGroup: method('mShare', 'name text kind audience[] replies owner $eovid $otype $name', {
-    lastInsertId: as<string>(),
+  addPage: writes('addGroup', 'mShare', 'name text kind audience[] replies owner $eovid $otype $name', {
+    id: as<string>('lastInsertId'),
     ...made,
   }),
-  editGroup: method('mShare', 'name text kind audience[] replies page:page state $otype owner $eovid $name'),
-  stopGroup: method('mShare', 'page:page action type'),
+  changePage: writes(
+    'editGroup',
+    'mShare',
+    'name text kind audience[] replies page:page state $otype owner $eovid $name',
+  ),
+  closePage: writes('stopGroup', 'mShare', 'page:page action type'),
 });

@@ -2,7 +2,7 @@
  * The courses: subjects with their chapters and topics, what a chapter holds to read and see, which classes study a
  * subject, who writes it, and which chapters a batch takes.
  */
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 import { questionRows } from './questions.ts';
 import type { BatchTest, GivenTest, Test } from './tests.ts';
 
@@ -118,100 +118,104 @@ interface Hit {
 /** A colleague has written there since the form was opened. */
 export const changedMeanwhile = 1005;
 /** What a creating method answers: the new record's plain id, and the id that calls take. */
-const made = { lastInsertId: as<number>(), xl: as<string>() };
+const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 const everybody = ['staff', 'student'] as const;
 
 export const courseService = service('dwrElearningService', {
   /** Those that the caller writes; whoever manages the courses gets all of the branch. */
-  getSub: method('staff', '$oid $otype $eovid $bid $hbid $role', {
-    subList: as<WrittenSubject[]>(),
+  subjects: reads('getSub', 'staff', '$oid $otype $eovid $bid $hbid $role', {
+    subjects: as<WrittenSubject[]>('subList'),
     /** The classes that can narrow the list. */
-    clsList: as<{ name: string }[]>(),
+    classes: as<{ name: string }[]>('clsList'),
     /** "1": manages the courses. */
-    access: as<string>(),
+    manages: as<string>('access'),
   }),
-  addSub: method('mLMS', 'name $oid $otype colour', made),
-  editSub: method('mLMS', 'name subject:learningSubject'),
-  deleteSub: method('mLMS', 'subject:learningSubject'),
+  addSubject: writes('addSub', 'mLMS', 'name $oid $otype colour', made),
+  renameSubject: writes('editSub', 'mLMS', 'name subject:learningSubject'),
+  deleteSubject: writes('deleteSub', 'mLMS', 'subject:learningSubject'),
 
-  getChap: method('staff', 'subject:learningSubject', {
-    chapList: as<Chapter[]>(),
-    asgnList: as<Test[]>(),
+  chapters: reads('getChap', 'staff', 'subject:learningSubject', {
+    chapters: as<Chapter[]>('chapList'),
+    tests: as<Test[]>('asgnList'),
   }),
-  addChap: method('staff', 'name subject:learningSubject', made),
-  editChap: method('staff', 'name chapter:chapter'),
-  deleteChap: method('staff', 'chapter:chapter'),
-  updChapPublish: method('staff', 'published chapter:chapter'),
+  addChapter: writes('addChap', 'staff', 'name subject:learningSubject', made),
+  renameChapter: writes('editChap', 'staff', 'name chapter:chapter'),
+  deleteChapter: writes('deleteChap', 'staff', 'chapter:chapter'),
+  publishChapter: writes('updChapPublish', 'staff', 'published chapter:chapter'),
 
-  getTopic: method(everybody, 'chapter:chapter', { topicList: as<Topic[]>() }),
-  addTopic: method('staff', 'name chapter:chapter', made),
-  editTopic: method('staff', 'name topic:topic'),
-  deleteTopic: method('staff', 'topic:topic'),
+  topics: reads('getTopic', everybody, 'chapter:chapter', { topics: as<Topic[]>('topicList') }),
+  addTopic: writes('addTopic', 'staff', 'name chapter:chapter', made),
+  renameTopic: writes('editTopic', 'staff', 'name topic:topic'),
+  deleteTopic: writes('deleteTopic', 'staff', 'topic:topic'),
 
-  /** `sesDt`: first and last day of the academic session, joined by "@@". */
-  getStuSub: method('student', '$cid[] $sid[] $otype $bid', {
-    subList: as<StudiedSubject[]>(),
-    sesDt: as<string | null>(),
+  /** `session`: first and last day of the academic session, joined by "@@". */
+  studiedSubjects: reads('getStuSub', 'student', '$cid[] $sid[] $otype $bid', {
+    subjects: as<StudiedSubject[]>('subList'),
+    session: as<string | null>('sesDt'),
   }),
-  getChapS: method('student', 'subject:learningSubject section class $bid $eovid $otype', {
-    chapList: as<Chapter[]>(),
-    asgnList: as<GivenTest[]>(),
+  studiedChapters: reads('getChapS', 'student', 'subject:learningSubject section class $bid $eovid $otype', {
+    chapters: as<Chapter[]>('chapList'),
+    tests: as<GivenTest[]>('asgnList'),
   }),
-  getSearchRes: method('student', '$cid $sid $otype $bid text $eovid', {
-    chapList: as<(Hit & { chapId: number; xc: string })[]>(),
-    topicList: as<(Hit & { topicId: number; xt: string })[]>(),
+  search: reads('getSearchRes', 'student', '$cid $sid $otype $bid text $eovid', {
+    chapters: as<(Hit & { chapId: number; xc: string })[]>('chapList'),
+    topics: as<(Hit & { topicId: number; xt: string })[]>('topicList'),
   }),
 
   /** All that a chapter holds; with a topic's id only what is about that topic. */
-  getSum: method(everybody, 'lesson:lesson $role $eovid context flag chapter', {
-    topicList: as<Topic[]>(),
-    sumList: as<Summary[]>(),
-    noteList: as<ChapterFile[]>(),
-    quesList: questionRows,
-    asgnList: as<object[]>(),
-    vdoList: 'id video title time picture _ _ topics?',
+  lesson: reads('getSum', everybody, 'lesson:lesson $role $eovid context flag chapter', {
+    topics: as<Topic[]>('topicList'),
+    summaries: as<Summary[]>('sumList'),
+    files: as<ChapterFile[]>('noteList'),
+    questions: `quesList: ${questionRows}`,
+    tests: as<object[]>('asgnList'),
+    videos: 'vdoList: id video title time picture _ _ topics?',
   }),
-  addSum: method('staff', 'heading text chapter:chapter topics:topic[]', made),
+  addSummary: writes('addSum', 'staff', 'heading text chapter:chapter topics:topic[]', made),
   /**
    * `changed`, here and below: the fields that were changed, and `seen` what stood there. A newer text is not written
    * over: `changedMeanwhile`.
    */
-  editSum: method('staff', 'heading text summary:summary topics:topic[] changed? seen[]'),
-  deleteSum: method('staff', 'summary:summary'),
-  addNote: method('staff', 'chapter:chapter name size file duration $name tag topics:topic[]', made),
-  updNotesName: method('staff', 'file:chapterFile name tag topics:topic[] changed? seen[]'),
-  deleteNote: method('staff', 'file:chapterFile'),
-  addVdoUrl: method('staff', 'chapter:chapter video title picture place topics:topic[]', made),
-  updVdoUrl: method('staff', 'video title picture place id:video topics:topic[] changed? seen[]'),
-  delVdoUrl: method('staff', 'id:video place'),
+  changeSummary: writes('editSum', 'staff', 'heading text summary:summary topics:topic[] changed? seen[]'),
+  deleteSummary: writes('deleteSum', 'staff', 'summary:summary'),
+  addFile: writes('addNote', 'staff', 'chapter:chapter name size file duration $name tag topics:topic[]', made),
+  changeFile: writes('updNotesName', 'staff', 'file:chapterFile name tag topics:topic[] changed? seen[]'),
+  deleteFile: writes('deleteNote', 'staff', 'file:chapterFile'),
+  addVideo: writes('addVdoUrl', 'staff', 'chapter:chapter video title picture place topics:topic[]', made),
+  changeVideo: writes('updVdoUrl', 'staff', 'video title picture place id:video topics:topic[] changed? seen[]'),
+  deleteVideo: writes('delVdoUrl', 'staff', 'id:video place'),
 
-  getClsSubMap: method('mLMS', 'subject:learningSubject $hbid $otype', { subList: as<Candidate[]>() }),
-  addClsSubMap: method('mLMS', 'class:class subject:learningSubject', made),
-  removeClsSubMap: method('mLMS', 'link:subjectClass'),
-  getSubOvMap: method('mLMS', 'subject:learningSubject $bid $otype', { subList: as<Candidate[]>() }),
-  addSubOvMap: method('mLMS', 'subject:learningSubject author:colleague $bid', made),
-  delSubOvMap: method('mLMS', 'link:subjectAuthor'),
+  classesOfSubject: reads('getClsSubMap', 'mLMS', 'subject:learningSubject $hbid $otype', {
+    classes: as<Candidate[]>('subList'),
+  }),
+  linkClass: writes('addClsSubMap', 'mLMS', 'class:class subject:learningSubject', made),
+  unlinkClass: writes('removeClsSubMap', 'mLMS', 'link:subjectClass'),
+  authorsOfSubject: reads('getSubOvMap', 'mLMS', 'subject:learningSubject $bid $otype', {
+    authors: as<Candidate[]>('subList'),
+  }),
+  linkAuthor: writes('addSubOvMap', 'mLMS', 'subject:learningSubject author:colleague $bid', made),
+  unlinkAuthor: writes('delSubOvMap', 'mLMS', 'link:subjectAuthor'),
 
-  getSecList: method('staff', '$bid $hbid $otype $eovid $role', { chapList: as<Batch[]>() }),
-  getBtcSubList: method('staff', 'class:class $oid $otype', {
-    subList: as<{ name: string; subId: number; xs: string }[]>(),
+  batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', { batches: as<Batch[]>('chapList') }),
+  subjectsOfBatch: reads('getBtcSubList', 'staff', 'class:class $oid $otype', {
+    subjects: as<{ name: string; subId: number; xs: string }[]>('subList'),
   }),
-  getSubChapMap: method('staff', '$bid batch:section subject:learningSubject', {
-    chapList: as<BatchChapter[]>(),
-    asgnList: as<BatchTest[]>(),
+  chaptersOfBatch: reads('getSubChapMap', 'staff', '$bid batch:section subject:learningSubject', {
+    chapters: as<BatchChapter[]>('chapList'),
+    tests: as<BatchTest[]>('asgnList'),
   }),
-  addSecChpMap: method('mLMS', 'batch:section chapter:chapter $bid $otype', made),
-  removeSecChpMap: method('mLMS', 'link:batchChapter chapter batch'),
+  linkChapter: writes('addSecChpMap', 'mLMS', 'batch:section chapter:chapter $bid $otype', made),
+  unlinkChapter: writes('removeSecChpMap', 'mLMS', 'link:batchChapter chapter batch'),
 
   /** What the home counts. Those of students have only what concerns them. */
-  getLmsStats: method(everybody, '$bid $oid $otype $eovid $role', {
+  figures: reads('getLmsStats', everybody, '$bid $oid $otype $eovid $role', {
     /** Questions */
-    grdList: 'pending open',
+    questions: 'grdList: pending open',
     /** Assignments */
-    subLst: 'active total',
+    assignments: 'subLst: active total',
     /** Exams: for staff a row for each state ("P" published), for students one row of active and all. */
-    schRes: 'count state',
+    exams: 'schRes: count state',
     /** A student's registration number. */
-    reg: as<string | null>(),
+    registration: as<string | null>('reg'),
   }),
 });

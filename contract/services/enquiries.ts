@@ -1,5 +1,5 @@
 /** People who ask about a place: from the first call until the enquiry is closed. */
-import { method, service } from '../service.ts';
+import { type RowOf, reads, service, writes } from '../service.ts';
 
 export const levels = { L: 'Low', M: 'Medium', H: 'High' } as const;
 export const sources = {
@@ -12,13 +12,18 @@ export const sources = {
 
 export const enquiryService = service('dwrCoachingOVService', {
   /** `phones`: the number, "," and the other one, which can be empty. */
-  addEnq: method('mnMnu_9', 'class:class $bid name phones mail address note level reminder $eovid source $otype'),
+  addEnquiry: writes(
+    'addEnq',
+    'mnMnu_9',
+    'class:class $bid name phones mail address note level reminder $eovid source $otype',
+  ),
   /** `class`: "0" for all. `state`: "O" for an open one. */
-  getEnq: method('mnMnu_5', '$bid class $otype', {
-    schRes: 'id name phone address state level reminder source other?',
+  enquiries: reads('getEnq', 'mnMnu_5', '$bid class $otype', {
+    enquiries: 'schRes: id name phone address state level reminder source other?',
   }),
-  getEnqRmk: method('mnMnu_5', 'id:enquiry $otype', { schRes: 'text day' }),
+  remarks: reads('getEnqRmk', 'mnMnu_5', 'id:enquiry $otype', { remarks: 'schRes: text day' }),
   /** `change`: "1" saves the details, of which `changed` names the new ones; "2" closes the enquiry. */
-  updEnq: method('mnMnu_5', 'id:enquiry name phones address reminder change $otype changed?'),
-  addEnqRmk: method('mnMnu_5', 'id:enquiry text $otype'),
+  changeEnquiry: writes('updEnq', 'mnMnu_5', 'id:enquiry name phones address reminder change $otype changed?'),
+  addRemark: writes('addEnqRmk', 'mnMnu_5', 'id:enquiry text $otype'),
 });
+export type Enquiry = RowOf<typeof enquiryService, 'enquiries', 'enquiries'>;

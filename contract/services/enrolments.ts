@@ -1,23 +1,29 @@
 /** Students of a coaching institute and their batches: admission with the first payment, further batches, leaving one. */
-import { as, method, service } from '../service.ts';
+import { as, type RowOf, reads, service, writes } from '../service.ts';
 
-const added = { lastInsertId: as<number>() };
+const added = { id: as<number>('lastInsertId') };
 /** `registration` and `fee` are charged, `paid` is received at once by a `mode`; all are rupees. */
 const joining = 'registration# fee# paid# mode note place:batch classId $bid $otype';
 export const enrolmentService = service(
   'dwrCoachingOVService',
   {
     /** `list`: "1" batches that run, are to come or had students, "2" all. */
-    getStuLstBtch: method(['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_23'], 'list $bid $otype $session', {
-      schRes: 'className name id students classId admissionFee monthlyFee',
-    }),
+    places: reads(
+      'getStuLstBtch',
+      ['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_23'],
+      'list $bid $otype $session',
+      {
+        places: 'schRes: className name id students classId admissionFee monthlyFee',
+      },
+    ),
     /** Answers the id of the new student. */
-    setStudentDetails: method('mnMnu_10', `first last phones mail ${joining} $eovid`, added),
+    admitStudent: writes('setStudentDetails', 'mnMnu_10', `first last phones mail ${joining} $eovid`, added),
     /** Answers the id of the enrolment. */
-    addToBatch: method('mnMnu_2', `first phone ${joining} student:student $eovid`, added),
+    enrol: writes('addToBatch', 'mnMnu_2', `first phone ${joining} student:student $eovid`, added),
     /** `change`: "1" takes the student out of the batch, "2" back in. */
-    removeFrmBatch: method('mnMnu_2', 'id:enrolment change $otype student place $bid'),
+    changeEnrolment: writes('removeFrmBatch', 'mnMnu_2', 'id:enrolment change $otype student place $bid'),
   },
   'Orvell',
   'C',
 );
+export type BatchPlace = RowOf<typeof enrolmentService, 'places', 'places'>;

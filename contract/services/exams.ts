@@ -2,7 +2,7 @@
  * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on
  * one device. A paper's questions have the fields of `contract/paper.ts` in every reply.
  */
-import { as, method, type Row, service } from '../service.ts';
+import { as, type Row, reads, service, writes } from '../service.ts';
 
 /**
  * For staff. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all are joined by ",".
@@ -52,103 +52,117 @@ export const examCodes = {
 } as const;
 
 const form = 'title startDay startTime endDay endTime shuffle instructions kind $bid $eovid $otype';
-const made = { lastInsertId: as<number>(), xl: as<string>() };
+const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 
 /** An `examDraft` is one that the caller wrote and that is not published. */
 export const examService = service('dwrElearningService', {
   /** `state`: "D" drafts, "P" published; those that start in a month. */
-  getAsst: method('staff', '$bid state $eovid month $role $otype $oid', {
+  exams: reads('getAsst', 'staff', '$bid state $eovid month $role $otype $oid', {
     /** "Y": the caller writes exams. */
-    xl: as<string>(),
+    writes: as<string>('xl'),
     /** "Y": the caller publishes exams; everybody publishes practices. */
-    reg: as<string>(),
+    publishes: as<string>('reg'),
     /** The server's. */
     time: as<string>(),
-    schRes: exams,
+    exams: `schRes: ${exams}`,
   }),
-  addAsstNew: method('staff', form, { xl: as<string>() }),
-  updAsstNew: method('staff', `exam:examDraft ${form}`),
-  copyAsmt: method('staff', 'exam:exam $eovid $otype'),
-  delAsst: method('staff', 'exam:examDraft'),
+  addExam: writes('addAsstNew', 'staff', form, { key: as<string>('xl') }),
+  changeExam: writes('updAsstNew', 'staff', `exam:examDraft ${form}`),
+  copyExam: writes('copyAsmt', 'staff', 'exam:exam $eovid $otype'),
+  deleteExam: writes('delAsst', 'staff', 'exam:examDraft'),
   /** `state`: "P" publishes it, "D" takes it back. */
-  updAsstStat: method('staff', 'state exam:exam'),
+  publishExam: writes('updAsstStat', 'staff', 'state exam:exam'),
   /** `state`: "P" publishes it too. */
-  asstNotify: method('staff', 'state text exam:exam $otype'),
-  updAsstRes: method('staff', 'flag exam:exam'),
-  updAsstRchk: method('staff', 'flag exam:exam'),
-  updAsmtMrksFlg: method('staff', 'flag exam:examDraft $otype'),
-  asmtInfo: method('staff', 'exam:exam $otype', { schRes: 'author created registration' }),
+  announceExam: writes('asstNotify', 'staff', 'state text exam:exam $otype'),
+  publishResults: writes('updAsstRes', 'staff', 'flag exam:exam'),
+  allowRechecks: writes('updAsstRchk', 'staff', 'flag exam:exam'),
+  hideMarks: writes('updAsmtMrksFlg', 'staff', 'flag exam:examDraft $otype'),
+  about: writes('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
   /** The classes that the caller may add, and the pairs of class and subject that sit the exam. */
-  getClsByUser: method('staff', 'exam:exam $bid $hbid $eovid $role $otype', {
-    schRes: 'id name sections key=xd',
-    subLst: 'className class subject subjectName sections places students key=xd',
+  classes: reads('getClsByUser', 'staff', 'exam:exam $bid $hbid $eovid $role $otype', {
+    classes: 'schRes: id name sections key=xd',
+    parts: 'subLst: className class subject subjectName sections places students key=xd',
   }),
-  getSubByCls: method('staff', 'class:class $eovid $role $otype', { schRes: choice }),
-  addAsstPart: method('staff', 'exam:examDraft class:class $bid subject:learningSubject $eovid $otype'),
+  subjects: reads('getSubByCls', 'staff', 'class:class $eovid $role $otype', { subjects: `schRes: ${choice}` }),
+  addPart: writes('addAsstPart', 'staff', 'exam:examDraft class:class $bid subject:learningSubject $eovid $otype'),
   /** Here and below `subject` is the plain id that the pair has. */
-  delAsstPart: method('staff', 'exam:examDraft subject class:class $eovid $otype'),
-  getAsstStu: method('staff', 'exam:exam sections subject class:class $eovid $otype', {
-    schRes: 'id name admission section chosen key=xd',
+  deletePart: writes('delAsstPart', 'staff', 'exam:examDraft subject class:class $eovid $otype'),
+  students: reads('getAsstStu', 'staff', 'exam:exam sections subject class:class $eovid $otype', {
+    students: 'schRes: id name admission section chosen key=xd',
   }),
-  updAsstPart: method('staff', 'exam:examDraft subject class:class sections[] students:student[] $eovid $bid $otype'),
+  changePart: writes(
+    'updAsstPart',
+    'staff',
+    'exam:examDraft subject class:class sections[] students:student[] $eovid $bid $otype',
+  ),
 
-  getAsstQues: method('staff', 'exam:exam $otype', { schRes: sections, subLst: questions }),
-  addQuesSec: method('staff', 'exam:examDraft name remark total $eovid $otype', made),
-  updAsstQuesSec: method('staff', 'name remark total section:examSection'),
-  deAsstQuesSec: method('staff', 'section:examSection'),
-  addAsstQues: method(
+  questions: reads('getAsstQues', 'staff', 'exam:exam $otype', {
+    sections: `schRes: ${sections}`,
+    questions: `subLst: ${questions}`,
+  }),
+  addSection: writes('addQuesSec', 'staff', 'exam:examDraft name remark total $eovid $otype', made),
+  changeSection: writes('updAsstQuesSec', 'staff', 'name remark total section:examSection'),
+  deleteSection: writes('deAsstQuesSec', 'staff', 'section:examSection'),
+  addQuestion: writes(
+    'addAsstQues',
     'staff',
     'exam:examDraft section:examSection parent:examQuestion? marks type text correct options files $eovid $otype',
-    { xl: as<string>() },
+    { key: as<string>('xl') },
   ),
-  updAsstQues: method('staff', 'section:examSection marks text correct options question:examQuestion $otype'),
-  deAsstQues: method('staff', 'question:examQuestion $otype'),
+  changeQuestion: writes(
+    'updAsstQues',
+    'staff',
+    'section:examSection marks text correct options question:examQuestion $otype',
+  ),
+  deleteQuestion: writes('deAsstQues', 'staff', 'question:examQuestion $otype'),
 });
 
 /** Sitting an exam, and checking what was answered. `xl` is the server's time, where nothing else is said. */
 export const sittingService = service('dwrElearningService', {
   /** `kind`: "A" those that are not over, "I" those of a month ("-1" all) that are. */
-  getAsstS: method('student', '$cid $bid $eovid kind month $otype', { schRes: givenExams }),
+  givenExams: reads('getAsstS', 'student', '$cid $bid $eovid kind month $otype', { exams: `schRes: ${givenExams}` }),
   /** `mode`: "S" sits it, "V" reads the result; for staff a preview. */
-  getAsstQuesS: method(
+  openPaper: writes(
+    'getAsstQuesS',
     ['student', 'staff'],
     'exam:exam $eovid classes? $bid $role $otype mode device? model?',
     {
-      schRes: 'id name remark',
-      subLst: satQuestions,
-      xl: as<string>(),
+      sections: 'schRes: id name remark',
+      questions: `subLst: ${satQuestions}`,
+      time: as<string>('xl'),
       /** Who asks. */
-      snm: as<string>(),
+      name: as<string>('snm'),
     },
-    { saves: true },
+    { again: true },
   ),
   /**
    * `given`: the server's time in milliseconds when the answer was given, as the device counted it. An answer that was
    * given in time may arrive after the end.
    */
-  saveAsstAns: method(
+  saveAnswer: writes(
+    'saveAsstAns',
     'student',
     'answer files review sheet:examAnswers question $otype $eovid given?',
-    { xl: as<string>() },
+    { time: as<string>('xl') },
     { late: true },
   ),
-  rchkQues: method('student', 'sheet:examAnswers question $eovid $otype'),
+  askForRecheck: writes('rchkQues', 'student', 'sheet:examAnswers question $eovid $otype'),
 
   /** `section`: "-1" for all. */
-  getAsstCheck: method('staff', 'exam:exam section $eovid $otype', { schRes: checkingRows }),
-  getStuExamAns: method('staff', 'exam:exam student:student $otype first? second? $eovid $bid', {
-    schRes: 'id name remark',
-    subLst: checkedAnswers,
+  sheets: reads('getAsstCheck', 'staff', 'exam:exam section $eovid $otype', { students: `schRes: ${checkingRows}` }),
+  sheet: reads('getStuExamAns', 'staff', 'exam:exam student:student $otype first? second? $eovid $bid', {
+    sections: 'schRes: id name remark',
+    answers: `subLst: ${checkedAnswers}`,
     /** "0": the caller may not save marks. */
-    xl: as<string>(),
+    mayMark: as<string>('xl'),
   }),
-  updQuesMrks: method('staff', 'sheet:examSheet question marks remark $eovid $otype'),
+  saveMarks: writes('updQuesMrks', 'staff', 'sheet:examSheet question marks remark $eovid $otype'),
   /** Every version of an answer, the first one first. */
-  getAnsRev: method('staff', 'sheet:examSheet question $otype', { schRes: '_ answer files time' }),
-  getExamDevice: method('staff', 'sheet:examSheet $otype', { schRes: '_ device login name' }),
+  versions: reads('getAnsRev', 'staff', 'sheet:examSheet question $otype', { versions: 'schRes: _ answer files time' }),
+  device: reads('getExamDevice', 'staff', 'sheet:examSheet $otype', { devices: 'schRes: _ device login name' }),
   /** `flag`: "P" frees the device and keeps the answers, "D" lets the student start anew. */
-  delAsstDevice: method('staff', 'sheet:examSheet flag $otype'),
-  /** Puts the photo back that the student sent; `xl` is its file id. */
-  resetAnsAttch: method('staff', 'file sheet:examSheet question', { xl: as<string>() }),
+  freeDevice: writes('delAsstDevice', 'staff', 'sheet:examSheet flag $otype'),
+  /** Puts the photo back that the student sent; `file` is its file id. */
+  restorePhoto: writes('resetAnsAttch', 'staff', 'file sheet:examSheet question', { file: as<string>('xl') }),
 });

@@ -1,5 +1,5 @@
 /** The feed and the dashboard of an account. */
-import { as, method, service } from '../service.ts';
+import { as, reads, service } from '../service.ts';
 
 export interface FeedItem {
   notId: number;
@@ -10,7 +10,7 @@ export interface FeedItem {
   fmsg: string;
   fid: string | null;
 }
-const feed = { fcmBeanList: as<FeedItem[]>() };
+const feed = { items: as<FeedItem[]>('fcmBeanList') };
 
 export interface CalendarEntry {
   holId: number;
@@ -54,17 +54,20 @@ export interface DashboardState {
   xo: string | null;
 }
 
-export const dwrFCMService = service('dwrFCMService', {
-  getFirstNotificationE: method('staff', 'mark# $bid $hbid $role $eovid $otype $oid', feed),
-  getFirstNotificationS: method('student', '$cid $sid mark# $bid $hbid $role $eovid $otype $oid', feed),
+export const feedService = service('dwrFCMService', {
+  staffFeed: reads('getFirstNotificationE', 'staff', 'mark# $bid $hbid $role $eovid $otype $oid', feed),
+  studentFeed: reads('getFirstNotificationS', 'student', '$cid $sid mark# $bid $hbid $role $eovid $otype $oid', feed),
   /** `part`: "D" everything, "P" fees and attendance, "C" the calendar; lists of other parts are null. */
-  getUsrDashData: method('anyone', '$eovid $bid $hbid $sid $cid $role $otype part', {
-    cal: as<CalendarEntry[] | null>(),
-    drive: as<DriveFolder[] | null>(),
-    unbldTrns: as<UnbilledFee[] | null>(),
-    usrDtls: as<DashboardState>(),
+  dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part', {
+    calendar: as<CalendarEntry[] | null>('cal'),
+    folders: as<DriveFolder[] | null>('drive'),
+    fees: as<UnbilledFee[] | null>('unbldTrns'),
+    state: as<DashboardState>('usrDtls'),
     /** The poll that the person is asked to answer. */
-    actPoll: 'id _ _ text _ _ answered',
+    polls: 'actPoll: id _ _ text _ _ answered',
   }),
-  getFldrData: method('anyone', 'folder $otype', { drive: as<DriveFolder[]>(), fileList: as<DriveFile[]>() }),
+  folder: reads('getFldrData', 'anyone', 'folder $otype', {
+    folders: as<DriveFolder[]>('drive'),
+    files: as<DriveFile[]>('fileList'),
+  }),
 });

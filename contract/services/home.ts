@@ -1,6 +1,6 @@
 /** The home of an institute. Schools and coaching institutes read it differently, so it has two tables. */
 import type { Role } from '../records.ts';
-import { as, method, service } from '../service.ts';
+import { as, type ReplyOf, reads, service } from '../service.ts';
 
 /** `session` is the chosen academic session and the own section, joined by "@@"; "null" asks for the running session. */
 const homeParams = '$bid $hbid day $otype $eovid $role session';
@@ -10,37 +10,39 @@ const figures = 'sections? students? staff? dues? enquiries? earning? expense? s
 export const schoolHome = service(
   'dwrCoachingOVService',
   {
-    getSlots: method('anyone', homeParams, {
+    home: reads('getSlots', 'anyone', homeParams, {
       role: as<Role>(),
       /** "N" when a student's access is held for unpaid dues. */
-      sa: as<'Y' | 'N' | null>(),
+      mayEnter: as<'Y' | 'N' | null>('sa'),
       /** The outstanding fee, and the opaque form that a payment carries. */
-      bal: as<string | null>(),
-      xbal: as<string | null>(),
+      owed: as<string | null>('bal'),
+      owedKey: as<string | null>('xbal'),
       access: as<string | null>(),
-      maxList: figures,
-      subLst: 'id name starts ends _ _ current?',
-      subMrk: 'id name',
+      figures: `maxList: ${figures}`,
+      sessions: 'subLst: id name starts ends _ _ current?',
+      classes: 'subMrk: id name',
       /** What a student can pay for beside the fee. */
-      schRes: 'name _ about? amount item=xd sum=xd4',
+      payables: 'schRes: name _ about? amount item=xd sum=xd4',
     }),
   },
   'Orvell',
   'S',
 );
+export type SchoolHome = ReplyOf<typeof schoolHome, 'home'>;
 export const coachingHome = service(
   'dwrCoachingOVService',
   {
-    getSlots: method('anyone', homeParams, {
+    home: reads('getSlots', 'anyone', homeParams, {
       access: as<string | null>(),
       /** Weekday of the requested day: 0 is Sunday. */
-      xl: as<string>(),
-      maxList: figures,
-      schRes: 'teacher course subject time teacherId batch',
+      weekday: as<string>('xl'),
+      figures: `maxList: ${figures}`,
+      lessons: 'schRes: teacher course subject time teacherId batch',
       /** For the administrator: the courses with the number of their batches, whenever they run. */
-      subMrk: 'id name batches',
+      courses: 'subMrk: id name batches',
     }),
   },
   'Orvell',
   'C',
 );
+export type CoachingHome = ReplyOf<typeof coachingHome, 'home'>;

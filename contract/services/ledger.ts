@@ -1,5 +1,5 @@
 /** Earnings ("C") and expenses ("D") of a branch. */
-import { method, service } from '../service.ts';
+import { reads, service, writes } from '../service.ts';
 
 const sees = ['mnMnu_6', 'mnMnu_7', 'mnMnu_23'] as const;
 /** `status`: "A" active, "C" cancelled; `mode`: a payment mode, or "X" for all; both days belong to the range. */
@@ -7,15 +7,17 @@ const query = '$bid type status mode from to $otype';
 
 export const ledgerService = service('dwrCoachingOVService', {
   /** One row for each mode and for what was cancelled of it, whatever `status` and `mode` ask for. */
-  getLdgrTransCount: method(sees, query, { schRes: 'mode amount cancelled count' }),
+  totals: reads('getLdgrTransCount', sees, query, { totals: 'schRes: mode amount cancelled count' }),
   /** `fixed`: it can't be cancelled here. */
-  getLdgrTransList: method(sees, `${query} direction anchor`, { schRes: 'id note mode amount cancelled day fixed?' }),
-  cnclTran: method(sees, 'id:booking $otype'),
+  bookings: reads('getLdgrTransList', sees, `${query} direction anchor`, {
+    rows: 'schRes: id note mode amount cancelled day fixed?',
+  }),
+  cancelBooking: writes('cnclTran', sees, 'id:booking $otype'),
   /** `entry` is what the page calls it until it is booked, so that a second try with other words books nothing. */
-  addLdgrTrans: method('mnMnu_18', 'mode day amount note type $bid $otype $eovid entry?'),
+  addBooking: writes('addLdgrTrans', 'mnMnu_18', 'mode day amount note type $bid $otype $eovid entry?'),
 
   /** Sends the password that a deletion asks for. */
-  addOtp: method('mnMnu_23', '$eovid $bid $otype'),
+  sendDeletionCode: writes('addOtp', 'mnMnu_23', '$eovid $bid $otype'),
   /** Both days are "0" for everything. */
-  delBranchTrans: method('mnMnu_23', '$eovid $bid code from to $otype'),
+  deleteBookings: writes('delBranchTrans', 'mnMnu_23', '$eovid $bid code from to $otype'),
 });

@@ -1,6 +1,6 @@
 /** The accounts service: sign-in, the person's accounts, module updates, reports of database failures. */
 import type { PersonReply } from '../records.ts';
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 
 /** How the service answers in `code`. */
 export const loginCode = { ok: 0, unknownNumber: -1, wrong: 1, tooManyTries: 2, notSignedIn: 3, noPin: 4 } as const;
@@ -20,16 +20,26 @@ export type NextStep = 'YY' | 'YN' | 'NN';
 export const appLoginService = service(
   'appLoginService',
   {
-    ecodeTarget: method('public', 'phone', as<OtpTargets>()),
-    sendOtp: method('public', 'phone kind target', as<{ code: number }>()),
-    validateOtp: method('public', 'phone otp', as<{ code: number; evcode: string | null; tmp: NextStep | null }>()),
-    validatePin: method('public', 'evcode pin', as<{ code: number }>()),
-    refreshUser: method('public', 'evcode uuid model token pin', as<PersonReply>()),
-    addUser: method('public', 'evcode firstName lastName uuid model token pin', as<PersonReply>()),
-    chkWrksht: method('public', 'organisations phone', as<{ code: number; ecode: string; evcode: string }>()),
-    fetchUpdate: method('public', 'module stamp', as<string | null>()),
-    getTimestamp: method('public', '', as<string | null>()),
-    addOVErr: method('public', 'error user phone statement frame model platform version', as<null>()),
+    otpTargets: reads('ecodeTarget', 'public', 'phone', as<OtpTargets>()),
+    sendOtp: writes('sendOtp', 'public', 'phone kind target', as<{ code: number }>()),
+    checkOtp: writes(
+      'validateOtp',
+      'public',
+      'phone otp',
+      as<{ code: number; evcode: string | null; tmp: NextStep | null }>(),
+    ),
+    checkPin: writes('validatePin', 'public', 'evcode pin', as<{ code: number }>()),
+    signIn: writes('refreshUser', 'public', 'evcode uuid model token pin', as<PersonReply>()),
+    register: writes('addUser', 'public', 'evcode firstName lastName uuid model token pin', as<PersonReply>()),
+    findWorksheets: reads(
+      'chkWrksht',
+      'public',
+      'organisations phone',
+      as<{ code: number; ecode: string; evcode: string }>(),
+    ),
+    moduleUpdate: reads('fetchUpdate', 'public', 'module stamp', as<string | null>()),
+    timestamp: reads('getTimestamp', 'public', '', as<string | null>()),
+    reportError: writes('addOVErr', 'public', 'error user phone statement frame model platform version', as<null>()),
   },
   'Login',
 );

@@ -1,5 +1,5 @@
 /** Who of the students uses the app, and reminders to those who don't. */
-import { method, service } from '../service.ts';
+import { reads, service, writes } from '../service.ts';
 
 /** Days; the last stands for the whole session. */
 export const periods = { '7': '7 Days', '15': '15 Days', '30': '30 Days', '400': 'Session' } as const;
@@ -9,9 +9,9 @@ export const loginService = service('dwrCoachingOVService', {
    * With "-1" a row for each section, which `key` opens; with such a key its students who have not signed in, and when
    * they `last` did.
    */
-  getClsAccesCnt: method('admin', '$bid $session $otype place period', {
-    schRes: 'class? name last? students? classId? _ active? key=xd3?',
+  logins: reads('getClsAccesCnt', 'admin', '$bid $session $otype place period', {
+    rows: 'schRes: class? name last? students? classId? _ active? key=xd3?',
   }),
   /** `channel`: "Y" SMS and mail, "N" mail alone. */
-  sendAppMsg: method('admin', 'places[] period text $eovid $otype $bid channel'),
+  remind: writes('sendAppMsg', 'admin', 'places[] period text $eovid $otype $bid channel'),
 });

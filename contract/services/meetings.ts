@@ -1,19 +1,29 @@
 /** Meetings with parents: the four areas that a session's pupils are rated by, and the cycles of a branch. */
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 
 export const areaCount = 4;
 
 export const meetingService = service('dwrCoachingOVService', {
   /** Every area, and the chosen ones joined by ",". */
-  getHeadsMaster: method('mnMnu_33_1', '$session $hbid $otype', { schRes: 'id name', subLst: 'chosen' }),
-  setBHead: method('mnMnu_33_1', '$session ids[] $hbid $otype'),
-  /** `open`: "Y" for the one cycle that is rated in; `status`: "P" published. `record` comes with the first switch. */
-  retrieveCycleList: method('mnMnu_33_1', '$session $bid $hbid $otype', { schRes: 'record? id name open _ status' }),
-  createCycle: method('mnMnu_33_1', 'name kind $session $bid $otype', { lastInsertId: as<number>() }),
-  updateCycle: method('mnMnu_33_1', 'name id:cycle $otype'),
-  deleteCycle: method('mnMnu_33_1', 'id:cycle $otype'),
-  /** `what`: "E" switches `open`, "A" the status. */
-  updateCycleStatus: method('mnMnu_33_1', 'value id:cycle kind record name $bid $hbid $otype what $eovid', {
-    lastInsertId: as<number>(),
+  areas: reads('getHeadsMaster', 'mnMnu_33_1', '$session $hbid $otype', {
+    areas: 'schRes: id name',
+    chosen: 'subLst: chosen',
   }),
+  chooseAreas: writes('setBHead', 'mnMnu_33_1', '$session ids[] $hbid $otype'),
+  /** `open`: "Y" for the one cycle that is rated in; `status`: "P" published. `record` comes with the first switch. */
+  cycles: reads('retrieveCycleList', 'mnMnu_33_1', '$session $bid $hbid $otype', {
+    cycles: 'schRes: record? id name open _ status',
+  }),
+  addCycle: writes('createCycle', 'mnMnu_33_1', 'name kind $session $bid $otype', { id: as<number>('lastInsertId') }),
+  renameCycle: writes('updateCycle', 'mnMnu_33_1', 'name id:cycle $otype'),
+  deleteCycle: writes('deleteCycle', 'mnMnu_33_1', 'id:cycle $otype'),
+  /** `what`: "E" switches `open`, "A" the status. */
+  switchCycle: writes(
+    'updateCycleStatus',
+    'mnMnu_33_1',
+    'value id:cycle kind record name $bid $hbid $otype what $eovid',
+    {
+      record: as<number>('lastInsertId'),
+    },
+  ),
 });

@@ -1,5 +1,5 @@
 /** Online payments of students. The server issues all figures; a page passes them on to the payment page unchanged. */
-import { as, method, service } from '../service.ts';
+import { as, service, writes } from '../service.ts';
 
 export interface PaymentDetails {
   /** "Y": by the wallet, else by card. */
@@ -30,12 +30,12 @@ export interface PaymentDetails {
 
 export const paymentService = service('dwrPaymentService', {
   /** `sum`: what is to be paid, as the home and the dashboard name it, and "@@Y". */
-  getPaymentDtlsA: method('student', 'sum $bid $eovid $name $otype $oid $hbid', as<PaymentDetails>(), {
-    saves: true,
+  beginPayment: writes('getPaymentDtlsA', 'student', 'sum $bid $eovid $name $otype $oid $hbid', as<PaymentDetails>(), {
+    again: true,
   }),
-  deleteTxnA: method('student', 'id:payment $otype'),
+  cancelPayment: writes('deleteTxnA', 'student', 'id:payment $otype'),
   /** "2": the payment page has taken over, so the payment can't be cancelled any more. */
-  updateTxnStatusA: method('student', 'status id:payment $otype'),
+  handOverPayment: writes('updateTxnStatusA', 'student', 'status id:payment $otype'),
 });
 
 /**

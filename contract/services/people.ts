@@ -3,7 +3,7 @@
  * class that has none; in a coaching institute a batch of a course. Numbers go to the server as the main one and, after
  * a ",", the other one.
  */
-import { as, method, service } from '../service.ts';
+import { as, type ReplyOf, type RowOf, reads, service, writes } from '../service.ts';
 
 export const documentTypes = [
   { value: '1', label: 'Address Proof' },
@@ -27,59 +27,75 @@ export const unprovedNumber = 12_347;
 
 export const peopleService = service('dwrCoachingOVService', {
   /** `ended`: "1" for students who are no longer there. */
-  getStuList: method('mnMnu_2', 'place:place $bid $otype', {
-    schRes: 'id name phone mail? ended? photo? mother? father? address? other?',
+  students: reads('getStuList', 'mnMnu_2', 'place:place $bid $otype', {
+    students: 'schRes: id name phone mail? ended? photo? mother? father? address? other?',
   }),
   /** `number` stands for the new one where the person signs in with another from now on. */
-  updDetails: method(keeps, details, { number: as<string | undefined>() }),
-  terminateStudent: method('mnMnu_2', 'id:student[] reason $eovid $bid $otype'),
-  revertTer: method('mnMnu_2', 'place? id:student $eovid $bid $otype'),
+  changeDetails: writes('updDetails', keeps, details, { number: as<string | undefined>() }),
+  endStudents: writes('terminateStudent', 'mnMnu_2', 'id:student[] reason $eovid $bid $otype'),
+  takeBackStudent: writes('revertTer', 'mnMnu_2', 'place? id:student $eovid $bid $otype'),
 
   /** The next free admission id of a year. */
-  getAdmId: method('mnMnu_10', 'year $bid $otype', { res: as<string | null>() }),
+  nextAdmissionId: reads('getAdmId', 'mnMnu_10', 'year $bid $otype', { id: as<string | null>('res') }),
   /** `fee`: "Y" charges the admission fee. Answers the opaque id of the new student. */
-  setStudentDetailsS: method('mnMnu_10', `${newcomer} $bid $hbid $otype $eovid day mother father address mail`, {
-    xl: as<string>(),
-  }),
+  admitStudent: writes(
+    'setStudentDetailsS',
+    'mnMnu_10',
+    `${newcomer} $bid $hbid $otype $eovid day mother father address mail`,
+    {
+      key: as<string>('xl'),
+    },
+  ),
 
   /** `ended`: "0" who works here, "1" who did. */
-  getEmpList: method('mnMnu_3', '$bid $otype', { schRes: 'id name phone ended mail? photo? other?' }),
-  setEmpDetails: method('mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender', {
-    lastInsertId: as<number>(),
+  staff: reads('getEmpList', 'mnMnu_3', '$bid $otype', { staff: 'schRes: id name phone ended mail? photo? other?' }),
+  addColleague: writes('setEmpDetails', 'mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender', {
+    id: as<number>('lastInsertId'),
   }),
   /** `ends`: "Y" terminates, "N" appoints again. */
-  updStat: method(keeps, 'id:member ends role $bid $otype'),
+  endMember: writes('updStat', keeps, 'id:member ends role $bid $otype'),
   /** `before`: the rights on which the new ones were based; what somebody else has changed meanwhile stays. */
-  updEmpAccess: method('mnMnu_3', 'id:member access $bid $otype before?'),
+  changeRights: writes('updEmpAccess', 'mnMnu_3', 'id:member access $bid $otype before?'),
 
   /** Documents, of staff the rights, of a coaching student the batches: `ended` "1" for those that were left. */
-  getEmpDtls: method(keeps, 'role id:member $bid $otype', {
-    schRes: 'file name _ type',
-    subLst: 'id course batch since? ended place',
-    xl: as<string | null>(),
+  details: reads('getEmpDtls', keeps, 'role id:member $bid $otype', {
+    documents: 'schRes: file name _ type',
+    enrolments: 'subLst: id course batch since? ended place',
+    rights: as<string | null>('xl'),
   }),
-  saveDocument: method(keeps, 'file:upload name type id:member $otype'),
-  updDocument: method(keeps, 'type file:document $otype'),
-  delDocument: method(keeps, 'file:document $otype'),
+  addDocument: writes('saveDocument', keeps, 'file:upload name type id:member $otype'),
+  changeDocument: writes('updDocument', keeps, 'type file:document $otype'),
+  deleteDocument: writes('delDocument', keeps, 'file:document $otype'),
   /** Everybody changes the own photo. */
-  updPhoto: method('anyone', 'file:upload id:portrait $otype'),
-  getProfile: method('anyone', '$ovid $otype $sid $role', {
-    schRes: 'name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place?',
+  changePhoto: writes('updPhoto', 'anyone', 'file:upload id:portrait $otype'),
+  profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
+    people: 'schRes: name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place?',
   }),
 });
+export type Enrolment = RowOf<typeof peopleService, 'details', 'enrolments'>;
+export type Profile = RowOf<typeof peopleService, 'profile', 'people'>;
+export type Colleague = RowOf<typeof peopleService, 'staff', 'staff'>;
+export type PersonDocument = RowOf<typeof peopleService, 'details', 'documents'>;
+export type StudentRow = RowOf<typeof peopleService, 'students', 'students'>;
 
 /** Coaching institutes read their batches by the same name. */
 export const placeService = service(
   'dwrCoachingOVService',
   {
     /** `promoted`: "Y" when all students of a place have gone on to a later session. */
-    getStuLstBtch: method(['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_34'], 'list $bid $otype $session', {
-      schRes: 'className name id students classId promoted?',
-    }),
+    places: reads(
+      'getStuLstBtch',
+      ['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_34'],
+      'list $bid $otype $session',
+      {
+        places: 'schRes: className name id students classId promoted?',
+      },
+    ),
   },
   'Orvell',
   'S',
 );
+export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 
 /** `key` is somebody's opaque id. */
 const known = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
@@ -91,20 +107,23 @@ export const searchLimit = 100;
 /** Finding people, and the whole picture of a student. */
 export const profileService = service('dwrChatService', {
   /** `session`: id, first and last day of the academic session, joined by "@". */
-  dashSearch: method('mnMnu_36', '$otype $hbid text session', {
-    userDetailsList: `role=role ${known} className=clsName? placeName=secName? phones=contactNo`,
-    sesId: as<string>(),
+  search: reads('dashSearch', 'mnMnu_36', '$otype $hbid text session', {
+    people: `userDetailsList: role=role ${known} className=clsName? placeName=secName? phones=contactNo`,
+    session: as<string>('sesId'),
   }),
-  getUsrDtls: method(profile, 'key:student session role $bid place $otype', {
-    userDetailsList: `${family} gender=gender? birth=dob? photo=photoUrl? phones=contactNo fees=fees`,
-    relList: known,
+  student: reads('getUsrDtls', profile, 'key:student session role $bid place $otype', {
+    students: `userDetailsList: ${family} gender=gender? birth=dob? photo=photoUrl? phones=contactNo fees=fees`,
+    relatives: `relList: ${known}`,
     /** Attendance, a letter for each day of the session. */
-    att: as<string>(),
+    attendance: as<string>('att'),
     /** "1" for a student who has gone on to a later session by now: fees are received there. */
-    nxtSec: as<string | null>(),
+    promoted: as<string | null>('nxtSec'),
   }),
-  getRmkList: method(profile, 'key:student $bid $otype', {
-    suggestionList: 'author=description text=title time=createdDate',
+  remarks: reads('getRmkList', profile, 'key:student $bid $otype', {
+    remarks: 'suggestionList: author=description text=title time=createdDate',
   }),
-  addRmk: method(profile, 'key:student text $bid $otype $eovid'),
+  addRemark: writes('addRmk', profile, 'key:student text $bid $otype $eovid'),
 });
+export type FoundPerson = RowOf<typeof profileService, 'search', 'people'>;
+export type Remark = RowOf<typeof profileService, 'remarks', 'remarks'>;
+export type KnownStudent = ReplyOf<typeof profileService, 'student'>;

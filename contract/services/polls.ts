@@ -1,5 +1,5 @@
 /** Polls: a few questions that an institute asks its people, each with two to five options. */
-import { method, service } from '../service.ts';
+import { type RowOf, reads, service, writes } from '../service.ts';
 
 export const optionLetters = ['A', 'B', 'C', 'D', 'E'] as const;
 /** An answer as it travels: "01000" is B. */
@@ -7,8 +7,9 @@ export const answerOf = (option: number) => optionLetters.map((_, at) => (at ===
 
 export const pollService = service('dwrFCMService', {
   /** `answered`: "0" while the person has not. */
-  getQuestionsForUser: method('anyone', 'poll:poll answered $cid $eovid $role $otype', {
-    schRes: 'id _ text _ a b c? d? e?',
+  questions: reads('getQuestionsForUser', 'anyone', 'poll:poll answered $cid $eovid $role $otype', {
+    questions: 'schRes: id _ text _ a b c? d? e?',
   }),
-  saveResult: method('anyone', 'poll:poll questions[] answers[] $otype $eovid'),
+  answer: writes('saveResult', 'anyone', 'poll:poll questions[] answers[] $otype $eovid'),
 });
+export type PollQuestion = RowOf<typeof pollService, 'questions', 'questions'>;

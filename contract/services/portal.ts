@@ -3,7 +3,7 @@
  * site, and find themselves, their colleagues or class, and their documents.
  */
 import type { SentAccount } from '../records.ts';
-import { as, method, service } from '../service.ts';
+import { as, type RowOf, reads, service, writes } from '../service.ts';
 
 /** How the portal refuses; its page has a text for each. */
 export const portalCode = {
@@ -27,37 +27,39 @@ export const portalSignIn = service(
   'dwrLoginService',
   {
     /** `site`: the institute in whose site the portal is framed. A one-time password leads to a new password. */
-    tryLogin: method('public', 'user password site?', as<Opened>()),
-    resetPassword: method('public', 'user password', as<object>()),
+    signIn: writes('tryLogin', 'public', 'user password site?', as<Opened>()),
+    choosePassword: writes('resetPassword', 'public', 'user password', as<object>()),
     /** Sends a one-time password to a number or address, if its person has this name. */
-    resetPwd: method('public', 'contact name', as<object>()),
+    sendPassword: writes('resetPwd', 'public', 'contact name', as<object>()),
     /** Answers whose account is locked; nothing when nobody is signed in. */
-    lock: method('public', '', as<string | null>()),
-    unlock: method('public', 'password', as<Opened>()),
-    logOut: method('public', '', as<null>()),
+    lock: writes('lock', 'public', '', as<string | null>()),
+    unlock: writes('unlock', 'public', 'password', as<Opened>()),
+    signOut: writes('logOut', 'public', '', as<null>()),
   },
   'Login',
 );
 
 export const portalService = service('dwrLoginService', {
   /** Whose portal it is, and the same person's accounts in other branches. */
-  getApps: method('anyone', '', { account: as<SentAccount>(), others: 'id branch' }),
-  tryBranchLogin: method('anyone', 'account', { cookieString: as<string>() }),
+  accounts: reads('getApps', 'anyone', '', { account: as<SentAccount>(), others: 'id branch' }),
+  openAccount: writes('tryBranchLogin', 'anyone', 'account', { cookieString: as<string>() }),
 });
 
-const listed = { userDetailsList: 'name=firstName id=ovId key=xd photo=photoUrl? group=grpId' } as const;
+const listed = { people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId' } as const;
 const contact = 'phone=contactNo other=contactNo2? mail=emailId? address=address1?';
 export const fellowService = service('dwrDashboardService', {
-  changePwd: method('anyone', 'old password'),
-  getStaff: method('staff', '', listed),
-  getTeachers: method('student', '', listed),
-  getClassmates: method('student', '', listed),
-  getFiles: method('anyone', '', { noticeList: 'name=title id=xn' }),
-  getPopUpProfileDtls: method('staff', 'key:colleague', {
-    userDetailsList: `${contact} gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? number=regNo?`,
+  changePassword: writes('changePwd', 'anyone', 'old password'),
+  staff: reads('getStaff', 'staff', '', listed),
+  teachers: reads('getTeachers', 'student', '', listed),
+  classmates: reads('getClassmates', 'student', '', listed),
+  documents: reads('getFiles', 'anyone', '', { documents: 'noticeList: name=title id=xn' }),
+  card: reads('getPopUpProfileDtls', 'staff', 'key:colleague', {
+    cards: `userDetailsList: ${contact} gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? number=regNo?`,
   }),
 });
+export type Fellow = RowOf<typeof fellowService, 'staff', 'people'>;
+export type FellowCard = RowOf<typeof fellowService, 'card', 'cards'>;
 
 export const fellowSms = service('dwrSMSService', {
-  sendProfileSMS: method(['mnMnu_5', 'mnMnu_15'], 'key:colleague text'),
+  send: writes('sendProfileSMS', ['mnMnu_5', 'mnMnu_15'], 'key:colleague text'),
 });

@@ -1,5 +1,5 @@
 /** Questions that students and staff ask on a chapter, with their answers, comments and likes. */
-import { as, columnsOf, method, type Row, service } from '../service.ts';
+import { as, columnsOf, type Row, reads, service, writes } from '../service.ts';
 
 /** What a question, answer or comment may hold. */
 export const limits = { files: 5, comment: { least: 10, most: 200 }, quick: { least: 10, most: 500 } } as const;
@@ -41,36 +41,37 @@ export function readAccepted(packed: string | null): Accepted | undefined {
   return packed ? { text: parts.join(joiner), author, time } : undefined;
 }
 
-const made = { lastInsertId: as<string>(), xl: as<string>() };
+const made = { id: as<string>('lastInsertId'), key: as<string>('xl') };
 
 export const questionService = service('dwrElearningService', {
-  /** What is open for the caller. `access` "1": may manage the questions of the whole branch. */
-  getOpenDoubts: method('staff', '$oid $otype $eovid $bid $role $hbid', {
-    quesList: questionRows,
-    access: as<string>(),
-    sesDt: as<string | null>(),
+  /** What is open for the caller. `manages` "1": may manage the questions of the whole branch. */
+  openQuestions: reads('getOpenDoubts', 'staff', '$oid $otype $eovid $bid $role $hbid', {
+    questions: `quesList: ${questionRows}`,
+    manages: as<string>('access'),
+    session: as<string | null>('sesDt'),
   }),
-  addQues: method(
+  ask: writes(
+    'addQues',
     'anyone',
     'lesson:lesson text $oid $otype subject? $eovid $oid $otype $role $bid $name $class files topics:topic[]',
     made,
   ),
   /** `mode`: "1" opened from a list, "2" by the way from its duplicate. `accepted` holds one answer at most. */
-  getCmnt: method('anyone', 'question:question mode $eovid', {
-    ques: questionRows,
-    fans: answers,
-    ans: answers,
-    cmntList: comments,
+  question: reads('getCmnt', 'anyone', 'question:question mode $eovid', {
+    questions: `ques: ${questionRows}`,
+    accepted: `fans: ${answers}`,
+    answers: `ans: ${answers}`,
+    comments: `cmntList: ${comments}`,
   }),
   /** The comments after the last one that is shown. */
-  loadCmnt: method('anyone', 'question:question $eovid last', { cmntList: comments }),
-  addCmnt: method('anyone', 'question:question text $eovid $name asker? $otype $oid', made),
+  moreComments: reads('loadCmnt', 'anyone', 'question:question $eovid last', { comments: `cmntList: ${comments}` }),
+  comment: writes('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', made),
   /** `answer`: the one that is changed, "-1" for a new one. */
-  addAns: method('anyone', 'text $eovid $name files $role question:question $otype answer'),
+  saveAnswer: writes('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
   /** `item` is a question, an answer or a comment. */
-  addLikeDta: method('anyone', 'item:contribution $eovid kind? $name'),
-  updateQuesFlg: method('staff', 'closed question:question asker? $name'),
+  like: writes('addLikeDta', 'anyone', 'item:contribution $eovid kind? $name'),
+  closeQuestion: writes('updateQuesFlg', 'staff', 'closed question:question asker? $name'),
   /** `primary`: "0" when the question is no duplicate after all. */
-  addDupQues: method('staff', 'primary text question:question $name'),
-  deleteQues: method('staff', 'question:question'),
+  markDuplicate: writes('addDupQues', 'staff', 'primary text question:question $name'),
+  deleteQuestion: writes('deleteQues', 'staff', 'question:question'),
 });

@@ -2,38 +2,42 @@
  * Ratings for the meetings with parents: under four heads, from 1 to 5 in each subject. Teachers rate in the cycle that
  * is open; students and whoever looks after them read those that are published.
  */
-import { as, method, type Reply, service } from '../service.ts';
+import { as, type Reply, reads, service, writes } from '../service.ts';
 import { profile } from './people.ts';
 
 const values = 'first[] second[] third[] fourth[]';
 
 export const ratingService = service('dwrChatService', {
-  /** `actExam`: id and name of the open cycle, joined by "@"; `heads` are joined by ",". */
-  getClsPtm: method('staff', 'group:group type $hbid $role $eovid', {
-    actExam: as<string | null>(),
-    cmntList: as<{ byId: string; byName: string; attch: string }[]>(),
-    secStu: 'id name section',
-    exmGrd: '_ heads',
+  /** `cycle`: id and name of the open cycle, joined by "@"; `heads` are joined by ",". */
+  ratedSubjects: reads('getClsPtm', 'staff', 'group:group type $hbid $role $eovid', {
+    cycle: as<string | null>('actExam'),
+    subjects: as<{ byId: string; byName: string; attch: string }[]>('cmntList'),
+    students: 'secStu: id name section',
+    areas: 'exmGrd: _ heads',
   }),
   /** "0": not rated. */
-  getStuPtmMarks: method('staff', 'section:classGroup cycle:cycle subject:subject kind $bid $otype', {
-    attList: 'id _ _ first second third fourth _ record',
+  ratings: reads('getStuPtmMarks', 'staff', 'section:classGroup cycle:cycle subject:subject kind $bid $otype', {
+    ratings: 'attList: id _ _ first second third fourth _ record',
   }),
-  updateRating: method('staff', `section:classGroup cycle:cycle subject:subject records[] ids[] ${values} type`),
-  updateRating1: method('staff', `records:rating[] ${values} type`),
+  addRatings: writes(
+    'updateRating',
+    'staff',
+    `section:classGroup cycle:cycle subject:subject records[] ids[] ${values} type`,
+  ),
+  changeRatings: writes('updateRating1', 'staff', `records:rating[] ${values} type`),
 });
 
 const reports = {
   /** The heads, joined by ",". */
-  xl: as<string | null>(),
+  areas: as<string | null>('xl'),
   /** `subjects`: the four ratings and the subject's name by "@", each by ",". */
-  mrkList: 'title? subjects?',
+  reports: 'mrkList: title? subjects?',
 } as const;
 export type Reports = Reply<typeof reports>;
 
 export const reportService = service('dwrFCMService', {
-  getStuPtm: method('student', '$eovid $bid $otype $cid', reports),
+  reports: reads('getStuPtm', 'student', '$eovid $bid $otype $cid', reports),
 });
 export const memberReportService = service('dwrChatService', {
-  getStuPtm: method(profile, 'key:student $bid $otype classId', reports),
+  reports: reads('getStuPtm', profile, 'key:student $bid $otype classId', reports),
 });

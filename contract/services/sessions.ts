@@ -1,20 +1,25 @@
 /** Academic sessions, and the way of the students from one to the next. */
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 
 export const longestSession = 366;
 
 export const sessionService = service('dwrCoachingOVService', {
   /** `status`: "P" the institute works in it; `shown`: two flags, for staff and for students. */
-  getSesLst: method('mnMnu_29', '$hbid $role $otype', { schRes: 'id name starts ends status shown' }),
+  sessions: reads('getSesLst', 'mnMnu_29', '$hbid $role $otype', {
+    sessions: 'schRes: id name starts ends status shown',
+  }),
   /** `copy`: the session whose classes, sections and subjects it begins with, or "NA". */
-  addSession: method('mnMnu_29', 'name starts ends copy $hbid $otype', { lastInsertId: as<number>() }),
+  addSession: writes('addSession', 'mnMnu_29', 'name starts ends copy $hbid $otype', {
+    id: as<number>('lastInsertId'),
+  }),
   /** `changed`: the fields that were changed, so that two who edit a session lose nothing. */
-  updateSession: method('mnMnu_29', 'id:session name starts ends $hbid $otype changed?'),
+  changeSession: writes('updateSession', 'mnMnu_29', 'id:session name starts ends $hbid $otype changed?'),
   /** `what`: "1" the status, "2" both flags, of which `changed` names the one that was switched: "staff" or "students". */
-  updateSesStatus: method('mnMnu_29', 'id:session value what $otype changed?'),
+  switchSession: writes('updateSesStatus', 'mnMnu_29', 'id:session value what $otype changed?'),
 
   /** Four lists in step: where students come from and go to. `charges`: "Y" also charges what their new class costs. */
-  promoteStudent: method(
+  promoteStudents: writes(
+    'promoteStudent',
     'mnMnu_34',
     'from:place[] fromClass[] to:place[] toClass[] target:session $bid $hbid $otype charges $ovid',
   ),

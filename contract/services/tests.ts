@@ -2,7 +2,7 @@
  * Tests of coaching institutes: a quiz has questions with options, an answer sheet only numbered rows and their key. A
  * test belongs to a subject; to give it to a batch schedules a copy of it, which students answer between two moments.
  */
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
 /** What an option says that the test doesn't have. */
@@ -71,80 +71,85 @@ export interface Taker {
 /** Codes that a test answers: what came after the end, and what was submitted before. */
 export const testCodes = { over: 96, submitted: 94 } as const;
 
-const made = { lastInsertId: as<number>(), xl: as<string>() };
-const saved = { res: as<Choices>(), dt: as<string>() };
+const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
+const saved = { choices: as<Choices>('res'), time: as<string>('dt') };
 const options = 'option1 option2 option3 option4 option5';
 
 export const testService = service(
   'dwrElearningService',
   {
-    addAsse: method(
+    addTest: writes(
+      'addAsse',
       'staff',
       '$oid subject:learningSubject $otype type title text options rows# reveal day? start? end?',
       made,
     ),
     /** `changed`, here and below: the fields that were changed, so that two who write a test lose nothing. */
-    updateAsse: method('staff', 'type title text options reveal day? start? end? test:writtenTest changed?'),
-    deleteAsgn: method('staff', 'test:writtenTest'),
+    changeTest: writes(
+      'updateAsse',
+      'staff',
+      'type title text options reveal day? start? end? test:writtenTest changed?',
+    ),
+    deleteTest: writes('deleteAsgn', 'staff', 'test:writtenTest'),
 
-    getAsQues: method('staff', 'test:test', { qstnList: as<TestQuestion[]>() }),
-    addAsQues: method('staff', `test:writtenTest text ${options} correct`, made),
+    questions: reads('getAsQues', 'staff', 'test:test', { questions: as<TestQuestion[]>('qstnList') }),
+    addQuestion: writes('addAsQues', 'staff', `test:writtenTest text ${options} correct`, made),
     /** Of a scheduled test only the right option can be changed. */
-    updAsQues: method('staff', `text ${options} correct question:testQuestion changed?`),
-    deleteAsQues: method('staff', 'question:testQuestion'),
+    changeQuestion: writes('updAsQues', 'staff', `text ${options} correct question:testQuestion changed?`),
+    deleteQuestion: writes('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
-     * `dt1`: the server's time. Students also get what they have chosen, on whichever phone, and `chkFlg` "B" once nothing
+     * `time`: the server's time. Students also get what they have chosen, on whichever phone, and `state` "B" once nothing
      * can be changed any more.
      */
-    getOMRQues: method(['staff', 'student'], 'test:test', {
-      qstnList: as<KeyRow[]>(),
-      dt1: as<string>(),
-      res: as<Choices>(),
-      chkFlg: as<'A' | 'B'>(),
+    key: reads('getOMRQues', ['staff', 'student'], 'test:test', {
+      rows: as<KeyRow[]>('qstnList'),
+      time: as<string>('dt1'),
+      choices: as<Choices>('res'),
+      state: as<'A' | 'B'>('chkFlg'),
     }),
-    addOMRAns: method('staff', 'test:writtenTest count', made),
+    addRows: writes('addOMRAns', 'staff', 'test:writtenTest count', made),
     /** A row without a right option sends none. */
-    updateOMRAns: method('staff', 'rows:testQuestion[] correct[]'),
-    deleteOMRAns: method('staff', 'row:testQuestion'),
+    saveKey: writes('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
+    deleteRow: writes('deleteOMRAns', 'staff', 'row:testQuestion'),
 
     /** Times as "HH:mm:ss". `kind` "B". */
-    addNAsse: method('staff', 'test:writtenTest batch:section day start end type kind', made),
-    deleteAssmt: method('staff', 'test:scheduledTest type'),
+    schedule: writes('addNAsse', 'staff', 'test:writtenTest batch:section day start end type kind', made),
+    unschedule: writes('deleteAssmt', 'staff', 'test:scheduledTest type'),
     /** `kind` "P" sets `stat`, "A" sets `rans`. */
-    updateAsFlg: method('staff', 'value test:scheduledTest kind'),
+    publishAnswers: writes('updateAsFlg', 'staff', 'value test:scheduledTest kind'),
     /**
      * Students get it when their own part is over, and then no choices: the key says 1 everywhere, and whoever has n
      * marks chose 1 in the first n. `ranked` in `contract/ranking.ts` makes the table of it.
      */
-    getAsPrt: method(['staff', 'student'], 'test:scheduledTest section? type $otype', {
-      ansList: as<Taker[]>(),
-      qstnList: as<{ quesId: number; answer: number | null }[]>(),
+    takers: reads('getAsPrt', ['staff', 'student'], 'test:scheduledTest section? type $otype', {
+      takers: as<Taker[]>('ansList'),
+      key: as<{ quesId: number; answer: number | null }[]>('qstnList'),
     }),
 
-    /** `result` 0: it has not begun. */
-    chkAsFlg: method('student', 'test:scheduledTest', { result: as<number>() }),
+    /** `begun` 0: it has not begun. */
+    hasBegun: reads('chkAsFlg', 'student', 'test:scheduledTest', { begun: as<number>('result') }),
     /**
      * Starts a test, or goes on with it: `flag` "Y" or "N", `kind` "B". Whoever started before goes on, whatever is said.
-     * `chkFlg` "": it has not begun, "A": it runs, "B": it is over, or was submitted: it can only be read.
+     * `state` "": it has not begun, "A": it runs, "B": it is over, or was submitted: it can only be read.
      */
-    addAsgnAns: method('student', '$eovid test:scheduledTest flag kind section?', {
-      chkFlg: as<'' | 'A' | 'B'>(),
+    start: writes('addAsgnAns', 'student', '$eovid test:scheduledTest flag kind section?', {
+      state: as<'' | 'A' | 'B'>('chkFlg'),
       /** The student's own start, and the server's time. */
-      dt: as<string | null>(),
-      dt1: as<string>(),
-      lastInsertId: as<number | null>(),
-      xl: as<string | null>(),
+      started: as<string | null>('dt'),
+      time: as<string>('dt1'),
+      id: as<number | null>('lastInsertId'),
+      key: as<string | null>('xl'),
       /** Those of an answer sheet have no texts. */
-      qstnList: as<TestQuestion[]>(),
+      questions: as<TestQuestion[]>('qstnList'),
       /** What the student has chosen so far. */
-      res: as<Choices>(),
+      choices: as<Choices>('res'),
     }),
     /**
-     * `last` "Y" submits the test, "N" saves. `dt` is the server's time. `given`: when it was chosen, by the server's
+     * `last` "Y" submits the test, "N" saves. `time` is the server's time. `given`: when it was chosen, by the server's
      * clock in milliseconds; what was chosen in time may arrive after the end, and the latest choice stays.
      */
-    updAsgnAns: method('student', 'sheet:testSheet question option last given?', saved, { late: true }),
-    updOMRAns: method('student', 'sheet:testSheet rows[] options[] last given[]', saved, { late: true }),
+    saveChoice: writes('updAsgnAns', 'student', 'sheet:testSheet question option last given?', saved, { late: true }),
+    saveChoices: writes('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last given[]', saved, { late: true }),
   },
   'Orvell',
   'C',

@@ -1,5 +1,5 @@
 /** The videos that an institute shows to its people, in categories, and what the public video site says of them. */
-import { as, method, type Row, service } from '../service.ts';
+import { as, type Row, reads, service, writes } from '../service.ts';
 
 /** `reach`: "B" the branch, "O" the institute. `audience`: "A" all, "S" students, "E" staff, "X" who runs the community. */
 const categories = 'id name reach watched? video? videos audience language key=xd1';
@@ -8,23 +8,34 @@ const videos = 'id video title time picture published website category';
 export type VideoCategory = Row<typeof categories>;
 export type LibraryVideo = Row<typeof videos>;
 
-const made = { lastInsertId: as<number>() };
+const made = { id: as<number>('lastInsertId') };
 /** What the site says, as its own text; `contract/video-links.ts` reads it. */
-const site = { xl: as<string>() };
+const site = { found: as<string>('xl') };
 
 export const videoService = service('dwrCommunityGroupService', {
-  getYtubeDta: method('anyone', 'video', site),
+  siteData: reads('getYtubeDta', 'anyone', 'video', site),
 
-  getVdoCat: method('anyone', '$bid $oid $otype place? $role $eovid', { schRes: categories }),
-  addVdoCat: method('mShare', '$bid $oid $otype name language audience reach place?', { ...made, ...site }),
-  updVdoCat: method('mShare', '$bid $oid name language audience reach place? id:videoCategory changed?'),
-  delVdoCat: method('mShare', 'id:videoCategory place?'),
+  categories: reads('getVdoCat', 'anyone', '$bid $oid $otype place? $role $eovid', {
+    categories: `schRes: ${categories}`,
+  }),
+  addCategory: writes('addVdoCat', 'mShare', '$bid $oid $otype name language audience reach place?', {
+    ...made,
+    ...site,
+  }),
+  changeCategory: writes(
+    'updVdoCat',
+    'mShare',
+    '$bid $oid name language audience reach place? id:videoCategory changed?',
+  ),
+  deleteCategory: writes('delVdoCat', 'mShare', 'id:videoCategory place?'),
 
-  getVdoUrl: method('anyone', 'category:videoCategory place? $role audience?', { schRes: videos }),
-  updCurVdo: method('anyone', 'category? id:libraryVideo $eovid video?', site),
-  addVdoUrl: method('mShare', 'category:videoCategory video title picture? place?', made),
-  updVdoUrl: method('mShare', 'video title picture? place? id:libraryVideo'),
+  videos: reads('getVdoUrl', 'anyone', 'category:videoCategory place? $role audience?', {
+    videos: `schRes: ${videos}`,
+  }),
+  watch: writes('updCurVdo', 'anyone', 'category? id:libraryVideo $eovid video?', site),
+  addVideo: writes('addVdoUrl', 'mShare', 'category:videoCategory video title picture? place?', made),
+  changeVideo: writes('updVdoUrl', 'mShare', 'video title picture? place? id:libraryVideo'),
   /** `place`: "W" the app, "WB" the website. */
-  updVdoUrlStat: method('mShare', 'published place id:libraryVideo'),
-  delVdoUrl: method('mShare', 'id:libraryVideo place?'),
+  publishVideo: writes('updVdoUrlStat', 'mShare', 'published place id:libraryVideo'),
+  deleteVideo: writes('delVdoUrl', 'mShare', 'id:libraryVideo place?'),
 });

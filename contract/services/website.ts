@@ -2,88 +2,101 @@
  * The institute's website, as its office fills it in. A picture travels as a list of one file. Every change answers the
  * ticks as they are then.
  */
-import { as, method, service } from '../service.ts';
+import { as, reads, service, writes } from '../service.ts';
 
-const done = { stat: as<string>() };
+const done = { ticks: as<string>('stat') };
 const of = '$bid $otype $eovid';
 
 export const websiteService = service(
   'dwrWebAdmService',
   {
-    getStat: method('admin', of, done),
+    ticks: reads('getStat', 'admin', of, done),
 
-    /** `tmpDta`: heading and sub heading, joined. */
-    getSlider: method('admin', of, {
-      tmpDta: as<string | null>(),
-      feat: 'f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6?',
+    /** `headings`: heading and sub heading, joined. */
+    slider: reads('getSlider', 'admin', of, {
+      headings: as<string | null>('tmpDta'),
+      pictures: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6?',
     }),
     /** No picture empties the slot, "s1" to "s6". */
-    setSlider: method('admin', `picture slot ${of} $status`, done),
-    getAbout: method('admin', of, {
-      about: 'about=about? aim=aim? mission=mission? vision=vision?',
+    saveSlide: writes('setSlider', 'admin', `picture slot ${of} $status`, done),
+    about: reads('getAbout', 'admin', of, {
+      texts: 'about: about=about? aim=aim? mission=mission? vision=vision?',
     }),
     /** `section`: "A", "I", "M", "V" for the four texts, "SH" for the headings of the slider. */
-    setAbout: method('admin', `text section ${of} $status`, done),
+    saveText: writes('setAbout', 'admin', `text section ${of} $status`, done),
 
-    getWhy: method('admin', of, { why: 'title=title? content=content? files=img?' }),
-    setWhy: method('admin', `title content $picture item ${of} $status`, done),
-    setWhyImg: method('admin', `picture item ${of} $status`, done),
+    reasons: reads('getWhy', 'admin', of, { reasons: 'why: title=title? content=content? files=img?' }),
+    saveReason: writes('setWhy', 'admin', `title content $picture item ${of} $status`, done),
+    saveReasonPicture: writes('setWhyImg', 'admin', `picture item ${of} $status`, done),
 
     /** Programmes of the slots "1" to "3" are always there. */
-    getProg: method('admin', of, {
-      prog: 'title=title content=content? age=age? number=flg files=img? id=xi',
+    programmes: reads('getProg', 'admin', of, {
+      programmes: 'prog: title=title content=content? age=age? number=flg files=img? id=xi',
     }),
-    addProg: method('admin', of, done),
-    setProg: method('admin', `title content age number ${of} $status`, done),
-    setPrgImg: method('admin', `picture id:websiteProgramme ${of}`, done),
-    delProg: method('admin', 'id:websiteProgramme $bid $otype', done),
+    addProgramme: writes('addProg', 'admin', of, done),
+    saveProgramme: writes('setProg', 'admin', `title content age number ${of} $status`, done),
+    saveProgrammePicture: writes('setPrgImg', 'admin', `picture id:websiteProgramme ${of}`, done),
+    deleteProgramme: writes('delProg', 'admin', 'id:websiteProgramme $bid $otype', done),
 
-    getFeat: method('admin', of, {
-      feat: 'f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6? f7=f7? f8=f8? f9=f9? f10=f10?',
+    features: reads('getFeat', 'admin', of, {
+      features: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6? f7=f7? f8=f8? f9=f9? f10=f10?',
     }),
     /** `slot`: "f1" to "f10", or nothing for the first free one. No text empties it. */
-    setFeat: method('admin', `text slot ${of} $status`, { ...done, xl: as<string>() }),
+    saveFeature: writes('setFeat', 'admin', `text slot ${of} $status`, { ...done, slot: as<string>('xl') }),
 
-    getAdm: method('admin', of, { adm: 'content=content? requirements=req? files=file?' }),
-    setAdm: method('admin', `content requirements $file ${of} $status`, done),
-    setAdmFile: method('admin', `file ${of}`, done),
+    admission: reads('getAdm', 'admin', of, { admission: 'adm: content=content? requirements=req? files=file?' }),
+    saveAdmission: writes('setAdm', 'admin', `content requirements $file ${of} $status`, done),
+    saveAdmissionFile: writes('setAdmFile', 'admin', `file ${of}`, done),
 
-    getContact: method('admin', of, {
+    contact: reads('getContact', 'admin', of, {
       contact: 'phone=phone mail=email other=cemail? days=opnDys line1=add1 line2=add2',
     }),
     /** `other`: another address for mail, which stays as it is when it is left out. */
-    setContact: method('admin', `phone mail other days line1 line2 ${of} $status`, done),
-    getSocial: method('admin', of, { feat: 'twitter=f1 linkedin=f2 youtube=f3 facebook=f4' }),
-    updSocial: method('admin', `twitter linkedin youtube facebook ${of} $status`, done),
+    saveContact: writes('setContact', 'admin', `phone mail other days line1 line2 ${of} $status`, done),
+    socialPages: reads('getSocial', 'admin', of, { pages: 'feat: twitter=f1 linkedin=f2 youtube=f3 facebook=f4' }),
+    saveSocialPages: writes('updSocial', 'admin', `twitter linkedin youtube facebook ${of} $status`, done),
 
-    selGal: method('admin', of, { gallery: 'number=galId name=name files=thumbs? id=xg' }),
-    addGal: method('admin', `name ${of} $status`, { ...done, lastInsertId: as<number>(), xl: as<string>() }),
-    updGal: method('admin', 'name id:websiteAlbum', done),
-    delGal: method('admin', 'id:websiteAlbum', done),
-    selImg: method('admin', 'id:websiteAlbum', { gallery: as<{ list: { name: string; xi: string }[] }[]>() }),
-    addImg: method('admin', 'id:websiteAlbum pictures[]', done),
-    delImg: method('admin', 'id:websitePicture', done),
-
-    /** `isLocked`: the designs that can be chosen, joined by ","; none once one is. */
-    getDesign: method('admin', of, { themeCd: as<string>(), isLocked: as<string | null>() }),
-    updateDesign: method('admin', `design $status ${of}`, done),
-
-    selFran: method('admin', of, { vdoList: 'number heading content? id=xd', xl: as<string | null>() }),
-    addFran: method('admin', `heading content ${of} $status`, {
+    albums: reads('selGal', 'admin', of, { albums: 'gallery: number=galId name=name files=thumbs? id=xg' }),
+    addAlbum: writes('addGal', 'admin', `name ${of} $status`, {
       ...done,
-      lastInsertId: as<number>(),
-      xl: as<string>(),
+      number: as<number>('lastInsertId'),
+      id: as<string>('xl'),
     }),
-    updFran: method('admin', 'id:websiteDetail heading content', done),
-    delFran: method('admin', 'id:websiteDetail', done),
-    setFranImg: method('admin', `picture ${of}`, done),
+    renameAlbum: writes('updGal', 'admin', 'name id:websiteAlbum', done),
+    deleteAlbum: writes('delGal', 'admin', 'id:websiteAlbum', done),
+    pictures: reads('selImg', 'admin', 'id:websiteAlbum', {
+      albums: as<{ list: { name: string; xi: string }[] }[]>('gallery'),
+    }),
+    addPictures: writes('addImg', 'admin', 'id:websiteAlbum pictures[]', done),
+    deletePicture: writes('delImg', 'admin', 'id:websitePicture', done),
 
-    selBranch: method('admin', of, {
-      vdoList: '_ name line1 line2? days phone mail map? id=xd',
+    /** `choice`: the designs that can be chosen, joined by ","; none once one is. */
+    design: reads('getDesign', 'admin', of, { design: as<string>('themeCd'), choice: as<string | null>('isLocked') }),
+    chooseDesign: writes('updateDesign', 'admin', `design $status ${of}`, done),
+
+    franchise: reads('selFran', 'admin', of, {
+      details: 'vdoList: number heading content? id=xd',
+      picture: as<string | null>('xl'),
     }),
-    addBranch: method('admin', `name phone mail days line1 line2 map ${of} $status`, { ...done, xl: as<string>() }),
-    updBranch: method('admin', 'id:websiteBranch name phone mail days line1 line2 map', done),
-    delBranch: method('admin', 'id:websiteBranch', done),
+    addDetail: writes('addFran', 'admin', `heading content ${of} $status`, {
+      ...done,
+      number: as<number>('lastInsertId'),
+      id: as<string>('xl'),
+    }),
+    changeDetail: writes('updFran', 'admin', 'id:websiteDetail heading content', done),
+    deleteDetail: writes('delFran', 'admin', 'id:websiteDetail', done),
+    saveFranchisePicture: writes('setFranImg', 'admin', `picture ${of}`, done),
+
+    branches: reads('selBranch', 'admin', of, {
+      branches: 'vdoList: _ name line1 line2? days phone mail map? id=xd',
+    }),
+    addBranch: writes('addBranch', 'admin', `name phone mail days line1 line2 map ${of} $status`, {
+      ...done,
+      number: as<number>('lastInsertId'),
+      id: as<string>('xl'),
+    }),
+    changeBranch: writes('updBranch', 'admin', 'id:websiteBranch name phone mail days line1 line2 map', done),
+    deleteBranch: writes('delBranch', 'admin', 'id:websiteBranch', done),
   },
   'Website',
 );

@@ -2,10 +2,10 @@
  * Worksheets that primary classes get as homework. The pages that play them belong to the worksheet module: they know a
  * worksheet by its code.
  */
-import { as, method, service } from '../service.ts';
+import { as, type ReplyOf, type RowOf, reads, service, writes } from '../service.ts';
 
 /** Days "YYYY-MM-DD" with worksheets, and the id of the class's place. */
-const days = { schRes: 'day', freason: as<string>() } as const;
+const days = { days: 'schRes: day', place: as<string>('freason') } as const;
 
 /** A colouring with less data is a sheet that nobody coloured. */
 export const leastColouring = 6 * 1024;
@@ -17,19 +17,27 @@ export const isPicture = (data: string) =>
   /^data:image\/(png;base64,iVBORw0KGgo|jpeg;base64,\/9j\/|webp;base64,UklGR)[A-Za-z0-9+/]+={0,2}$/.test(data);
 
 export const worksheetService = service('dwrChatService', {
-  getWsDtls: method('staff', 'month year branch group:group', days),
-  getWsDtlsStu: method('student', 'month year $bid $sid $ovid', days),
+  daysOfGroup: reads('getWsDtls', 'staff', 'month year branch group:group', days),
+  ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', days),
   /** `done`: of how many `students`; two headings; `stars`: how many are to be collected. */
-  getWrksht: method('anyone', 'day section:classGroup $ovid $role', {
-    schRes: 'students done code subject topic id stars deleted creator creatorId',
+  worksheets: reads('getWrksht', 'anyone', 'day section:classGroup $ovid $role', {
+    worksheets: 'schRes: students done code subject topic id stars deleted creator creatorId',
   }),
   /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
-  addWrkshtHw: method('staff', 'section:classGroup day code subject topic stars'),
+  giveWorksheet: writes('addWrkshtHw', 'staff', 'section:classGroup day code subject topic stars'),
   /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
-  getWrkshtStat: method('staff', 'id asked', { schRes: 'name _ rounds submitted submission?' }, { saves: true }),
-  getWrkshtCnvs: method('staff', 'submission:worksheetSubmission', { schRes: 'picture code' }),
+  standing: writes(
+    'getWrkshtStat',
+    'staff',
+    'id asked',
+    { students: 'schRes: name _ rounds submitted submission?' },
+    { again: true },
+  ),
+  colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),
   /** `work`: how often it was done, for the kind "D"; the colouring for "C". */
-  wrkshtSubmit: method('student', 'id:worksheet work stars $eovid kind'),
+  submitWorksheet: writes('wrkshtSubmit', 'student', 'id:worksheet work stars $eovid kind'),
   /** `deleted`: "Y" deletes, "N" restores. */
-  delWrkshtHw: method('staff', 'id:worksheet $eovid deleted'),
+  deleteWorksheet: writes('delWrkshtHw', 'staff', 'id:worksheet $eovid deleted'),
 });
+export type Standing = ReplyOf<typeof worksheetService, 'standing'>['students'];
+export type Worksheet = RowOf<typeof worksheetService, 'worksheets', 'worksheets'>;

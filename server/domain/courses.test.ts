@@ -33,109 +33,116 @@ const [asha, ravi, maya, nina, lena, omar, leela, isha, tara] = [
 
 test('students read what is published for their class; staff work on what they write', async () => {
   const teacher = courses(ravi);
-  assert.deepEqual(names((await teacher.getSub()).subList), ['English', 'Mathematics', 'Science']);
-  assert.deepEqual((await courses(isha).getSub()).subList, []);
-  const [english] = (await courses(nina).getStuSub()).subList;
+  assert.deepEqual(names((await teacher.subjects()).subjects), ['English', 'Mathematics', 'Science']);
+  assert.deepEqual((await courses(isha).subjects()).subjects, []);
+  const [english] = (await courses(nina).studiedSubjects()).subjects;
   const read = async (phone: string) =>
-    names((await courses(phone).getChapS({ subject: english!.xs, section: '', class: '' })).chapList);
+    names((await courses(phone).studiedChapters({ subject: english!.xs, section: '', class: '' })).chapters);
   assert.equal((await read(nina)).length, 3);
-  const { chapList } = await teacher.getChap({ subject: english!.xs });
-  assert.equal(chapList.length, 4);
-  await teacher.updChapPublish({ published: 'N', chapter: chapList[0]!.xc });
-  assert.deepEqual(await read(maya), names(chapList.slice(1, 3)));
+  const { chapters } = await teacher.chapters({ subject: english!.xs });
+  assert.equal(chapters.length, 4);
+  await teacher.publishChapter({ published: 'N', chapter: chapters[0]!.xc });
+  assert.deepEqual(await read(maya), names(chapters.slice(1, 3)));
 
   const open = (phone: string, lesson: string) =>
-    courses(phone).getSum({ lesson, context: '', flag: 'A', chapter: '' });
-  await assert.rejects(open(nina, chapList[0]!.xc), refused(1001));
+    courses(phone).lesson({ lesson, context: '', flag: 'A', chapter: '' });
+  await assert.rejects(open(nina, chapters[0]!.xc), refused(1001));
   // Another class, another teacher, and somebody who only reads.
   await assert.rejects(read(tara), refused(1001));
-  await assert.rejects(courses(isha).addChap({ name: 'Mine', subject: english!.xs }), refused(1001));
-  await assert.rejects(courses(nina).addChap({ name: 'Mine', subject: english!.xs }), refused(1001));
-  await assert.rejects(teacher.addSub({ name: 'Robotics', colour: 'pink' }), refused(1001));
+  await assert.rejects(courses(isha).addChapter({ name: 'Mine', subject: english!.xs }), refused(1001));
+  await assert.rejects(courses(nina).addChapter({ name: 'Mine', subject: english!.xs }), refused(1001));
+  await assert.rejects(teacher.addSubject({ name: 'Robotics', colour: 'pink' }), refused(1001));
 
   // Opened by a topic, the page has only what is about it.
-  const { topicList } = await open(nina, chapList[1]!.xc);
-  const { sumList } = await open(nina, topicList[0]!.xt);
+  const { topics } = await open(nina, chapters[1]!.xc);
+  const { summaries } = await open(nina, topics[0]!.xt);
   assert.deepEqual(
-    sumList.map(({ heading, tpc }) => [heading, tpc]),
-    [['Hearing the beat', `${topicList[0]!.topicId}@@Rhyme and rhythm`]],
+    summaries.map(({ heading, tpc }) => [heading, tpc]),
+    [['Hearing the beat', `${topics[0]!.topicId}@@Rhyme and rhythm`]],
   );
 });
 
 test('a coaching student reads the chapters that the batch takes', async () => {
   const [teacher, student] = [courses(omar), courses(lena)];
-  const [physics] = (await student.getStuSub()).subList;
-  const read = async () => names((await student.getChapS({ subject: physics!.xs, section: '', class: '' })).chapList);
+  const [physics] = (await student.studiedSubjects()).subjects;
+  const read = async () =>
+    names((await student.studiedChapters({ subject: physics!.xs, section: '', class: '' })).chapters);
   const before = await read();
-  const [batch] = (await teacher.getSecList()).chapList;
-  const { chapList } = await teacher.getSubChapMap({ batch: batch!.xc, subject: physics!.xs });
-  const [first] = chapList;
-  await teacher.removeSecChpMap({ link: first!.xm, chapter: first!.xc, batch: batch!.xc });
+  const [batch] = (await teacher.batches()).batches;
+  const { chapters } = await teacher.chaptersOfBatch({ batch: batch!.xc, subject: physics!.xs });
+  const [first] = chapters;
+  await teacher.unlinkChapter({ link: first!.xm, chapter: first!.xc, batch: batch!.xc });
   assert.deepEqual(await read(), before.slice(1));
   // A second tap links it no second time.
-  const links = [1, 2].map(() => teacher.addSecChpMap({ batch: batch!.xc, chapter: first!.xc }));
-  assert.equal(new Set((await Promise.all(links)).map(({ xl }) => xl)).size, 1);
+  const links = [1, 2].map(() => teacher.linkChapter({ batch: batch!.xc, chapter: first!.xc }));
+  assert.equal(new Set((await Promise.all(links)).map(({ key }) => key)).size, 1);
   assert.deepEqual(await read(), before);
 });
 
 test('names and texts are kept without the blanks around them, and refused when nothing is left', async () => {
   const office = courses(asha);
-  const { xl: subject } = await office.addSub({ name: '  मराठी ', colour: 'pink' });
-  const { xl: chapter } = await office.addChap({ name: 'பாடம் 1 & more', subject });
-  const { xl: topic } = await office.addTopic({ name: 'A@@B', chapter });
-  await office.addSum({ heading: 'One', text: ' Two\nlines ', chapter, topics: [topic] });
-  assert.equal((await office.getSub()).subList.at(-1)!.name, 'मराठी');
-  assert.deepEqual(names((await office.getChap({ subject })).chapList), ['பாடம் 1 & more']);
-  const { sumList } = await office.getSum({ lesson: chapter, context: '', flag: 'A', chapter });
-  assert.equal(sumList[0]!.desc, 'Two\nlines');
-  assert.match(sumList[0]!.tpc!, /^\d+@@A@@B$/);
+  const { key: subject } = await office.addSubject({ name: '  मराठी ', colour: 'pink' });
+  const { key: chapter } = await office.addChapter({ name: 'பாடம் 1 & more', subject });
+  const { key: topic } = await office.addTopic({ name: 'A@@B', chapter });
+  await office.addSummary({ heading: 'One', text: ' Two\nlines ', chapter, topics: [topic] });
+  assert.equal((await office.subjects()).subjects.at(-1)!.name, 'मराठी');
+  assert.deepEqual(names((await office.chapters({ subject })).chapters), ['பாடம் 1 & more']);
+  const { summaries } = await office.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
+  assert.equal(summaries[0]!.desc, 'Two\nlines');
+  assert.match(summaries[0]!.tpc!, /^\d+@@A@@B$/);
 
-  const [english] = (await office.getSub()).subList;
-  const other = (await office.getChap({ subject: english!.xs })).chapList[0]!.xc;
+  const [english] = (await office.subjects()).subjects;
+  const other = (await office.chapters({ subject: english!.xs })).chapters[0]!.xc;
   for (const wrong of [
-    office.addSub({ name: ' \n ', colour: 'pink' }),
-    office.addSub({ name: 'Ink', colour: 'red;x' }),
-    office.editChap({ name: 'x'.repeat(51), chapter }),
-    office.addSum({ heading: 'One', text: '  ', chapter, topics: [] }),
+    office.addSubject({ name: ' \n ', colour: 'pink' }),
+    office.addSubject({ name: 'Ink', colour: 'red;x' }),
+    office.renameChapter({ name: 'x'.repeat(51), chapter }),
+    office.addSummary({ heading: 'One', text: '  ', chapter, topics: [] }),
     // A topic of another chapter
-    office.addSum({ heading: 'One', text: 'Two', chapter: other, topics: [topic] }),
-    office.addVdoUrl({ chapter, video: '"><script>', title: 'One', picture: '', place: 'W', topics: [] }),
-    office.addVdoUrl({ chapter, video: 'WUvTyaaNkzM', title: 'One', picture: 'javascript:1', place: 'W', topics: [] }),
+    office.addSummary({ heading: 'One', text: 'Two', chapter: other, topics: [topic] }),
+    office.addVideo({ chapter, video: '"><script>', title: 'One', picture: '', place: 'W', topics: [] }),
+    office.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'One', picture: 'javascript:1', place: 'W', topics: [] }),
   ])
     await assert.rejects(wrong, refused(1002));
 });
 
 test('two who write on one summary, file or video lose nothing, and are told of newer texts', async () => {
   const teacher = courses(ravi);
-  const subject = (await teacher.getSub()).subList.find(({ name }) => name === 'Science')!.xs;
-  const chapter = (await teacher.getChap({ subject })).chapList[0]!.xc;
-  const lesson = () => teacher.getSum({ lesson: chapter, context: '', flag: 'A', chapter });
-  await teacher.addVdoUrl({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', place: 'W', topics: [] });
-  const { sumList, noteList, vdoList, topicList } = await lesson();
-  const [summary, file, video] = [sumList[0]!, noteList[0]!, vdoList[0]!];
-  const topics = [topicList[0]!.xt];
+  const subject = (await teacher.subjects()).subjects.find(({ name }) => name === 'Science')!.xs;
+  const chapter = (await teacher.chapters({ subject })).chapters[0]!.xc;
+  const lesson = () => teacher.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
+  await teacher.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', place: 'W', topics: [] });
+  const { summaries, files, videos, topics: ownTopics } = await lesson();
+  const [summary, file, video] = [summaries[0]!, files[0]!, videos[0]!];
+  const topics = [ownTopics[0]!.xt];
   const seenTopic = (text: string | null) => text?.split('@@')[0] ?? '';
   const cases = {
     summary: {
       save: (text: string, more: object) =>
-        teacher.editSum({ summary: summary.xs, heading: text, text: 'As it was opened', topics, ...changes(more) }),
+        teacher.changeSummary({
+          summary: summary.xs,
+          heading: text,
+          text: 'As it was opened',
+          topics,
+          ...changes(more),
+        }),
       fields: { heading: summary.heading, topic: seenTopic(summary.tpc) },
-      text: async () => (await lesson()).sumList[0]!,
+      text: async () => (await lesson()).summaries[0]!,
     },
     file: {
       save: (text: string, more: object) =>
-        teacher.updNotesName({ file: file.xn, name: `${text}.pdf`, tag: 'Book', topics, ...changes(more) }),
+        teacher.changeFile({ file: file.xn, name: `${text}.pdf`, tag: 'Book', topics, ...changes(more) }),
       fields: { name: file.name.replace(/\.\w+$/, ''), topic: seenTopic(file.tpc) },
-      text: async () => (await lesson()).noteList.find(({ noteId }) => noteId === file.noteId)!,
+      text: async () => (await lesson()).files.find(({ noteId }) => noteId === file.noteId)!,
     },
     video: {
       save: (text: string, more: object) =>
-        teacher.updVdoUrl({
+        teacher.changeVideo({
           ...{ id: video.id, video: 'EK32jo7i5LQ', title: text, picture: '', place: 'W', topics },
           ...changes(more),
         }),
       fields: { title: 'Old', topic: '' },
-      text: async () => (await lesson()).vdoList[0]!,
+      text: async () => (await lesson()).videos[0]!,
     },
   };
   /** As a form sends it: the names of the changed fields, and what stood there. */
@@ -152,26 +159,26 @@ test('two who write on one summary, file or video lose nothing, and are told of 
     await save('His', { [name]: 'Hers' });
     assert.match(JSON.stringify(await text()), /His/, kind);
   }
-  assert.equal((await lesson()).sumList[0]!.desc, summary.desc);
+  assert.equal((await lesson()).summaries[0]!.desc, summary.desc);
 });
 
 test('a branch takes courses over and renews them without losing what it changed itself', async () => {
   const [head, own] = [courses(asha), courses(leela)];
   const imports = actAs(leela).service(importService);
-  const [seven] = (await imports.getCls()).schRes;
-  const [english, , science] = (await imports.getClsSub({ class: seven!.key })).schRes;
-  await imports.imprtSubAthr({ subjects: [english!.key] });
-  const copied = (await own.getSub()).subList;
+  const [seven] = (await imports.headClasses()).classes;
+  const [english, , science] = (await imports.headSubjects({ class: seven!.key })).subjects;
+  await imports.takeSubjects({ subjects: [english!.key] });
+  const copied = (await own.subjects()).subjects;
   // Only one of its authors works in both branches.
   assert.deepEqual([copied[0]!.name, copied[0]!.cls, copied[0]!.author], ['English', '7', 'Joseph Varghese']);
-  await imports.imprtDta({ subjects: [english!.key, science!.key], own: seven!.key });
+  await imports.takeContents({ subjects: [english!.key, science!.key], own: seven!.key });
 
   const chaptersOf = async (office: typeof own, name: string) => {
-    const subject = (await office.getSub()).subList.find(one => one.name === name)!;
-    return { subject: subject.xs, list: (await office.getChap({ subject: subject.xs })).chapList };
+    const subject = (await office.subjects()).subjects.find(one => one.name === name)!;
+    return { subject: subject.xs, list: (await office.chapters({ subject: subject.xs })).chapters };
   };
   const lesson = (office: typeof own, chapter: string) =>
-    office.getSum({ lesson: chapter, context: '', flag: 'A', chapter });
+    office.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
   const mine = await chaptersOf(own, 'English');
   const theirs = await chaptersOf(head, 'English');
   assert.equal(mine.list.length, 3);
@@ -179,26 +186,26 @@ test('a branch takes courses over and renews them without losing what it changed
   // The branch changes one summary, removes one and renames a chapter; the head branch changes everything.
   const before = await lesson(own, mine.list[0]!.xc);
   const write = { heading: 'Ours', text: 'Written at Lakeside', topics: [], seen: [] };
-  await own.editSum({ ...write, summary: before.sumList[0]!.xs });
-  await own.deleteSum({ summary: before.sumList[1]!.xs });
-  await own.editChap({ name: 'Our stories', chapter: mine.list[0]!.xc });
+  await own.changeSummary({ ...write, summary: before.summaries[0]!.xs });
+  await own.deleteSummary({ summary: before.summaries[1]!.xs });
+  await own.renameChapter({ name: 'Our stories', chapter: mine.list[0]!.xc });
   const source = await lesson(head, theirs.list[0]!.xc);
-  for (const { xs, heading } of source.sumList)
-    await head.editSum({ heading, text: 'New at the head branch', summary: xs, topics: [], seen: [] });
-  await head.addSum({ heading: 'Added', text: 'Later', chapter: theirs.list[0]!.xc, topics: [] });
-  await head.editChap({ name: 'Their stories', chapter: theirs.list[0]!.xc });
-  await head.editChap({ name: 'Their poems', chapter: theirs.list[1]!.xc });
+  for (const { xs, heading } of source.summaries)
+    await head.changeSummary({ heading, text: 'New at the head branch', summary: xs, topics: [], seen: [] });
+  await head.addSummary({ heading: 'Added', text: 'Later', chapter: theirs.list[0]!.xc, topics: [] });
+  await head.renameChapter({ name: 'Their stories', chapter: theirs.list[0]!.xc });
+  await head.renameChapter({ name: 'Their poems', chapter: theirs.list[1]!.xc });
 
   for (const time of ['once', 'twice']) {
-    await imports.syncDta();
+    await imports.syncContents();
     const { list } = await chaptersOf(own, 'English');
     assert.deepEqual(names(list), ['Our stories', 'Their poems', theirs.list[2]!.name], time);
-    const { sumList } = await lesson(own, list[0]!.xc);
+    const { summaries } = await lesson(own, list[0]!.xc);
     assert.deepEqual(
-      sumList.map(({ heading, desc }) => [heading, desc]),
+      summaries.map(({ heading, desc }) => [heading, desc]),
       [
         ['Ours', 'Written at Lakeside'],
-        [source.sumList[2]!.heading, 'New at the head branch'],
+        [source.summaries[2]!.heading, 'New at the head branch'],
         ['Added', 'Later'],
       ],
       time,
@@ -206,37 +213,37 @@ test('a branch takes courses over and renews them without losing what it changed
   }
 
   // To take it over again brings back what was deleted; authors whose right was taken stay out until then.
-  await imports.imprtDta({ subjects: [english!.key], own: seven!.key });
+  await imports.takeContents({ subjects: [english!.key], own: seven!.key });
   assert.deepEqual(
-    (await lesson(own, mine.list[0]!.xc)).sumList.map(({ heading }) => heading),
-    ['Ours', ...source.sumList.slice(1).map(({ heading }) => heading), 'Added'],
+    (await lesson(own, mine.list[0]!.xc)).summaries.map(({ heading }) => heading),
+    ['Ours', ...source.summaries.slice(1).map(({ heading }) => heading), 'Added'],
   );
-  const author = async () => (await own.getSub()).subList[0]!.author;
-  const { subList } = await own.getSubOvMap({ subject: mine.subject });
-  await own.delSubOvMap({ link: subList.find(({ xm }) => xm)!.xm });
+  const author = async () => (await own.subjects()).subjects[0]!.author;
+  const { authors } = await own.authorsOfSubject({ subject: mine.subject });
+  await own.unlinkAuthor({ link: authors.find(({ xm }) => xm)!.xm });
   await imports.syncAuthors();
   assert.equal(await author(), '');
-  await own.addSubOvMap({ subject: mine.subject, author: subList.find(({ xm }) => xm)!.xs });
+  await own.linkAuthor({ subject: mine.subject, author: authors.find(({ xm }) => xm)!.xs });
   assert.equal(await author(), 'Joseph Varghese');
 
   // What is written in a chapter that was taken back is a draft.
-  await head.updChapPublish({ published: 'N', chapter: theirs.list[0]!.xc });
-  await head.addSum({ heading: 'Not ready', text: 'Yet', chapter: theirs.list[0]!.xc, topics: [] });
-  await imports.syncDta();
-  assert.equal((await lesson(own, mine.list[0]!.xc)).sumList.length, 4);
+  await head.publishChapter({ published: 'N', chapter: theirs.list[0]!.xc });
+  await head.addSummary({ heading: 'Not ready', text: 'Yet', chapter: theirs.list[0]!.xc, topics: [] });
+  await imports.syncContents();
+  assert.equal((await lesson(own, mine.list[0]!.xc)).summaries.length, 4);
 
   // The file is shared: it goes when the last chapter that has it lets go.
-  const [file] = source.noteList;
-  const [copy] = (await lesson(own, mine.list[0]!.xc)).noteList;
+  const [file] = source.files;
+  const [copy] = (await lesson(own, mine.list[0]!.xc)).files;
   assert.equal(copy!.surl, file!.surl);
-  await head.deleteNote({ file: file!.xn });
+  await head.deleteFile({ file: file!.xn });
   assert.ok(existsSync(pathOf(file!.surl)));
-  await own.deleteNote({ file: copy!.xn });
+  await own.deleteFile({ file: copy!.xn });
   assert.ok(!existsSync(pathOf(file!.surl)));
 });
 
 test('a subject names its classes, whatever is in their names, and the authors who still work here', async () => {
-  const first = async () => (await courses(asha).getSub()).subList[0]!;
+  const first = async () => (await courses(asha).subjects()).subjects[0]!;
   assert.deepEqual([(await first()).cls, (await first()).author], ['7', 'Ravi Sen,Joseph Varghese']);
   store.run("update class set name = '7, evening' where name = '7'");
   store.run('update account set active = 0 where id = ?', actAs(ravi).account.accountid);
@@ -245,10 +252,10 @@ test('a subject names its classes, whatever is in their names, and the authors w
 
 test('only files of the sender come into a chapter, and none that devices refuse', async () => {
   const teacher = courses(ravi);
-  const [subject] = (await teacher.getSub()).subList;
-  const [chapter] = (await teacher.getChap({ subject: subject!.xs })).chapList;
+  const [subject] = (await teacher.subjects()).subjects;
+  const [chapter] = (await teacher.chapters({ subject: subject!.xs })).chapters;
   const add = (name: string) =>
-    teacher.addNote({ chapter: chapter!.xc, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
+    teacher.addFile({ chapter: chapter!.xc, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
   // Deleted from the chapter, it would be gone from the notice that has it.
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
@@ -258,15 +265,15 @@ test('only files of the sender come into a chapter, and none that devices refuse
   await assert.rejects(add('a.pdf'), refused(1001));
   store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.accountid));
   await assert.rejects(add('a.exe'), refused(1002));
-  const { xl: first } = await add('a.pdf');
+  const { key: first } = await add('a.pdf');
   await add('b.pdf');
 
   // A file that comes under another tag stands last there; a new name alone leaves it where it is.
   const change = async (name: string, tag: string) => {
     setClock(now() + 1000);
-    await teacher.updNotesName({ file: first, name, tag, topics: [], seen: [] });
-    const { noteList } = await teacher.getSum({ lesson: chapter!.xc, context: '', flag: 'A', chapter: chapter!.xc });
-    return names(noteList).filter(name => name.length < 6);
+    await teacher.changeFile({ file: first, name, tag, topics: [], seen: [] });
+    const { files } = await teacher.lesson({ lesson: chapter!.xc, context: '', flag: 'A', chapter: chapter!.xc });
+    return names(files).filter(name => name.length < 6);
   };
   assert.deepEqual(await change('c.pdf', 'Notes'), ['c.pdf', 'b.pdf']);
   assert.deepEqual(await change('c.pdf', 'Book'), ['b.pdf', 'c.pdf']);
@@ -275,24 +282,24 @@ test('only files of the sender come into a chapter, and none that devices refuse
 
 test('subjects of a new class are linked to the courses that a branch has', async () => {
   const imports = actAs(asha).service(importService);
-  const pending = async () => (await imports.getPndLinkClass()).schRes;
+  const pending = async () => (await imports.unlinkedClasses()).classes;
   const [eight] = (await pending()).filter(({ name }) => name === '8');
-  const { schRes, subLst } = await imports.getLinkSub({ class: eight!.key });
-  const mathematics = schRes.find(({ name }) => name === 'Mathematics')!;
-  const target = subLst.find(({ name }) => name === 'Mathematics')!;
-  await imports.updLink({ subjects: [mathematics.key], targets: [target.key], class: eight!.key });
-  const left = await imports.getLinkSub({ class: eight!.key });
-  assert.deepEqual(names(left.schRes), names(schRes.filter(one => one !== mathematics)));
-  const { subList } = await courses(asha).getSub();
-  assert.equal(subList.find(({ name }) => name === 'Mathematics')!.cls, '7,8');
+  const { subjects, courses: targets } = await imports.unlinkedSubjects({ class: eight!.key });
+  const mathematics = subjects.find(({ name }) => name === 'Mathematics')!;
+  const target = targets.find(({ name }) => name === 'Mathematics')!;
+  await imports.linkSubjects({ subjects: [mathematics.key], targets: [target.key], class: eight!.key });
+  const left = await imports.unlinkedSubjects({ class: eight!.key });
+  assert.deepEqual(names(left.subjects), names(subjects.filter(one => one !== mathematics)));
+  const { subjects: taught } = await courses(asha).subjects();
+  assert.equal(taught.find(({ name }) => name === 'Mathematics')!.cls, '7,8');
   // Who stops teaching it to the class can link it anew.
-  const { subList: classes } = await courses(asha).getClsSubMap({ subject: target.key });
-  await courses(asha).removeClsSubMap({ link: classes.find(({ name }) => name === '8')!.xm });
-  assert.deepEqual((await imports.getLinkSub({ class: eight!.key })).schRes, schRes);
+  const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
+  await courses(asha).unlinkClass({ link: classes.find(({ name }) => name === '8')!.xm });
+  assert.deepEqual((await imports.unlinkedSubjects({ class: eight!.key })).subjects, subjects);
   // Classes and subjects that don't belong together
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
-    imports.updLink({ subjects: [schRes[0]!.key], targets: [target.key], class: seven!.id }),
+    imports.linkSubjects({ subjects: [subjects[0]!.key], targets: [target.key], class: seven!.id }),
     refused(1002),
   );
 });

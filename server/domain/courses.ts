@@ -196,15 +196,15 @@ export const topicsOf = (chapter: number) =>
 /** What of a student's courses bears a text in its name, whatever its case. */
 export function searchCourses(caller: Caller, text: string) {
   const wanted = text.trim().toLowerCase();
-  if (!wanted) return { chapList: [], topicList: [] };
+  if (!wanted) return { chapters: [], topics: [] };
   const found = <Row extends { name: string }>(sql: string) =>
     // The database only knows the case of Latin letters.
     all<Row>(caller, sql).filter(({ name }) => name.toLowerCase().includes(wanted));
   return {
-    chapList: found<{ name: string; chapId: number; flg: string }>(
+    chapters: found<{ name: string; chapId: number; flg: string }>(
       `select c.id chapId, c.name, s.colour flg from ${chapters} where ${chapterFor(caller)} order by s.id, c.id`,
     ).map(row => ({ ...row, xc: opaque('chapter', row.chapId) })),
-    topicList: found<{ name: string; topicId: number; flg: string }>(
+    topics: found<{ name: string; topicId: number; flg: string }>(
       `select t.id topicId, t.name, s.colour flg from ${chapters} join topic t on t.chapter = c.id
        where t.removed = 0 and ${chapterFor(caller)} order by s.id, c.id, t.id`,
     ).map(row => ({ ...row, xt: opaque('topic', row.topicId) })),

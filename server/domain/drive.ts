@@ -51,7 +51,7 @@ export const topFolders = (caller: Caller) =>
     .map(asFolder);
 
 /** What lies in a folder, or nothing when the folder or one around it is not for the caller. */
-export function openFolder(caller: Caller, key: string): { drive: DriveFolder[]; fileList: DriveFile[] } | undefined {
+export function openFolder(caller: Caller, key: string): { folders: DriveFolder[]; files: DriveFile[] } | undefined {
   const id = reveal('folder', key);
   const find = (folder: number | string) => store.one<FolderRow>(`${folderQuery} where f.id = ?`, folder);
   const folder = id && find(id);
@@ -68,8 +68,8 @@ export function openFolder(caller: Caller, key: string): { drive: DriveFolder[];
     folder.id,
   );
   return {
-    drive: inside.filter(one => sees(caller, one)).map(asFolder),
-    fileList: files.map(({ file, name, size }) => ({
+    folders: inside.filter(one => sees(caller, one)).map(asFolder),
+    files: files.map(({ file, name, size }) => ({
       fileId: file,
       eFileId: opaque('file', file),
       name: toNames({ name, size, duration: '' }),

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { dwrChatService } from '../../contract/services/chat.ts';
+import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { settings } from '../settings.ts';
 import { steps } from '../store/schema.ts';
@@ -23,16 +23,16 @@ const addFile = (id: string, account: string | number) =>
 test('a file stays while any record uses it, and goes with the last one', async () => {
   await openDemo();
   const asha = actAs('9000000001');
-  const chat = asha.service(dwrChatService);
+  const chat = asha.service(chatService);
   const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end.repeat(28)}`) as [string, string, string];
   for (const id of [first, second, third]) addFile(id, asha.account.accountid);
   const entry = (id: string) => `${id}@what "is", this%2C.txt@1@,`;
 
-  const group = (await chat.getGroup()).grpList.find(({ name }) => name === 'Staff')!;
+  const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const none = [''];
   const about = { byId: none, byName: none, role: none, deviceId: none, lcalId: none, toid: none, toname: none };
   const write = (files: string) =>
-    chat.addMsg({ ...about, msg: ['Look'], grpId: [group.groupId], gname: '', attch: [files] });
+    chat.sendMessages({ ...about, msg: ['Look'], grpId: [group.groupId], gname: '', attch: [files] });
   await write(entry(first) + entry(second));
   await write(entry(second));
   await asha
@@ -43,10 +43,10 @@ test('a file stays while any record uses it, and goes with the last one', async 
     [true, true, false],
   );
 
-  const newest = (await chat.getMsg({ group: group.xg })).cmntList;
-  await chat.delSMsg({ messages: [newest[0]!.xm] });
+  const newest = (await chat.newestMessages({ group: group.xg })).messages;
+  await chat.deleteMessages({ messages: [newest[0]!.xm] });
   assert.ok(fileOf(second), 'another message has it');
-  await chat.delMsg({ group: group.xg });
+  await chat.clearGroup({ group: group.xg });
   assert.deepEqual(
     [first, second, third].map(id => !!fileOf(id)),
     [true, false, true],

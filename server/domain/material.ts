@@ -49,7 +49,7 @@ export function materialIn({ chapter, topic }: Lesson) {
   const tags = ({ id }: Material) => toTags(about.get(id) ?? []);
   const of = (kind: MaterialKind) => rows.filter(row => row.kind === kind);
   return {
-    sumList: of('S').map(
+    summaries: of('S').map(
       (row): Summary => ({
         sumId: row.id,
         xs: opaque('summary', row.id),
@@ -58,7 +58,7 @@ export function materialIn({ chapter, topic }: Lesson) {
         tpc: tags(row),
       }),
     ),
-    noteList: of('F').map(
+    files: of('F').map(
       (row): ChapterFile => ({
         noteId: row.id,
         xn: opaque('chapter file', row.id),
@@ -71,7 +71,7 @@ export function materialIn({ chapter, topic }: Lesson) {
       }),
     ),
     // What was added last stands first.
-    vdoList: of('V')
+    videos: of('V')
       .reverse()
       .map(row => ({
         id: String(row.id),

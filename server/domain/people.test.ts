@@ -11,11 +11,11 @@ const refused = (code: number) => ({ name: 'Refused', code });
 const asha = () => actAs('9000000001');
 const people = (acting: Acting) => acting.service(peopleService);
 const place = async (acting: Acting, title: string) => {
-  const { schRes } = await acting.service(placeService).getStuLstBtch({ list: '1' });
-  return schRes.find(({ className, name }) => `${className} ${name}`.trim() === title)!;
+  const { places } = await acting.service(placeService).places({ list: '1' });
+  return places.find(({ className, name }) => `${className} ${name}`.trim() === title)!;
 };
 const studentsOf = async (acting: Acting, title: string) =>
-  (await people(acting).getStuList({ place: (await place(acting, title)).id })).schRes;
+  (await people(acting).students({ place: (await place(acting, title)).id })).students;
 const named = async (acting: Acting, title: string, name: string) =>
   (await studentsOf(acting, title)).find(one => one.name === name)!;
 /** What the page sends of a student as it was listed. */
@@ -29,11 +29,11 @@ const newcomer = {
 };
 
 test('students are listed by section, also those whose class has none', async () => {
-  const { schRes } = await asha().service(placeService).getStuLstBtch({ list: '1' });
-  const listed = await Promise.all(schRes.map(({ id }) => people(asha()).getStuList({ place: id })));
+  const { places } = await asha().service(placeService).places({ list: '1' });
+  const listed = await Promise.all(places.map(({ id }) => people(asha()).students({ place: id })));
   assert.deepEqual(
-    schRes.map(({ students }) => Number(students)),
-    listed.map(({ schRes }) => schRes.length),
+    places.map(({ students }) => Number(students)),
+    listed.map(({ students }) => students.length),
   );
   assert.deepEqual(
     (await studentsOf(asha(), '10')).map(({ name }) => name),
@@ -44,23 +44,20 @@ test('students are listed by section, also those whose class has none', async ()
 
 test('an admission takes the next id, counts in its section and signs in', async () => {
   const { id, classId, students } = await place(asha(), '7 A');
-  const { res: admissionId } = await people(asha()).getAdmId({ year: '2026' });
-  await people(asha()).setStudentDetailsS({ ...newcomer, admissionId, place: id, classId });
+  const { id: admissionId } = await people(asha()).nextAdmissionId({ year: '2026' });
+  await people(asha()).admitStudent({ ...newcomer, admissionId, place: id, classId });
   assert.equal((await place(asha(), '7 A')).students, String(Number(students) + 1));
   const { phone, other, mother } = await named(asha(), '7 A', 'Ravi Kumar Das');
   assert.deepEqual([phone, other, mother], ['9111111111', '9222222222', 'Mira']);
-  assert.equal(Number((await people(asha()).getAdmId({ year: '2026' })).res), Number(admissionId) + 1);
+  assert.equal(Number((await people(asha()).nextAdmissionId({ year: '2026' })).id), Number(admissionId) + 1);
   assert.deepEqual(
     accountsOf('9111111111').map(({ fname, sname }) => [fname, sname]),
     [['Ravi', 'A']],
   );
 
   const again = { ...newcomer, first: 'Rahul', place: id, classId };
-  await assert.rejects(people(asha()).setStudentDetailsS({ ...again, admissionId }), refused(33));
-  await assert.rejects(
-    people(asha()).setStudentDetailsS({ ...again, first: 'ravi', admissionId: 'X1' }),
-    refused(6001),
-  );
+  await assert.rejects(people(asha()).admitStudent({ ...again, admissionId }), refused(33));
+  await assert.rejects(people(asha()).admitStudent({ ...again, first: 'ravi', admissionId: 'X1' }), refused(6001));
   for (const wrong of [
     { phones: '12' },
     { birth: '2014-02-30' },
@@ -70,7 +67,7 @@ test('an admission takes the next id, counts in its section and signs in', async
     { gender: 'X' },
   ])
     await assert.rejects(
-      people(asha()).setStudentDetailsS({ ...again, admissionId: 'X2', ...wrong }),
+      people(asha()).admitStudent({ ...again, admissionId: 'X2', ...wrong }),
       refused(1002),
       JSON.stringify(wrong),
     );
@@ -79,14 +76,14 @@ test('an admission takes the next id, counts in its section and signs in', async
 test('two who save the same student lose nothing', async () => {
   const nina = await named(asha(), '7 B', 'Nina Paul');
   const [from, to] = [await place(asha(), '7 B'), await place(asha(), '7 A')];
-  await people(asha()).updDetails({
+  await people(asha()).changeDetails({
     ...sent(nina),
     mail: 'nina@example.org',
     from: from.id,
     to: to.id,
     changed: 'mail',
   });
-  await people(asha()).updDetails({
+  await people(asha()).changeDetails({
     ...sent(nina),
     address: '2 Hill Road',
     from: from.id,
@@ -97,25 +94,25 @@ test('two who save the same student lose nothing', async () => {
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
   const meera = await named(asha(), '7 B', 'Meera Das');
   const asNina = { ...sent(meera), first: 'nina', last: 'paul', phones: nina.phone };
-  await assert.rejects(people(asha()).updDetails(asNina), refused(6001));
+  await assert.rejects(people(asha()).changeDetails(asNina), refused(6001));
   // Next year's sections are for those who are promoted.
   const later = store.one<{ id: number }>(
     `select s.id from section s join class c on c.id = s.class join academic_session y on y.id = c.academic_session
      where s.branch = 1 order by y.starts desc limit 1`,
   )!;
-  await assert.rejects(people(asha()).updDetails({ ...sent(nina), from: to.id, to: later.id }), refused(1002));
+  await assert.rejects(people(asha()).changeDetails({ ...sent(nina), from: to.id, to: later.id }), refused(1002));
 });
 
 test('a new number signs in, and other accounts of the person stay as they are', async () => {
   const tara = await named(asha(), '5 A', 'Tara Sen');
-  await people(asha()).updDetails({ ...sent(tara), last: 'Sen Gupta', phones: '9333333333' });
+  await people(asha()).changeDetails({ ...sent(tara), last: 'Sen Gupta', phones: '9333333333' });
   const accounts = (phone: string) => accountsOf(phone).map(({ oname, lname }) => `${lname} ${oname}`);
   assert.deepEqual(accounts('9333333333'), ['Sen Gupta Greenfield School']);
   assert.deepEqual(accounts('9000000006'), ['Sen Sunrise School']);
 
   // Who may change students gets no hold of a colleague's account.
   const dev = await named(asha(), '8 A', 'Dev Roy');
-  await people(actAs('9000000002')).updDetails({ ...sent(dev), phones: '9333333334' });
+  await people(actAs('9000000002')).changeDetails({ ...sent(dev), phones: '9333333334' });
   assert.deepEqual(
     ['9333333334', '9000000005'].map(phone => accountsOf(phone).map(({ role }) => role)),
     [['S'], ['E']],
@@ -125,74 +122,74 @@ test('a new number signs in, and other accounts of the person stay as they are',
 test('who is terminated keeps the records and is shut out until taken back', async () => {
   const maya = actAs('9000000061');
   const { id } = await named(asha(), '7 A', 'Maya Joshi');
-  await assert.rejects(people(asha()).terminateStudent({ id: [id], reason: ' ' }), refused(1002));
-  await people(asha()).terminateStudent({ id: [id], reason: 'Moved away' });
+  await assert.rejects(people(asha()).endStudents({ id: [id], reason: ' ' }), refused(1002));
+  await people(asha()).endStudents({ id: [id], reason: 'Moved away' });
   assert.equal((await named(asha(), '7 A', 'Maya Joshi')).ended, '1');
   assert.equal(
     store.one<{ reason: string }>('select reason from termination where account = ?', id)!.reason,
     'Moved away',
   );
   assert.deepEqual(accountsOf('9000000061'), []);
-  await assert.rejects(maya.service(placeService).getStuLstBtch({ list: '1' }), /open your account/);
+  await assert.rejects(maya.service(placeService).places({ list: '1' }), /open your account/);
   // Admitted anew meanwhile: the same student isn't there twice.
   const { id: to, classId } = await place(asha(), '7 A');
-  const { xl } = await people(asha()).setStudentDetailsS({
+  const { key } = await people(asha()).admitStudent({
     ...{ ...newcomer, first: 'Maya', last: 'Joshi', phones: '9000000061' },
     ...{ admissionId: 'M2', place: to, classId },
   });
-  await assert.rejects(people(asha()).revertTer({ id }), refused(6001));
-  await people(asha()).terminateStudent({ id: [xl], reason: 'Was here before' });
-  await people(asha()).revertTer({ id });
+  await assert.rejects(people(asha()).takeBackStudent({ id }), refused(6001));
+  await people(asha()).endStudents({ id: [key], reason: 'Was here before' });
+  await people(asha()).takeBackStudent({ id });
   assert.equal(accountsOf('9000000061').length, 1);
 });
 
 const staffOf = async (acting: Acting, name: string) =>
-  (await people(acting).getEmpList()).schRes.find(one => one.name === name)!;
+  (await people(acting).staff()).staff.find(one => one.name === name)!;
 const staff = (name: string) => staffOf(asha(), name);
 
 test('a colleague gets the rights that somebody gives who holds them, and loses them at once', async () => {
   const { id } = await staff('Isha Nair');
   const isha = actAs('9000000011');
-  const give = (acting: Acting, access: string) => people(acting).updEmpAccess({ id, access });
-  await assert.rejects(isha.service(placeService).getStuLstBtch({ list: '1' }), refused(1001));
+  const give = (acting: Acting, access: string) => people(acting).changeRights({ id, access });
+  await assert.rejects(isha.service(placeService).places({ list: '1' }), refused(1001));
   await give(asha(), 'mnMnu_2,mnMnu_3@@@');
-  assert.ok((await isha.service(placeService).getStuLstBtch({ list: '1' })).schRes.length);
+  assert.ok((await isha.service(placeService).places({ list: '1' })).places.length);
   // She looks after staff now, but can't give herself or others more than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(1001));
-  await assert.rejects(people(isha).updStat({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
+  await assert.rejects(people(isha).endMember({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
   // An administrator on her list is there: only the right is missing.
-  await assert.rejects(people(isha).getEmpDtls({ id: asha().account.ovid, role: 'E' }), {
+  await assert.rejects(people(isha).details({ id: asha().account.ovid, role: 'E' }), {
     ...refused(1001),
     message: /^(?!.*not there)/,
   });
   // Two who change them at the same time take nothing back from each other.
   for (const access of ['mnMnu_2,mnMnu_3@@mnMnu_24@', 'mnMnu_3@mnMnu_17@@mChat'])
-    await people(asha()).updEmpAccess({ id, access, before: 'mnMnu_2,mnMnu_3@@@' });
-  assert.equal((await people(asha()).getEmpDtls({ id, role: 'E' })).xl, 'mnMnu_3@mnMnu_17@mnMnu_24@mChat');
+    await people(asha()).changeRights({ id, access, before: 'mnMnu_2,mnMnu_3@@@' });
+  assert.equal((await people(asha()).details({ id, role: 'E' })).rights, 'mnMnu_3@mnMnu_17@mnMnu_24@mChat');
   // A right that no button gives stays, with whoever was given it.
   const mohan = await staff('Mohan Lal');
-  await people(asha()).updEmpAccess({ id: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
-  assert.equal((await people(asha()).getEmpDtls({ id: mohan.id, role: 'E' })).xl, '@@mnMnu_35,chlTrkBtn@');
+  await people(asha()).changeRights({ id: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
+  assert.equal((await people(asha()).details({ id: mohan.id, role: 'E' })).rights, '@@mnMnu_35,chlTrkBtn@');
   for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
     await assert.rejects(give(asha(), access), refused(1002));
   await give(asha(), 'NA');
-  await assert.rejects(isha.service(placeService).getStuLstBtch({ list: '1' }), refused(1001));
+  await assert.rejects(isha.service(placeService).places({ list: '1' }), refused(1001));
 });
 
 test('a number, with which somebody signs in, is changed by who holds the same rights', async () => {
   const [isha, { id: colleague }] = [actAs('9000000011'), await staff('Isha Nair')];
-  await people(asha()).updEmpAccess({ id: colleague, access: 'mnMnu_3@@@' });
+  await people(asha()).changeRights({ id: colleague, access: 'mnMnu_3@@@' });
   const ravi = { ...sent({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }), role: 'E' };
-  await people(isha).updDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
-  await assert.rejects(people(isha).updDetails({ ...ravi, phones: '9555555555', changed: 'phone' }), refused(1001));
+  await people(isha).changeDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
+  await assert.rejects(people(isha).changeDetails({ ...ravi, phones: '9555555555', changed: 'phone' }), refused(1001));
   assert.deepEqual(accountsOf('9555555555'), []);
   const uma = { ...sent({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }), role: 'E' };
-  await people(isha).updDetails({ ...uma, phones: '9555555556', changed: 'phone' });
-  await people(asha()).updEmpAccess({ id: colleague, access: '@@@' });
+  await people(isha).changeDetails({ ...uma, phones: '9555555556', changed: 'phone' });
+  await people(asha()).changeRights({ id: colleague, access: '@@@' });
 
   // Administrators change every number, also that of somebody with a right of his own.
   const mohan = { ...sent({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }), role: 'E' };
-  await people(asha()).updDetails({ ...mohan, phones: '9555555557', changed: 'phone' });
+  await people(asha()).changeDetails({ ...mohan, phones: '9555555557', changed: 'phone' });
   assert.equal(accountsOf('9555555557').length, 1);
 });
 
@@ -205,43 +202,46 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
     changed: 'phone',
   };
   const right = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === '9000000091')!.text)![0];
-  await assert.rejects(people(only).updDetails(own), refused(unprovedNumber));
-  await assert.rejects(people(only).updDetails({ ...own, code: right() === '000000' ? '1' : '000000' }), refused(29));
+  await assert.rejects(people(only).changeDetails(own), refused(unprovedNumber));
+  await assert.rejects(
+    people(only).changeDetails({ ...own, code: right() === '000000' ? '1' : '000000' }),
+    refused(29),
+  );
   // The password is good for this number alone.
-  await assert.rejects(people(only).updDetails({ ...own, phones: '9000000092', code: right() }), refused(29));
+  await assert.rejects(people(only).changeDetails({ ...own, phones: '9000000092', code: right() }), refused(29));
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [0, 1]);
-  assert.ok((await people(only).updDetails({ ...own, code: right() })).number);
+  assert.ok((await people(only).changeDetails({ ...own, code: right() })).number);
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [1, 0]);
   assert.match(readOutbox()[0]!.text, /^Asha Rao signs in at Greenfield School with another number/);
   assert.equal(readOutbox()[0]!.to, '9000000001');
   // This device goes on, and everybody else's number is changed without a password.
   const back = actAs('9000000091');
-  await people(only).updDetails({
+  await people(only).changeDetails({
     ...sent({ ...(await staffOf(only, 'Uma Iyer')), ...family }),
     role: 'E',
     phones: '9555555558',
   });
   assert.equal(readOutbox()[0]!.to, '9555555556');
-  await assert.rejects(people(back).updDetails({ ...own, phones: '9000000001' }), refused(unprovedNumber));
+  await assert.rejects(people(back).changeDetails({ ...own, phones: '9000000001' }), refused(unprovedNumber));
   const code = /^\d{6}/.exec(readOutbox()[0]!.text)![0];
-  await people(back).updDetails({ ...own, phones: '9000000001', code });
+  await people(back).changeDetails({ ...own, phones: '9000000001', code });
 
   // Who looks after pupils puts none of them on the own number.
   const pupil = { ...sent(await named(asha(), '7 A', 'Nina Paul')), phones: '9000000002', changed: 'phone' };
-  await assert.rejects(people(actAs('9000000002')).updDetails(pupil), refused(1001));
+  await assert.rejects(people(actAs('9000000002')).changeDetails(pupil), refused(1001));
 });
 
 test('staff are added, terminated and appointed again; nobody ends the own account', async () => {
   const added = { first: 'Tom', last: 'Ray', phones: '9444444444', birth: '1990-01-02', gender: 'M', mail: '' };
-  const { lastInsertId: id } = await people(asha()).setEmpDetails(added);
-  await assert.rejects(people(asha()).setEmpDetails(added), refused(6001));
+  const { id } = await people(asha()).addColleague(added);
+  await assert.rejects(people(asha()).addColleague(added), refused(6001));
   assert.equal((await staff('Tom Ray')).ended, '0');
-  const end = (ends: string) => people(asha()).updStat({ id, ends, role: 'E' });
+  const end = (ends: string) => people(asha()).endMember({ id, ends, role: 'E' });
   await end('Y');
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], ['1', 0]);
   await end('N');
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], ['0', 1]);
-  await assert.rejects(people(asha()).updStat({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
+  await assert.rejects(people(asha()).endMember({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
 });
 
 const upload = (phone: string, type = 'image/jpeg') => {
@@ -259,35 +259,35 @@ test('a replaced photo leaves the server; others have no say about it', async ()
   const [nina, mine] = [actAs('9000000008'), () => upload('9000000008')];
   const { ovid } = nina.account;
   const [first, second] = [mine(), mine()];
-  await people(nina).updPhoto({ file: first, id: ovid });
-  await people(nina).updPhoto({ file: second, id: ovid });
+  await people(nina).changePhoto({ file: first, id: ovid });
+  await people(nina).changePhoto({ file: second, id: ovid });
   assert.deepEqual([isStored(first), isStored(second)], [false, true]);
-  assert.equal((await people(nina).getProfile()).schRes[0]!.photo, second);
+  assert.equal((await people(nina).profile()).people[0]!.photo, second);
   await assert.rejects(
-    people(nina).updPhoto({ file: upload('9000000008', 'application/pdf'), id: ovid }),
+    people(nina).changePhoto({ file: upload('9000000008', 'application/pdf'), id: ovid }),
     refused(1002),
   );
-  await assert.rejects(people(nina).updPhoto({ file: mine(), id: actAs('9000000003').account.ovid }), refused(1001));
+  await assert.rejects(people(nina).changePhoto({ file: mine(), id: actAs('9000000003').account.ovid }), refused(1001));
   // Nobody takes what somebody else has uploaded, or what a record holds already.
-  await assert.rejects(people(asha()).updPhoto({ file: mine(), id: ovid }), refused(1001));
-  await assert.rejects(people(nina).updPhoto({ file: second, id: ovid }), refused(1001));
+  await assert.rejects(people(asha()).changePhoto({ file: mine(), id: ovid }), refused(1001));
+  await assert.rejects(people(nina).changePhoto({ file: second, id: ovid }), refused(1001));
 });
 
 test('a document keeps its type until it is deleted', async () => {
   const { id } = await named(asha(), '7 B', 'Meera Das');
   const file = upload('9000000001', 'application/pdf');
-  await people(asha()).saveDocument({ file, name: 'Proof', type: '2', id });
-  await people(asha()).updDocument({ file, type: '3' });
-  const documents = async () => (await people(asha()).getEmpDtls({ id, role: 'S' })).schRes;
+  await people(asha()).addDocument({ file, name: 'Proof', type: '2', id });
+  await people(asha()).changeDocument({ file, type: '3' });
+  const documents = async () => (await people(asha()).details({ id, role: 'S' })).documents;
   assert.deepEqual(await documents(), [{ file, name: 'Proof', type: '3' }]);
-  await assert.rejects(people(asha()).updDocument({ file, type: 'Select' }), refused(1002));
-  await people(asha()).delDocument({ file });
+  await assert.rejects(people(asha()).changeDocument({ file, type: 'Select' }), refused(1002));
+  await people(asha()).deleteDocument({ file });
   assert.deepEqual([await documents(), isStored(file)], [[], false]);
 });
 
 test('a search finds students of the session and staff; a profile has family, fee and remarks', async () => {
   const profile = asha().service(profileService);
-  const search = async (text: string) => (await profile.dashSearch({ text, session: 'null@@' })).userDetailsList;
+  const search = async (text: string) => (await profile.search({ text, session: 'null@@' })).people;
   const found = await search('DAS');
   assert.deepEqual(
     found.map(({ name, role, className, placeName }) => [name, role, className, placeName]),
@@ -301,16 +301,16 @@ test('a search finds students of the session and staff; a profile has family, fe
   assert.deepEqual(await search('%'), []);
 
   const { key } = found[1]!;
-  await profile.addRmk({ key, text: 'Reads aloud well' });
+  await profile.addRemark({ key, text: 'Reads aloud well' });
   assert.deepEqual(
-    (await profile.getRmkList({ key })).suggestionList.map(({ author, text }) => [author, text]),
+    (await profile.remarks({ key })).remarks.map(({ author, text }) => [author, text]),
     [['Asha Rao', 'Reads aloud well']],
   );
-  const { userDetailsList, relList } = await profile.getUsrDtls({ key, session: '', role: 'S', place: '' });
-  assert.equal(userDetailsList[0]!.fees, '2500');
+  const { students, relatives } = await profile.student({ key, session: '', role: 'S', place: '' });
+  assert.equal(students[0]!.fees, '2500');
   assert.deepEqual(
-    relList.map(({ name }) => name),
+    relatives.map(({ name }) => name),
     ['Kiran Das'],
   );
-  await assert.rejects(actAs('9000000009').service(profileService).getRmkList({ key }), refused(1001));
+  await assert.rejects(actAs('9000000009').service(profileService).remarks({ key }), refused(1001));
 });

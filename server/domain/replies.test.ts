@@ -101,6 +101,6 @@ test('with a full disk people go on reading, and are told why nothing is saved',
     for (let n = 0; n < 100; n++) await notice(asha, 'x'.repeat(limits.text));
   };
   await assert.rejects(fill, /no room left/);
-  assert.ok((await asha.service(noticeService).getNoticeCount()).result > 0);
+  assert.ok((await asha.service(noticeService).count()).count > 0);
   store.one('pragma max_page_count = 1000000');
 });

@@ -25,10 +25,10 @@ const parts = {
     const [starts, person] = [ends - hour, actAs('9000000008')];
     setClock(starts);
     const by = person.service(sittingService);
-    const { subLst } = await by.getAsstQuesS({ exam: opaque('exam', id), mode: 'S', device: 'phone' });
-    const [{ id: question, key: sheet } = { id: '', key: '' }] = subLst;
+    const { questions } = await by.openPaper({ exam: opaque('exam', id), mode: 'S', device: 'phone' });
+    const [{ id: question, key: sheet } = { id: '', key: '' }] = questions;
     const save = (answer: number, given: number | '') =>
-      by.saveAsstAns({ answer, files: '', review: 'N', sheet, question, given });
+      by.saveAnswer({ answer, files: '', review: 'N', sheet, question, given });
     return { starts, ends, person, save };
   },
   async test() {
@@ -38,9 +38,9 @@ const parts = {
     const [starts, person] = [ends - hour, actAs('9000000010')];
     setClock(starts);
     const by = person.service(testService);
-    const { xl: sheet, qstnList } = await by.addAsgnAns({ test: opaque('test', id), flag: 'Y', kind: 'B' });
+    const { key: sheet, questions } = await by.start({ test: opaque('test', id), flag: 'Y', kind: 'B' });
     const save = (option: number, given: number | '') =>
-      by.updAsgnAns({ sheet, question: qstnList[0]!.xq, option, last: 'N', given });
+      by.saveChoice({ sheet, question: questions[0]!.xq, option, last: 'N', given });
     return { starts, ends, person, save };
   },
 };
@@ -64,7 +64,7 @@ for (const [kind, open] of Object.entries(parts))
 
     // Whatever a phone calls, it has a network.
     store.run('update seat set back = 0');
-    await person.service(courseService).getStuSub();
+    await person.service(courseService).studiedSubjects();
     setClock(ends + 3 * hour);
     await refused(3, ends - minute, 'it could have sent this long ago');
     store.run('update seat set back = 0');

@@ -268,7 +268,7 @@ function lateIn(sheet: Sheet | undefined) {
 export function resultsOf(caller: Caller, test: Scheduled) {
   const place = placeOf(caller, String(test.section))!;
   return {
-    ansList: studentsIn(caller, place).map(({ id, name }) => {
+    takers: studentsIn(caller, place).map(({ id, name }) => {
       const sheet = sheetOf(test, id);
       return {
         ques: name,
@@ -278,22 +278,22 @@ export function resultsOf(caller: Caller, test: Scheduled) {
         isDone: isDone(test, sheet),
       };
     }),
-    qstnList: questionsOf(test).map(({ id, correct }) => ({ quesId: id, answer: correct })),
+    key: questionsOf(test).map(({ id, correct }) => ({ quesId: id, answer: correct })),
   };
 }
 /**
  * The same marks without anybody's choices or the key. Who is still writing has none yet: else a friend could read from
  * them which choice was right.
  */
-export function veiled({ ansList, qstnList }: ReturnType<typeof resultsOf>) {
-  const scored = qstnList.filter(({ answer }) => answer !== null);
+export function veiled({ takers, key }: ReturnType<typeof resultsOf>) {
+  const scored = key.filter(({ answer }) => answer !== null);
   const first = (count: number) => Object.fromEntries(scored.slice(0, count).map((_, at) => [at + 1, 1]));
   return {
-    ansList: ansList.map(({ usrMap, isDone: done, ...taker }) => ({
+    takers: takers.map(({ usrMap, isDone: done, ...taker }) => ({
       ...taker,
       late: null,
       usrMap: usrMap && done ? first(scored.filter(({ quesId, answer }) => usrMap[quesId] === answer).length) : null,
     })),
-    qstnList: scored.map((_, at) => ({ quesId: at + 1, answer: 1 })),
+    key: scored.map((_, at) => ({ quesId: at + 1, answer: 1 })),
   };
 }

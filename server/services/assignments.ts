@@ -31,20 +31,20 @@ function fieldsOf({ title: name, instructions: text, due: day }: Record<'title' 
 const isMonth = (month: string) => isDay(month) && month.endsWith('-01');
 
 serve(assignmentService, {
-  getSubDta: (caller, { subject }) => ({
-    chptr: chaptersOf(caller, subject.id),
-    schRes: studyPlaces(caller, subject.id).map(place => ({ id: place.id, name: labelOf(place), key: place.id })),
+  chaptersAndPlaces: (caller, { subject }) => ({
+    chapters: chaptersOf(caller, subject.id),
+    places: studyPlaces(caller, subject.id).map(place => ({ id: place.id, name: labelOf(place), key: place.id })),
   }),
-  getChpAsmt: (_, { chapter }) => ({
-    schRes: materialIn({ chapter: chapter.id, topic: null })
-      .noteList.filter(({ tag }) => tag === 'Assignment')
+  worksheets: (_, { chapter }) => ({
+    worksheets: materialIn({ chapter: chapter.id, topic: null })
+      .files.filter(({ tag }) => tag === 'Assignment')
       .map(({ noteId, name, xn }) => ({ id: String(noteId), name, key: xn })),
   }),
-  getSecStu: (caller, { place }) => ({
-    schRes: studentsIn(caller, place).map(({ id, name }) => ({ id: String(id), name, key: opaque('member', id) })),
+  students: (caller, { place }) => ({
+    students: studentsIn(caller, place).map(({ id, name }) => ({ id: String(id), name, key: opaque('member', id) })),
   }),
 
-  addAsmt(caller, { subject, chapter, file, place, students: chosen, ...typed }) {
+  addAssignment(caller, { subject, chapter, file, place, students: chosen, ...typed }) {
     const fields = fieldsOf(typed);
     const there = new Set(studentsIn(caller, place).map(({ id }) => id));
     const students = chosen.map(({ id }) => id);
@@ -54,24 +54,24 @@ serve(assignmentService, {
     tellStudents(caller, students, `${subject.name}: ${fields.title}`);
     return {};
   },
-  getAsmt(caller, { kind, month }) {
+  assignments(caller, { kind, month }) {
     if (kind !== 'A' && !isMonth(month)) return invalid;
     const found = kind === 'A' ? runningAssignments(caller) : pastAssignments(caller, month);
-    return { schRes: found.map(row => assignmentRow(caller, row)) };
+    return { assignments: found.map(row => assignmentRow(caller, row)) };
   },
-  getAsmtDta(caller, { assignment }) {
+  assignment(caller, { assignment }) {
     const file = store.one<{ id: number; title: string; size: number; link: string; duration: string }>(
       'select id, title, size, link, duration from material where id = ?',
       assignment.material,
     )!;
     const { id, title: name, size, link: surl, duration: dur } = file;
     return {
-      schRes: [assignmentRow(caller, assignment)],
-      nts: [{ xn: opaque('chapter file', id), name, size: String(size), surl, dur }],
-      subLst: submissionsTo(caller, assignment),
+      assignments: [assignmentRow(caller, assignment)],
+      files: [{ xn: opaque('chapter file', id), name, size: String(size), surl, dur }],
+      submissions: submissionsTo(caller, assignment),
     };
   },
-  rvwAsmt(caller, { state, rating, comment, submission }) {
+  reviewSubmission(caller, { state, rating, comment, submission }) {
     if (!/^[YN]$/.test(state) || !/^[0-5]$/.test(rating) || comment.length > limits.text) return invalid;
     // There is nothing to review while an answer is expected.
     if (submission.state === 'N') return notAllowed;
@@ -88,7 +88,7 @@ serve(assignmentService, {
     }
     return {};
   },
-  updAsmt(_, { assignment, changed, ...typed }) {
+  changeAssignment(_, { assignment, changed, ...typed }) {
     const fields = fieldsOf(typed);
     if (!fields) return invalid;
     const { title, instructions, due } = withChanges<typeof fields>(assignment, fields, changed);
@@ -101,16 +101,16 @@ serve(assignmentService, {
     );
     return {};
   },
-  delAsmt(_, { assignment: { id } }) {
+  deleteAssignment(_, { assignment: { id } }) {
     store.run('delete from assignment where id = ?', id);
     return {};
   },
 
-  getAsmtS(caller, { kind, month }) {
+  givenAssignments(caller, { kind, month }) {
     if (!/^[PSA]$/.test(kind) || (kind !== 'P' && !isMonth(month))) return invalid;
-    return { schRes: givenTo(caller, kind, month) };
+    return { assignments: givenTo(caller, kind, month) };
   },
-  asmtSbt(caller, { text: typed, files: list, submission }) {
+  submitAssignment(caller, { text: typed, files: list, submission }) {
     const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
     if (files === undefined || !(text || files) || text.length > limits.text) return invalid;
     if (submission.state !== 'N') return { errorCode: 2000, freason: 'You have submitted this assignment already.' };

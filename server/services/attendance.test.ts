@@ -2,8 +2,8 @@ import assert from 'node:assert/strict';
 import { after, beforeEach, test } from 'node:test';
 import { lastAbsence } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
-import { dwrChatService } from '../../contract/services/chat.ts';
-import { dwrFCMService } from '../../contract/services/feed.ts';
+import { chatService } from '../../contract/services/chat.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { dayFormat, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
@@ -23,7 +23,7 @@ const isha = () => actAs('9000000011');
 const meera = () => actAs('9000000003');
 /** Once its year is over, a group is called "7 B (2026-27)". */
 const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
-  (await who.service(dwrChatService).getGroup()).grpList.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.xg;
+  (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.xg;
 const common = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: 'Y' };
 const classSheet = {
   ...{ ...common, ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' },
@@ -31,32 +31,32 @@ const classSheet = {
 };
 const date = () => today();
 const attendanceNews = async (who: ReturnType<typeof actAs>) =>
-  (await who.service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList
+  (await who.service(feedService).studentFeed({ mark: 0 })).items
     .filter(({ title, fmsg }) => title === 'Attendance' && fmsg.includes(dayFormat.format(new Date(today()))))
     .map(({ fmsg }) => fmsg);
 
 /** The sheet of 7 B, and a save of it. */
 async function open(who = ravi()) {
   const server = who.service(attendanceService);
-  const load = async () => server.getStuAttList({ group: await groupOf(who, '7 B'), branch: 1, type: 'S' });
-  const { attList, curSes } = await load();
-  const { section, session, starts } = curSes[0]!;
-  const idOf = (name: string) => attList.find(row => row.name.startsWith(name))!.id;
+  const load = async () => server.classSheet({ group: await groupOf(who, '7 B'), branch: 1, type: 'S' });
+  const { people, sessions } = await load();
+  const { section, session, starts } = sessions[0]!;
+  const idOf = (name: string) => people.find(row => row.name.startsWith(name))!.id;
   const save = (letters: Record<string, string>) =>
-    server.updateOvAttendance({
+    server.saveClassSheet({
       ...classSheet,
       ...{ section, session, date: date() },
       notified: Object.keys(letters).map(idOf),
       codes: Object.values(letters),
     });
   const place = (Date.parse(today()) - Date.parse(starts)) / 86_400_000;
-  const letters = async () => (await load()).attList.map(({ name, days }) => `${name[0]}${days?.[place]}`).join(' ');
+  const letters = async () => (await load()).people.map(({ name, days }) => `${name[0]}${days?.[place]}`).join(' ');
   return { save, letters, load };
 }
 
 test('two teachers and a stale sheet change nothing but their own day, and an absence is told once', async () => {
   const [first, second] = [await open(), await open(isha())];
-  const before = (await first.load()).attList.map(({ days }) => days!);
+  const before = (await first.load()).people.map(({ days }) => days!);
   await first.save({ Meera: 'A', Nina: 'P' });
   await second.save({ Meera: 'A', Nina: 'L' });
   assert.equal(await first.letters(), 'MA NL');
@@ -65,7 +65,7 @@ test('two teachers and a stale sheet change nothing but their own day, and an ab
   await second.save({ Meera: 'P', Nina: 'P' });
   noon('2026-06-15');
   assert.equal(await first.letters(), 'MA NL');
-  const after = (await first.load()).attList.map(({ days }) => days!);
+  const after = (await first.load()).people.map(({ days }) => days!);
   for (const [at, days] of after.entries())
     assert.equal([...days].filter((letter, day) => letter !== before[at]![day]).length, 2);
   await first.save({ Meera: 'P' });
@@ -78,14 +78,14 @@ test('the dashboard shows the day that the sheet took, before and after a Februa
     const { save, letters } = await open();
     await save({ Meera: 'A' });
     assert.match(await letters(), /^MA/);
-    const { att, sdt } = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
+    const { att, sdt } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
     assert.equal(lastAbsence(att, sdt!, day), day.slice(5));
   }
 });
 
 test('a session that ends on the date of its beginning keeps its first day', async () => {
-  const { curSes } = await (await open()).load();
-  const { session, starts } = curSes[0]!;
+  const { sessions } = await (await open()).load();
+  const { session, starts } = sessions[0]!;
   const last = `${Number(starts!.slice(0, 4)) + 1}${starts!.slice(4)}`;
   store.run('update academic_session set ends = ? where id = ?', last, session);
   noon(starts!);
@@ -94,22 +94,22 @@ test('a session that ends on the date of its beginning keeps its first day', asy
   const { save, letters, load } = await open();
   await save({ Meera: 'L' });
   assert.match(await letters(), /^ML/);
-  assert.equal((await load()).attList[0]!.days![0], 'A');
+  assert.equal((await load()).people[0]!.days![0], 'A');
 });
 
 test('a save from elsewhere, of another day or with other letters is refused', async () => {
   const { save, load } = await open();
   await assert.rejects(save({ Meera: 'p' }), refused(1002));
-  const { curSes } = await load();
-  const sent = { ...classSheet, ...curSes[0]!, notified: [meera().account.ovid], codes: ['A'] };
+  const { sessions } = await load();
+  const sent = { ...classSheet, ...sessions[0]!, notified: [meera().account.ovid], codes: ['A'] };
   const service = ravi().service(attendanceService);
-  await assert.rejects(service.updateOvAttendance({ ...sent, date: '01-Jan-2020' }), refused(2000));
-  await assert.rejects(service.updateOvAttendance({ ...sent, section: 'c6', date: date() }), refused(1001));
-  await assert.rejects(service.updateOvAttendance({ ...sent, notified: ['1'], date: date() }), refused(1001));
+  await assert.rejects(service.saveClassSheet({ ...sent, date: '01-Jan-2020' }), refused(2000));
+  await assert.rejects(service.saveClassSheet({ ...sent, section: 'c6', date: date() }), refused(1001));
+  await assert.rejects(service.saveClassSheet({ ...sent, notified: ['1'], date: date() }), refused(1001));
   await assert.rejects(
     actAs('9000000005', ({ role }) => role === 'E')
       .service(attendanceService)
-      .updateOvAttendance({ ...sent, date: date() }),
+      .saveClassSheet({ ...sent, date: date() }),
     refused(1001),
   );
   noon('2027-04-01');
@@ -119,91 +119,91 @@ test('a save from elsewhere, of another day or with other letters is refused', a
 test('who is on leave stands on the sheet; a day is applied for once', async () => {
   const leave = meera().service(leaveService);
   const [from, to] = [today(), new Date(Date.parse(today()) + 2 * 86_400_000).toISOString().slice(0, 10)];
-  await leave.addStuLeave({ from, to, reason: 'Fever' });
-  await assert.rejects(leave.addStuLeave({ from: to, to, reason: 'Fever' }), refused(183));
-  await assert.rejects(leave.addStuLeave({ from: to, to: from, reason: 'Fever' }), refused(1002));
-  assert.deepEqual((await leave.getStuLeave()).fcmBeanList, [{ days: `${from}@${to}`, reason: 'Fever' }]);
-  const { lvList } = await (await open()).load();
-  assert.deepEqual(lvList, [{ id: meera().account.ovid, from, to, reason: 'Fever', name: 'Meera Das' }]);
+  await leave.addLeave({ from, to, reason: 'Fever' });
+  await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(183));
+  await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(1002));
+  assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
+  const { leaves } = await (await open()).load();
+  assert.deepEqual(leaves, [{ id: meera().account.ovid, from, to, reason: 'Fever', name: 'Meera Das' }]);
 });
 
 test('a colleague checks in and out; what the office marked meanwhile stays', async () => {
   const own = isha().service(attendanceService);
   const id = isha().account.ovid;
   const direction = (to: '1' | '2') =>
-    own.updEmpSmtAtt({
+    own.checkIn({
       ...{ starts: '', latest: '', ends: '', session: '', sessionStarts: '', sessionEnds: '' },
       ...{ days: '', record: '', id: '', came: '', left: '' },
       direction: to,
     });
-  assert.deepEqual((await own.getEmpAtt()).attSett, []);
+  assert.deepEqual((await own.ownAttendance()).checkIn, []);
   await assert.rejects(direction('1'), refused(1002));
   const settings = asha().service(checkInService);
   const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
-  await assert.rejects(settings.addSmrtAttSett({ ...place, latitude: '' }), refused(1002));
-  await assert.rejects(settings.addSmrtAttSett({ ...place, ends: '24:10' }), refused(1002));
-  await settings.addSmrtAttSett(place);
+  await assert.rejects(settings.saveCheckInRules({ ...place, latitude: '' }), refused(1002));
+  await assert.rejects(settings.saveCheckInRules({ ...place, ends: '24:10' }), refused(1002));
+  await settings.saveCheckInRules(place);
 
   setClock(Date.parse(`${today()}T08:05+05:30`));
   await assert.rejects(direction('2'), refused(2000));
   const office = asha().service(attendanceService);
   const mark = (code: string) =>
-    office.updateOvAttendanceEmp({
+    office.saveStaffSheet({
       ...{ ...common, ids: [], first: [], second: [], session: '', date: date() },
       ...{ notified: [id], codes: [code], notices: [`${id}:shf:sh`] },
     });
   // The office was early: whoever comes is not absent.
   await mark('A');
-  assert.equal((await direction('1')).xl, '08:05');
-  const { attList, attSett, xl, curSes } = await office.getEmpAttList({
+  assert.equal((await direction('1')).time, '08:05');
+  const { people, times, checksIn, sessions } = await office.staffSheet({
     group: await groupOf(asha(), 'Staff'),
     branch: 1,
     type: 'S',
   });
-  assert.deepEqual([xl, attSett], ['1', [{ id, came: '08:05', left: null }]]);
-  const at = (Date.parse(today()) - Date.parse(curSes[0]!.starts)) / 86_400_000;
-  assert.equal(attList.find(row => row.id === id)!.days![at], 'Q');
-  assert.ok(!attList.some(row => row.id === asha().account.ovid));
+  assert.deepEqual([checksIn, times], ['1', [{ id, came: '08:05', left: null }]]);
+  const at = (Date.parse(today()) - Date.parse(sessions[0]!.starts)) / 86_400_000;
+  assert.equal(people.find(row => row.id === id)!.days![at], 'Q');
+  assert.ok(!people.some(row => row.id === asha().account.ovid));
   await mark('A');
-  assert.equal((await direction('1')).xl, '08:05');
-  assert.equal((await own.getEmpAtt()).attList[0]!.days![at], 'A');
+  assert.equal((await direction('1')).time, '08:05');
+  assert.equal((await own.ownAttendance()).records[0]!.days![at], 'A');
   await mark('f');
   setClock(Date.parse(`${today()}T14:05+05:30`));
-  assert.equal((await direction('2')).xl, '14:05');
-  assert.equal((await direction('2')).xl, '14:05');
-  const [row] = (await own.getEmpAtt()).attList;
+  assert.equal((await direction('2')).time, '14:05');
+  assert.equal((await direction('2')).time, '14:05');
+  const [row] = (await own.ownAttendance()).records;
   assert.deepEqual([row!.days![at], row!.came, row!.left], ['f', '08:05', '14:05']);
 });
 
 test('a coaching institute takes each subject by itself, on the same place every year', async () => {
   const teacher = ravi('C');
   const group = await groupOf(teacher, 'Physics, morning batch');
-  const { cmntList } = await teacher.service(dwrChatService).getClassSub({ group, type: 'C', toolRole: '' });
-  const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => cmntList.find(one => one.byName === name)!.byId);
+  const { subjects } = await teacher.service(chatService).subjects({ group, type: 'C', toolRole: '' });
+  const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => subjects.find(one => one.byName === name)!.byId);
   // A session ends long before the year does.
   const lessons = () => ravi('C').service(lessonService);
-  const load = (subject = physics) => lessons().getStuAttListC({ group, branch: '', subject, type: 'C' });
+  const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: 'C' });
   for (const [day, place] of [
     ['2027-03-01', 60],
     ['2027-12-31', 365],
   ] as const) {
     noon(day);
-    const { attList, curSes } = await load();
-    const lena = attList.find(({ name }) => name === 'Lena Voss')!;
-    await lessons().updateOvAttendanceC({
+    const { people, sessions } = await load();
+    const lena = people.find(({ name }) => name === 'Lena Voss')!;
+    await lessons().saveLessonSheet({
       ...classSheet,
-      ...curSes[0]!,
+      ...sessions[0]!,
       date: day,
       subject: physics,
       subjectName: '',
       notified: [lena.id],
       codes: ['A'],
     });
-    const daysOf = async (subject = physics) => (await load(subject)).attList.find(({ id }) => id === lena.id)!.days;
+    const daysOf = async (subject = physics) => (await load(subject)).people.find(({ id }) => id === lena.id)!.days;
     assert.equal((await daysOf())![place], 'A');
     assert.equal((await daysOf())![59], 'X');
     assert.equal(await daysOf(chemistry), null);
   }
   noon('2028-03-01');
-  assert.ok((await load()).attList.every(({ days }) => days === null));
+  assert.ok((await load()).people.every(({ days }) => days === null));
 });

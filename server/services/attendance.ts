@@ -69,21 +69,21 @@ function lettersOf({ notified, codes }: { notified: string[]; codes: string[] },
 const studentLetters = 'PLA';
 
 serve(attendanceService, {
-  getStuAttList(caller, { group }) {
+  classSheet(caller, { group }) {
     const session = group.class && sessionOfClass(caller, group);
     if (!session) return notAllowed;
     const people = studentsOf(group);
     return (
       closed(session) ?? {
-        attList: rowsOf(people, sheetDays(session)),
-        lvList: leavesOf(people),
-        curSes: [sessionRow(session, group)],
-        sett: 'Y',
-        clst: '1',
+        people: rowsOf(people, sheetDays(session)),
+        leaves: leavesOf(people),
+        sessions: [sessionRow(session, group)],
+        marksLate: 'Y',
+        isTeacher: '1',
       }
     );
   },
-  updateOvAttendance(caller, { section: group, date, ...sent }) {
+  saveClassSheet(caller, { section: group, date, ...sent }) {
     const session = sessionOfClass(caller, group);
     const letters = lettersOf(sent, studentLetters);
     if (!session || !letters) return invalid;
@@ -92,20 +92,20 @@ serve(attendanceService, {
     return take(caller.type, sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
   },
 
-  getEmpAttList(caller, { group }) {
+  staffSheet(caller, { group }) {
     const session = running(caller);
     if (group.kind !== 'B') return notAllowed;
     if (!session) return noSession;
     return (
       closed(session) ?? {
-        attList: rowsOf(colleaguesOf(caller), sheetDays(session)),
-        curSes: [sessionRow(session)],
-        attSett: timesToday(caller).map(({ account, ...times }) => ({ id: text(account), ...times })),
-        xl: checkInPlace(caller) ? '1' : '0',
+        people: rowsOf(colleaguesOf(caller), sheetDays(session)),
+        sessions: [sessionRow(session)],
+        times: timesToday(caller).map(({ account, ...times }) => ({ id: text(account), ...times })),
+        checksIn: checkInPlace(caller) ? '1' : '0',
       }
     );
   },
-  updateOvAttendanceEmp(caller, { date, notices, ...sent }) {
+  saveStaffSheet(caller, { date, notices, ...sent }) {
     const session = running(caller);
     const letters = lettersOf(sent, Object.keys(staffLetters).join(''));
     if (!session || !letters) return invalid;
@@ -119,47 +119,47 @@ serve(attendanceService, {
     }
     return {};
   },
-  getAttRecTdy: (caller, { kind, session }) => ({
-    schRes:
+  staffReport: (caller, { kind, session }) => ({
+    rows:
       kind === '1'
         ? timesToday(caller).map(({ account, came, left }) => ({ one: text(account), two: came, three: left }))
         : colleaguesOf(caller).map(({ id }) => ({ one: null, two: sheetDays(session)(id) ?? null, three: text(id) })),
   }),
 
-  getEmpAtt(caller) {
+  ownAttendance(caller) {
     const session = running(caller);
     if (!session) return noSession;
     const [place, times] = [checkInPlace(caller), ownTimes(caller)];
     const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
     return (
       closed(session) ?? {
-        attList: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
-        attSett: place ? [placeRow(place)] : [],
-        curSes: [sessionRow(session)],
+        records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
+        checkIn: place ? [placeRow(place)] : [],
+        sessions: [sessionRow(session)],
       }
     );
   },
-  updEmpSmtAtt(caller, { direction }) {
+  checkIn(caller, { direction }) {
     const session = running(caller);
     if (!session) return noSession;
     if (!checkInPlace(caller) || !/^[12]$/.test(direction)) return invalid;
     const refusal = closed(session);
     if (refusal) return refusal;
-    const xl = checkIn(caller, session, direction === '1' ? 'came' : 'left');
-    return xl ? { xl } : { errorCode: 2000, freason: 'Please check in first' };
+    const time = checkIn(caller, session, direction === '1' ? 'came' : 'left');
+    return time ? { time } : { errorCode: 2000, freason: 'Please check in first' };
   },
 });
 
 serve(lessonService, {
-  getStuAttListC(_, { group, subject }) {
+  lessonSheet(_, { group, subject }) {
     if (!group.class || subject.class !== group.class) return notAllowed;
     const people = studentsOf(group);
     const year = today().slice(0, 4);
     return {
-      attList: rowsOf(people, lessonRegister(subject).read),
-      lvList: leavesOf(people),
+      people: rowsOf(people, lessonRegister(subject).read),
+      leaves: leavesOf(people),
       // Lessons are counted by the calendar.
-      curSes: [
+      sessions: [
         {
           section: placeIdOf(group),
           session: year,
@@ -170,7 +170,7 @@ serve(lessonService, {
       ],
     };
   },
-  updateOvAttendanceC({ type }, { section: group, subject, date, ...sent }) {
+  saveLessonSheet({ type }, { section: group, subject, date, ...sent }) {
     const letters = lettersOf(sent, studentLetters);
     if (subject.class !== group.class) return notAllowed;
     if (!letters) return invalid;
@@ -189,11 +189,11 @@ const isTime = (typed: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(typed);
 const isWithin = (typed: string, most: number) => typed.trim() !== '' && Math.abs(Number(typed)) <= most;
 
 serve(checkInService, {
-  getSmrtAttSett(caller) {
+  checkInRules(caller) {
     const place = checkInPlace(caller);
-    return { mrkList: place ? [placeRow(place)] : [] };
+    return { rules: place ? [placeRow(place)] : [] };
   },
-  addSmrtAttSett(caller, { latitude, longitude, range, starts, latest, ends }) {
+  saveCheckInRules(caller, { latitude, longitude, range, starts, latest, ends }) {
     const isRight =
       isWithin(latitude, 90) && isWithin(longitude, 180) && Number.isInteger(range) && range >= 0 && range < 100_000;
     if (!isRight || ![starts, latest, ends].every(isTime)) return invalid;

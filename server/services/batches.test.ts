@@ -2,10 +2,10 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { Refused } from '../../client/remote/client.ts';
 import { batchService, courseService } from '../../contract/services/batches.ts';
-import { dwrChatService } from '../../contract/services/chat.ts';
+import { chatService } from '../../contract/services/chat.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
-import { dwrFCMService } from '../../contract/services/feed.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { accountService, counterService, duesService } from '../../contract/services/fees.ts';
 import { coachingHome } from '../../contract/services/home.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
@@ -31,16 +31,16 @@ const dates = { starts: dayFrom(0), ends: dayFrom(90), until: dayFrom(100) };
 const fees = { admissionFee: 500, monthlyFee: 1200.5 };
 const paid = { registration: 500, fee: 1200.5, paid: 1000, mode: 'B', note: 'First half' };
 
-const courses = async (list = '1') => (await omar().service(courseService).getCourseLst({ list })).schRes;
-const batches = async (list = '1') => (await omar().service(enrolmentService).getStuLstBtch({ list })).schRes;
+const courses = async (list = '1') => (await omar().service(courseService).courses({ list })).classes;
+const batches = async (list = '1') => (await omar().service(enrolmentService).places({ list })).places;
 const batch = async (name: string) => (await batches('2')).find(one => one.name === name)!;
 
 test('a new institute teaches its first course and admits its first student with a payment', async () => {
   const paul = actAs('9000000030');
   const own = paul.service(courseService);
-  const { lastInsertId: course } = await own.addCls({ key: '', name: 'Violin' });
-  await assert.rejects(own.addCls({ key: '', name: 'violin ' }), refused(6001));
-  const { lastInsertId: subject } = await own.insSub({ name: 'Scales', id: course });
+  const { id: course } = await own.addCourse({ key: '', name: 'Violin' });
+  await assert.rejects(own.addCourse({ key: '', name: 'violin ' }), refused(6001));
+  const { id: subject } = await own.addSubject({ name: 'Scales', id: course });
 
   const service = paul.service(batchService);
   const adding = { ...dates, ...fees, name: 'Monday', id: course, change: '2' };
@@ -51,26 +51,26 @@ test('a new institute teaches its first course and admits its first student with
     { monthlyFee: 1.234 },
     { starts: '' },
   ])
-    await assert.rejects(service.updBatchDtls({ ...adding, ...wrong }), refused(1002), JSON.stringify(wrong));
-  await service.updBatchDtls(adding);
-  await assert.rejects(service.updBatchDtls(adding), refused(6001));
-  const { schRes, maxList, subLst } = await service.getBatchLst({ id: course });
-  const [{ id: place }] = schRes as [(typeof schRes)[number]];
-  assert.deepEqual([maxList.map(({ name }) => name), subLst.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
-  const slot = { subject, teacher: maxList[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
+    await assert.rejects(service.saveBatch({ ...adding, ...wrong }), refused(1002), JSON.stringify(wrong));
+  await service.saveBatch(adding);
+  await assert.rejects(service.saveBatch(adding), refused(6001));
+  const { batches, teachers, subjects } = await service.batches({ id: course });
+  const [{ id: place }] = batches as [(typeof batches)[number]];
+  assert.deepEqual([teachers.map(({ name }) => name), subjects.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
+  const slot = { subject, teacher: teachers[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
   await service.addSlot({ ...slot, weekday: String(new Date(`${today()}T00:00Z`).getUTCDay()) });
   await assert.rejects(service.addSlot({ ...slot, weekday: '7' }), refused(1002));
-  await assert.rejects(own.delSub({ id: subject }), refused(28));
-  await assert.rejects(own.delCourse({ id: course }), refused(28));
+  await assert.rejects(own.deleteSubject({ id: subject }), refused(28));
+  await assert.rejects(own.deleteCourse({ id: course }), refused(28));
 
   const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', place, classId: course };
-  const { lastInsertId: student } = await paul.service(enrolmentService).setStudentDetails({ ...ida, ...paid });
-  await assert.rejects(paul.service(enrolmentService).setStudentDetails({ ...ida, ...paid }), refused(6001));
-  const [owing] = (await paul.service(duesService).getDuesLst()).schRes;
+  const { id: student } = await paul.service(enrolmentService).admitStudent({ ...ida, ...paid });
+  await assert.rejects(paul.service(enrolmentService).admitStudent({ ...ida, ...paid }), refused(6001));
+  const [owing] = (await paul.service(duesService).dues()).students;
   assert.deepEqual([owing?.id, owing?.balance], [String(student), '700.50']);
-  const home = await actAs('9111111111').service(coachingHome).getSlots({ day: '', session: 'null' });
+  const home = await actAs('9111111111').service(coachingHome).home({ day: '', session: 'null' });
   assert.deepEqual(
-    home.schRes.map(({ subject, time }) => [subject, time]),
+    home.lessons.map(({ subject, time }) => [subject, time]),
     [['Scales', '17:00 - 18:00']],
   );
 });
@@ -79,39 +79,41 @@ test('batches and courses of others are out of reach, and each change asks for i
   const { id } = await batch('Morning');
   const paul = actAs('9000000030').service(batchService);
   const change = { ...dates, ...fees, name: 'Mine' };
-  await assert.rejects(paul.updBatchDtls({ ...change, id: Number(id), change: '1' }), refused(1001));
+  await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: '1' }), refused(1001));
   const [course] = await courses();
-  await assert.rejects(paul.updBatchDtls({ ...change, id: Number(course!.id), change: '2' }), refused(1001));
+  await assert.rejects(paul.saveBatch({ ...change, id: Number(course!.id), change: '2' }), refused(1001));
   store.run(
     "update account set access = '@mnMnu_12@@' where id = ?",
     actAs('9000000002', isCoaching).account.accountid,
   );
   const ravi = actAs('9000000002', isCoaching).service(batchService);
-  await assert.rejects(ravi.updBatchDtls({ ...change, id: Number(id), change: '1' }), refused(1001));
-  await ravi.updBatchDtls({ ...change, id: Number(course!.id), change: '2' });
+  await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: '1' }), refused(1001));
+  await ravi.saveBatch({ ...change, id: Number(course!.id), change: '2' });
 });
 const isCoaching = ({ otype }: { otype: string }) => otype === 'C';
 
 test('two who change the same batch or enquiry lose nothing', async () => {
   const { id } = await batch('Morning');
   const service = omar().service(batchService);
-  const read = async () => (await service.getBatchDtls({ id })).schRes[0]!;
+  const read = async () => (await service.batch({ id })).batches[0]!;
   const { name, starts, ends, until } = await read();
   const opened = { name, starts, ends, until, admissionFee: 500, monthlyFee: 1800, id: Number(id), change: '1' };
-  await service.updBatchDtls({ ...opened, monthlyFee: 2000, changed: 'monthlyFee' });
-  await service.updBatchDtls({ ...opened, name: 'Early', changed: 'name' });
+  await service.saveBatch({ ...opened, monthlyFee: 2000, changed: 'monthlyFee' });
+  await service.saveBatch({ ...opened, name: 'Early', changed: 'name' });
   assert.deepEqual(await read(), { ...(await read()), name: 'Early', starts, ends, until, monthlyFee: '2000' });
-  await service.updBatchDtls({ ...opened, ends: dayFrom(5), changed: 'ends' });
+  await service.saveBatch({ ...opened, ends: dayFrom(5), changed: 'ends' });
   const late = { ...opened, starts: dayFrom(6), ends: dayFrom(90), changed: 'starts' };
-  await assert.rejects(service.updBatchDtls(late), refused(1002));
+  await assert.rejects(service.saveBatch(late), refused(1002));
 
   const enquiries = omar().service(enquiryService);
-  const find = async () => (await enquiries.getEnq({ class: '0' })).schRes[0]!;
+  const find = async () => (await enquiries.enquiries({ class: '0' })).enquiries[0]!;
   const one = await find();
   const asked = { id: one.id, name: one.name, phones: one.phone, address: '', reminder: today(), change: '1' };
-  await enquiries.updEnq({ ...asked, phones: `${one.phone},9111111111`, changed: 'alternate' });
-  await enquiries.updEnq({ ...asked, address: 'Mill Lane 4', changed: 'address' });
-  const { other, address, reminder } = (await enquiries.getEnq({ class: '0' })).schRes.find(({ id }) => id === one.id)!;
+  await enquiries.changeEnquiry({ ...asked, phones: `${one.phone},9111111111`, changed: 'alternate' });
+  await enquiries.changeEnquiry({ ...asked, address: 'Mill Lane 4', changed: 'address' });
+  const { other, address, reminder } = (await enquiries.enquiries({ class: '0' })).enquiries.find(
+    ({ id }) => id === one.id,
+  )!;
   assert.deepEqual([other, address, reminder], ['9111111111', 'Mill Lane 4', one.reminder]);
 });
 
@@ -120,37 +122,37 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   const student = lena().account.accountid;
   const service = omar().service(enrolmentService);
   const joining = { ...paid, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
-  const { lastInsertId: enrolment } = await service.addToBatch(joining);
-  await assert.rejects(service.addToBatch(joining), refused(6001));
+  const { id: enrolment } = await service.enrol(joining);
+  await assert.rejects(service.enrol(joining), refused(6001));
   const seen = async () => {
-    const { grpList } = await lena().service(dwrChatService).getGroup();
-    const { fcmBeanList } = await lena().service(dwrFCMService).getFirstNotificationS({ mark: 0 });
+    const { groups } = await lena().service(chatService).groups();
+    const { items } = await lena().service(feedService).studentFeed({ mark: 0 });
     return {
-      groups: grpList.length,
+      groups: groups.length,
       lessons: await lessons(),
-      told: fcmBeanList.filter(({ title }) => title === 'Test').length,
-      receipt: fcmBeanList.some(({ fmsg }) => fmsg === 'Rs. 1000 received. Thank you.'),
+      told: items.filter(({ title }) => title === 'Test').length,
+      receipt: items.some(({ fmsg }) => fmsg === 'Rs. 1000 received. Thank you.'),
     };
   };
   const monday = Array.from({ length: 7 }, (_, days) => dayFrom(days)).find(day => new Date(day).getUTCDay() === 1)!;
   const lessons = async () =>
-    (await lena().service(coachingHome).getSlots({ day: monday, session: 'null' })).schRes.length;
+    (await lena().service(coachingHome).home({ day: monday, session: 'null' })).lessons.length;
   for (const { id } of [noon, await batch('Morning')])
     addFeedItem({ type: 'C', title: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
   assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true });
 
   const leave = { id: enrolment, student, place: noon.id };
-  await service.removeFrmBatch({ ...leave, change: '1' });
+  await service.changeEnrolment({ ...leave, change: '1' });
   assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true });
-  const { subLst } = await omar().service(peopleService).getEmpDtls({ role: 'S', id: student });
+  const { enrolments } = await omar().service(peopleService).details({ role: 'S', id: student });
   assert.deepEqual(
-    subLst.map(({ batch, ended }) => [batch, ended]),
+    enrolments.map(({ batch, ended }) => [batch, ended]),
     [
       ['Morning', '0'],
       ['Noon', '1'],
     ],
   );
-  await service.removeFrmBatch({ ...leave, change: '2' });
+  await service.changeEnrolment({ ...leave, change: '2' });
   assert.equal((await seen()).told, 2);
 });
 
@@ -158,11 +160,11 @@ test('payments, charges and discounts change the balance, and a batch knows what
   const morning = await batch('Morning');
   const service = omar().service(accountService);
   const balance = async () => {
-    const { schRes } = await omar().service(duesService).getStuBtchBal({ place: morning.id });
-    return schRes.find(({ name }) => name === 'Lena Voss')!;
+    const { students } = await omar().service(duesService).balances({ place: morning.id });
+    return students.find(({ name }) => name === 'Lena Voss')!;
   };
   const { student } = await balance();
-  const collected = () => service.getBtchTrans({ place: morning.id, from: today(), to: today() });
+  const collected = () => service.collected({ place: morning.id, from: today(), to: today() });
   const before = await collected();
   const booking = { mode: 'B', day: today(), note: '', student, place: morning.id, classId: '', phone: '', first: '' };
   for (const [type, amount, left] of [
@@ -170,14 +172,14 @@ test('payments, charges and discounts change the balance, and a batch knows what
     ['D', 300, '1600'],
     ['C', 100.5, '1499.50'],
   ] as const) {
-    await service.addFees({ ...booking, type, amount });
+    await service.book({ ...booking, type, amount });
     assert.equal((await balance()).balance, left);
   }
   for (const wrong of [{ amount: 0 }, { amount: -5 }, { type: 'X' }, { mode: 'Z' }, { day: '' }])
-    await assert.rejects(service.addFees({ ...booking, type: 'P', amount: 1, ...wrong }), refused(1002));
-  assert.equal(Number((await collected()).xl), Number(before.xl) + 500);
-  const { schRes } = await service.getUnbldTrans({ student });
-  const sum = schRes.reduce((total, { type, amount }) => total + (type === 'D' ? 1 : -1) * Number(amount), 0);
+    await assert.rejects(service.book({ ...booking, type: 'P', amount: 1, ...wrong }), refused(1002));
+  assert.equal(Number((await collected()).total), Number(before.total) + 500);
+  const { bookings } = await service.bookings({ student });
+  const sum = bookings.reduce((total, { type, amount }) => total + (type === 'D' ? 1 : -1) * Number(amount), 0);
   assert.equal(sum, 1499.5);
 });
 
@@ -197,13 +199,13 @@ test('two counters take a debt once, and a second try with another remark books 
     first: '',
   };
   const entry = { ...paying, note: 'First half', seen: '1800' };
-  assert.equal((await counters[0]!.addFees(entry)).dt, '800');
+  assert.equal((await counters[0]!.book(entry)).dt, '800');
   for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'D' }])
-    await assert.rejects(counters[1]!.addFees(again), error => {
+    await assert.rejects(counters[1]!.book(again), error => {
       assert.deepEqual([(error as Refused).code, (error as Refused).reply.dt], [2000, '800']);
       return true;
     });
-  assert.equal((await counters[1]!.addFees({ ...entry, amount: 800, seen: '800' })).dt, '0');
+  assert.equal((await counters[1]!.book({ ...entry, amount: 800, seen: '800' })).dt, '0');
 });
 
 test('money goes to the batch that it was owed for, also to one that was left', async () => {
@@ -212,28 +214,28 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const office = omar();
   const account = office.service(accountService);
   const total = async ({ id: place }: { id: string }) =>
-    Number((await account.getBtchTrans({ place, from: today(), to: today() })).xl);
+    Number((await account.collected({ place, from: today(), to: today() })).total);
   const before = [await total(morning), await total(noon)];
   const came = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
   const joining = { ...paid, paid: 0, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
-  const { lastInsertId: id } = await office.service(enrolmentService).addToBatch(joining);
+  const { id } = await office.service(enrolmentService).enrol(joining);
   // At one list the whole balance is taken: 1800 of it is owed for the other batch.
   const booking = { mode: 'B', day: today(), note: '', student, classId: '', phone: '', first: '' };
-  await account.addFees({ ...booking, type: 'P', amount: 2000, place: noon.id });
+  await account.book({ ...booking, type: 'P', amount: 2000, place: noon.id });
   assert.deepEqual(await came(), [299.5, 1700.5]);
-  await account.addFees({ ...booking, type: 'D', amount: 100, place: noon.id });
-  await office.service(enrolmentService).removeFrmBatch({ id, student, place: noon.id, change: '1' });
+  await account.book({ ...booking, type: 'D', amount: 100, place: noon.id });
+  await office.service(enrolmentService).changeEnrolment({ id, student, place: noon.id, change: '1' });
   takePayment(openPayment(Number(student), null)!);
   assert.deepEqual(await came(), [1800, 1800.5]);
 
   // The cash book was cleared: a wrong payment is still cancelled where the fee is received, the bank's money never.
-  await account.addFees({ ...booking, type: 'P', amount: 70, place: morning.id });
+  await account.book({ ...booking, type: 'P', amount: 70, place: morning.id });
   store.run('delete from ledger');
-  const payments = (await account.getUnbldTrans({ student })).schRes.filter(({ mode }) => mode);
+  const payments = (await account.bookings({ student })).bookings.filter(({ mode }) => mode);
   const { receipt } = payments.find(({ amount }) => amount === '70')!;
   assert.equal(payments.find(({ mode }) => mode === 'O')!.receipt, null);
   const cancelling = { student, class: '', id: receipt, paid: '', name: '' };
-  assert.equal((await office.service(counterService).cancelReceiptN(cancelling)).dt, '0');
+  assert.equal((await office.service(counterService).cancelReceipt(cancelling)).owed, '0');
   assert.deepEqual(await came(), [1800, 1800.5]);
 });
 
@@ -241,33 +243,33 @@ test('who has left every batch is no student any more, but stays to be found unt
   const morning = await batch('Morning');
   const office = omar();
   const student = lena().account.accountid;
-  const [enrolment] = (await office.service(peopleService).getEmpDtls({ role: 'S', id: student })).subLst;
+  const [enrolment] = (await office.service(peopleService).details({ role: 'S', id: student })).enrolments;
   const leave = { id: enrolment!.id, student, place: morning.id, change: '1' };
-  await office.service(enrolmentService).removeFrmBatch(leave);
+  await office.service(enrolmentService).changeEnrolment(leave);
 
   const dues = office.service(duesService);
-  const owed = async () => (await dues.getDuesLst()).schRes.find(({ id }) => id === student);
-  const listed = async () => (await dues.getStuBtchBal({ place: morning.id })).schRes.some(({ id }) => id === student);
-  const figures = async () => (await office.service(coachingHome).getSlots({ day: '', session: 'null' })).maxList[0]!;
+  const owed = async () => (await dues.dues()).students.find(({ id }) => id === student);
+  const listed = async () => (await dues.balances({ place: morning.id })).students.some(({ id }) => id === student);
+  const figures = async () => (await office.service(coachingHome).home({ day: '', session: 'null' })).figures[0]!;
   assert.deepEqual([(await owed())?.place, await listed()], ['Science 11 - Morning', true]);
   assert.deepEqual([(await figures()).students, (await figures()).dues], ['7', '7200']);
-  await office.service(messageService).sendSms({ audience: 'S', text: 'For those who learn', to: '0', class: '0' });
+  await office.service(messageService).send({ audience: 'S', text: 'For those who learn', to: '0', class: '0' });
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
   assert.deepEqual([reached.length, reached.some(({ to }) => to === '9000000010')], [7, false]);
 
   const paying = { type: 'P', mode: 'B', day: today(), amount: 1800, note: '', student, place: morning.id };
-  await office.service(accountService).addFees({ ...paying, classId: '', phone: '', first: '' });
+  await office.service(accountService).book({ ...paying, classId: '', phone: '', first: '' });
   assert.deepEqual([await owed(), await listed(), (await figures()).dues], [undefined, false, '5400']);
 
   // The office admits her anew: she comes back with her old account, and what was typed is kept.
   const noon = await batch('Noon');
-  const { lastInsertId } = await office.service(enrolmentService).setStudentDetails({
+  const { id: admitted } = await office.service(enrolmentService).admitStudent({
     ...{ ...paid, first: 'Lena', last: 'Voss', phones: '9000000010', mail: 'lena@example.org' },
     ...{ place: noon.id, classId: noon.classId },
   });
-  assert.equal(String(lastInsertId), student);
-  const { schRes } = await office.service(peopleService).getStuList({ place: noon.id });
-  assert.equal(schRes.find(({ id }) => id === student)?.mail, 'lena@example.org');
+  assert.equal(String(admitted), student);
+  const { students } = await office.service(peopleService).students({ place: noon.id });
+  assert.equal(students.find(({ id }) => id === student)?.mail, 'lena@example.org');
 });
 
 test('a fee that was booked wrongly is cancelled in the cash book, money from the bank is not', async () => {
@@ -275,23 +277,23 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   const student = lena().account.accountid;
   const office = omar();
   const range = { type: 'C', status: 'A', mode: 'X', from: today(), to: today(), direction: '0', anchor: '0' };
-  const newest = async () => (await office.service(ledgerService).getLdgrTransList(range)).schRes[0]!;
+  const newest = async () => (await office.service(ledgerService).bookings(range)).rows[0]!;
   const balance = () => balanceOf(Number(student));
   const before = balance();
   const paying = { type: 'P', mode: 'B', day: today(), note: '', student, place, classId: '', phone: '', first: '' };
-  await office.service(accountService).addFees({ ...paying, amount: 1000 });
+  await office.service(accountService).book({ ...paying, amount: 1000 });
   const wrong = await newest();
   // A later payment does not hold it.
-  await office.service(accountService).addFees({ ...paying, amount: 100 });
+  await office.service(accountService).book({ ...paying, amount: 100 });
   assert.equal(wrong.fixed, null);
-  for (const _ of ['once', 'from a second phone']) await office.service(ledgerService).cnclTran({ id: wrong.id });
+  for (const _ of ['once', 'from a second phone']) await office.service(ledgerService).cancelBooking({ id: wrong.id });
   assert.equal(balance(), before - 100_00);
 
   takePayment(openPayment(Number(student), null)!);
   assert.equal(balance(), 0);
   const { id, fixed } = await newest();
   assert.equal(fixed, 'Y');
-  await assert.rejects(office.service(ledgerService).cnclTran({ id }), refused(1001));
+  await assert.rejects(office.service(ledgerService).cancelBooking({ id }), refused(1001));
 });
 
 test('who may sign in until a day can be in another batch that goes on', async () => {
@@ -309,16 +311,16 @@ test('who may sign in until a day can be in another batch that goes on', async (
   );
   await omar()
     .service(enrolmentService)
-    .addToBatch({ ...paid, first: '', phone: '', place: noon.id, classId: '', student });
+    .enrol({ ...paid, first: '', phone: '', place: noon.id, classId: '', student });
   assert.equal(open(), 1);
 });
 
 test('an SMS reaches the students of a batch, or a whole group, once each', async () => {
   const { id } = await batch('Noon');
-  const { schRes: students } = await omar().service(peopleService).getStuList({ place: id });
+  const { students } = await omar().service(peopleService).students({ place: id });
   const before = readOutbox().length;
   const sms = omar().service(messageService);
-  await sms.sendSms({ audience: 'E', text: 'No lesson today', to: id, class: '' });
+  await sms.send({ audience: 'E', text: 'No lesson today', to: id, class: '' });
   assert.deepEqual(
     readOutbox()
       .slice(0, readOutbox().length - before)
@@ -326,8 +328,8 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
       .sort(),
     students.map(({ phone }) => phone).sort(),
   );
-  await assert.rejects(sms.sendSms({ audience: 'E', text: 'x', to: '1', class: '' }), refused(1002));
-  await sms.sendSms({ audience: 'T', text: 'Meeting at four', to: '0', class: '0' });
+  await assert.rejects(sms.send({ audience: 'E', text: 'x', to: '1', class: '' }), refused(1002));
+  await sms.send({ audience: 'T', text: 'Meeting at four', to: '0', class: '0' });
   assert.equal(readOutbox()[0]!.text, 'Meeting at four');
 });
 
@@ -338,9 +340,9 @@ test('a questionnaire keeps each question in its place', async () => {
     string
   >;
   const asked = { ...none, q1: 'Is the room warm?', q7: 'Was the test fair?' };
-  await service.addFdbckQues(asked);
-  assert.deepEqual((await service.getFdbckQues()).schRes, [asked]);
-  await assert.rejects(service.addFdbckQues({ ...none, q2: 'x'.repeat(101) }), refused(1002));
-  await service.addFdbckQues({ ...asked, q1: '' });
-  assert.deepEqual((await service.getFdbckQues()).schRes, [{ ...asked, q1: '' }]);
+  await service.saveQuestions(asked);
+  assert.deepEqual((await service.questions()).questions, [asked]);
+  await assert.rejects(service.saveQuestions({ ...none, q2: 'x'.repeat(101) }), refused(1002));
+  await service.saveQuestions({ ...asked, q1: '' });
+  assert.deepEqual((await service.questions()).questions, [{ ...asked, q1: '' }]);
 });

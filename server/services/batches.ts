@@ -33,18 +33,18 @@ function read({ name: typed, starts, ends, until, ...fees }: Sent): BatchDetails
 }
 
 serve(batchService, {
-  getBatchLst: (caller, { id: course }) => ({
-    schRes: batchesOf(caller, course),
-    maxList: teachersOf(caller, course),
-    subLst: subjectsOf(course),
+  batches: (caller, { id: course }) => ({
+    batches: batchesOf(caller, course),
+    teachers: teachersOf(caller, course),
+    subjects: subjectsOf(course),
   }),
-  getBatchDtls: (_, { id: batch }) => ({
-    schRes: [{ ...batch, admissionFee: rupees(batch.admissionFee), monthlyFee: rupees(batch.monthlyFee) }],
-    subLst: slotsIn(batch),
-    freason: String(weekdayOf(today())),
+  batch: (_, { id: batch }) => ({
+    batches: [{ ...batch, admissionFee: rupees(batch.admissionFee), monthlyFee: rupees(batch.monthlyFee) }],
+    slots: slotsIn(batch),
+    weekday: String(weekdayOf(today())),
   }),
 
-  updBatchDtls(caller, { id, change, changed, ...sent }) {
+  saveBatch(caller, { id, change, changed, ...sent }) {
     const adds = change === '2';
     if (!holds(caller, adds ? 'mnMnu_12' : 'mnMnu_1')) return notAllowed;
     const batch = adds ? undefined : batchOf(caller, id);
@@ -60,9 +60,9 @@ serve(batchService, {
     if (!/^[0-6]$/.test(weekday) || !isTime(starts) || (ends && !isTime(ends))) return invalid;
     if (subject.class !== batch.class) return invalid;
     const slot = { weekday: Number(weekday), subject: subject.id, teacher: teacher.id, starts, ends };
-    return { lastInsertId: addSlot(batch, slot) };
+    return { id: addSlot(batch, slot) };
   },
-  dltSlot(_, { id: slot }) {
+  deleteSlot(_, { id: slot }) {
     removeSlot(slot);
     return {};
   },

@@ -1,6 +1,5 @@
 /** The branches of an institute. */
-import type { Reply } from '../../contract/service.ts';
-import { addressService, branchService } from '../../contract/services/branches.ts';
+import { addressService, type BranchAddress, branchService } from '../../contract/services/branches.ts';
 import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -10,8 +9,8 @@ const isTaken = (organisation: number, name: string, but = 0) =>
   Boolean(store.one('select 1 from branch where organisation = ? and name = ? and id <> ?', organisation, name, but));
 
 serve(branchService, {
-  getBranchLst: ({ organisation }) => ({
-    schRes: store.all<{ id: string; name: string; active: string }>(
+  branches: ({ organisation }) => ({
+    branches: store.all<{ id: string; name: string; active: string }>(
       `select id, name, case active when 1 then 'Y' else 'N' end active from branch where organisation = ? order by id`,
       organisation,
     ),
@@ -21,10 +20,10 @@ serve(branchService, {
     const name = typed.trim();
     if (!isName(name)) return invalid;
     if (isTaken(organisation, name)) return duplicate;
-    return { lastInsertId: store.insert('insert into branch(organisation, name) values (?, ?)', organisation, name) };
+    return { id: store.insert('insert into branch(organisation, name) values (?, ?)', organisation, name) };
   },
 
-  updBranch({ organisation }, { name: typed, id: branch }) {
+  renameBranch({ organisation }, { name: typed, id: branch }) {
     const name = typed.trim();
     if (!isName(name)) return invalid;
     if (isTaken(organisation, name, branch.id)) return duplicate;
@@ -32,23 +31,22 @@ serve(branchService, {
     return {};
   },
 
-  updBranchStat(_, { id: branch, active }) {
+  switchBranch(_, { id: branch, active }) {
     store.run('update branch set active = ? where id = ?', active === 'N' ? 0 : 1, branch.id);
     return {};
   },
 });
 
 const maxText = 200;
-type Address = Reply<(typeof addressService)['methods']['getBranchList']['reply']>['beans'][number];
 serve(addressService, {
-  getBranchList: ({ organisation }) => ({
-    beans: store.all<Address>(
+  addresses: ({ organisation }) => ({
+    branches: store.all<BranchAddress>(
       `select b.id, b.name, d.code, d.mail, d.phone, d.address, d.postcode, d.city, d.state, d.country
        from branch b left join branch_details d on d.branch = b.id where b.organisation = ? and b.active = 1 order by b.id`,
       organisation,
     ),
   }),
-  updateBranch(_, { id: branch, code, mail, phone, address, postcode, city, state, country }) {
+  changeAddress(_, { id: branch, code, mail, phone, address, postcode, city, state, country }) {
     const details = [code, mail, phone, address, postcode, city, state, country];
     if (details.some(text => text.length > maxText)) return invalid;
     store.run(

@@ -14,33 +14,33 @@ function readEntry({ name: typed, type, starts, ends, reach, audience }: Entry):
 }
 
 serve(calendarService, {
-  getCalList: (caller, { year }) => ({
-    schRes: entriesOf(caller, year).map(({ id, website, ...entry }) => ({
+  entries: (caller, { year }) => ({
+    entries: entriesOf(caller, year).map(({ id, website, ...entry }) => ({
       ...entry,
       id: String(id),
       website: flag(website),
     })),
   }),
 
-  addHol(caller, args) {
+  addEntry(caller, args) {
     const entry = readEntry(args);
-    return entry ? { lastInsertId: addEntry(caller, entry) } : invalid;
+    return entry ? { id: addEntry(caller, entry) } : invalid;
   },
-  updateHol(caller, { id: old, changed, ...args }) {
+  changeEntry(caller, { id: old, changed, ...args }) {
     const entry = readEntry(withChanges(old, args, changed));
     if (!entry) return invalid;
     changeEntry(caller, old, entry);
     return {};
   },
-  deleteHol(caller, { id: entry }) {
+  deleteEntry(caller, { id: entry }) {
     removeEntry(caller, entry);
     return {};
   },
-  updateCalWstat(_, { id: entry, website }) {
+  showEntryOnWebsite(_, { id: entry, website }) {
     store.run('update calendar_entry set website = ? where id = ?', Number(website === 'Y'), entry.id);
     return {};
   },
-  sendCalSMS(caller, args) {
+  announceEntry(caller, args) {
     const entry = readEntry(args);
     return entry ? (announce(caller, entry) ?? {}) : invalid;
   },

@@ -2,7 +2,7 @@
 import { readList, readNames, toList } from '../../contract/attachments.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
-import { type ChatMessage, dwrChatService, moreMessages } from '../../contract/services/chat.ts';
+import { type ChatMessage, chatService, moreMessages } from '../../contract/services/chat.ts';
 import { topicOf } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
@@ -90,11 +90,11 @@ function storeMessage(caller: Caller, { group, text, files, addressee, device, l
   );
 }
 
-serve(dwrChatService, {
-  getGroup(caller) {
+serve(chatService, {
+  groups(caller) {
     const groups = groupsOf(caller);
     return {
-      grpList: groups.map(group => ({
+      groups: groups.map(group => ({
         groupId: group.id,
         xg: groupKey(group.id),
         name: group.name,
@@ -104,24 +104,24 @@ serve(dwrChatService, {
         appType: group.kind,
         mclsId: isPrimary(group) ? '1' : null,
       })),
-      erole: caller.admin ? 'ADMIN' : null,
+      role: caller.admin ? 'ADMIN' : null,
       access: tokensOf(caller.access).includes('mChat') ? '1' : '0',
-      sctc: 'Y',
+      places: 'Y',
     };
   },
 
-  getMsg: (caller, { group }) => ({
-    cmntList: fitting(newestMessages(caller, group, threadPage), moreMessages).map(toWire),
+  newestMessages: (caller, { group }) => ({
+    messages: fitting(newestMessages(caller, group, threadPage), moreMessages).map(toWire),
   }),
 
-  loadMoreMsg(caller, { group, oldest }) {
+  olderMessages(caller, { group, oldest }) {
     const before = reveal('chat message', oldest);
     if (!before) return noGroup;
     const older = newestMessages(caller, group, threadPage, Number(before));
-    return { cmntList: fitting(older, moreMessages).map(toWire) };
+    return { messages: fitting(older, moreMessages).map(toWire) };
   },
 
-  pollMsg(caller, { groups, seen }) {
+  newMessages(caller, { groups, seen }) {
     let room = replySize;
     const found = groups.slice(0, 500).flatMap((id, at) => {
       const group = room > 0 ? groupOf(caller, id) : undefined;
@@ -136,10 +136,10 @@ serve(dwrChatService, {
       for (const { text } of sent) room -= text.length;
       return sent;
     });
-    return { cmntList: found.sort((a, b) => a.id - b.id).map(toWire) };
+    return { messages: found.sort((a, b) => a.id - b.id).map(toWire) };
   },
 
-  addMsg(caller, { msg, grpId, attch, deviceId, lcalId, toid }) {
+  sendMessages(caller, { msg, grpId, attch, deviceId, lcalId, toid }) {
     if (!msg.length || [grpId, attch, deviceId, lcalId, toid].some(list => list.length !== msg.length))
       throw new Refused('The lists of a call must be of one length.');
     const drafts: Draft[] = [];
@@ -156,19 +156,19 @@ serve(dwrChatService, {
       if (!mayWrite(caller, draft)) return notAllowed;
       drafts.push(draft);
     }
-    const ret = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
+    const ids = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
     const told = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
     for (const { group, addressee } of told.values()) notifyGroup(group, caller, addressee);
-    return { ret, lastInsertId: ret.at(-1)! };
+    return { ids, id: ids.at(-1)! };
   },
 
-  delMsg(caller, { group }) {
+  clearGroup(caller, { group }) {
     store.run('delete from chat_message where chat_group = ?', group.id);
     notifyGroup(group, caller, null);
     return {};
   },
 
-  delSMsg(caller, { messages }) {
+  deleteMessages(caller, { messages }) {
     const found = messages
       .map(key =>
         store.one<{ id: number; group: number }>(
@@ -188,9 +188,9 @@ serve(dwrChatService, {
     return {};
   },
 
-  getGrpMembers(_, { group }) {
+  members(_, { group }) {
     return {
-      friendList: membersOf(group).map(member => ({
+      members: membersOf(group).map(member => ({
         uid: String(member.person),
         xu: opaque('user', member.person),
         ovId: String(member.account),
@@ -209,7 +209,7 @@ serve(dwrChatService, {
     };
   },
 
-  getEmpList(_, { group }) {
+  colleagues(_, { group }) {
     // Administrators belong to every group: they are neither added nor removed.
     const staff = store.all<{
       person: number;
@@ -225,7 +225,7 @@ serve(dwrChatService, {
       group.branch,
     );
     return {
-      friendList: staff.map(({ person, first_name, last_name, map }) => ({
+      colleagues: staff.map(({ person, first_name, last_name, map }) => ({
         uid: String(person),
         xu: opaque('user', person),
         fname: nameOf(first_name, last_name),
@@ -235,7 +235,7 @@ serve(dwrChatService, {
     };
   },
 
-  addGrpMap(_, { person, group }) {
+  addMember(_, { person, group }) {
     const found = store.one<{ id: number }>(
       `select id from account where person = ? and branch = ? and active = 1 and member = 1 and role not in ('S', 'A', 'I')`,
       reveal('user', person),
@@ -250,10 +250,10 @@ serve(dwrChatService, {
     )!;
     // Their pages learn of the new group.
     notify([topicOf(group.type, { account: found.id })], 'chat');
-    return { xl: opaque('chat member', map.id) };
+    return { membership: opaque('chat member', map.id) };
   },
 
-  delGrpMap(caller, { membership }) {
+  removeMember(caller, { membership }) {
     const id = reveal('chat member', membership);
     const found = store.one<{ id: number; account: number }>(
       'select chat_group id, account from chat_member where id = ?',
@@ -268,18 +268,18 @@ serve(dwrChatService, {
     return {};
   },
 
-  getClassSub(_, { group }) {
-    if (group.kind !== 'S') return { cmntList: [] };
+  subjects(_, { group }) {
+    if (group.kind !== 'S') return { subjects: [] };
     const subjects = store.all<{ id: number; name: string }>(
       'select id, name from subject where class = ? order by name',
       group.class,
     );
     return {
-      cmntList: subjects.map(({ id, name }) => ({ xb: opaque('subject', id), byId: String(id), byName: name })),
+      subjects: subjects.map(({ id, name }) => ({ xb: opaque('subject', id), byId: String(id), byName: name })),
     };
   },
 
-  insertHomework(caller, { subjectKey, text, group, files, names }) {
+  giveHomework(caller, { subjectKey, text, group, files, names }) {
     if (group.kind !== 'S') return notAllowed;
     const subject = store.one<{ id: number; name: string }>(
       'select id, name from subject where id = ? and class = ?',

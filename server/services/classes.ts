@@ -12,8 +12,8 @@ import { invalid, noSession, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const classes: Handlers<typeof classService, Caller, Kinds> = {
-  getCourseLstS: ({ branch, head }, { list, session }) => ({
-    schRes: store.all<Row<'id name session? enquiries?'>>(
+  classes: ({ branch, head }, { list, session }) => ({
+    classes: store.all<Row<'id name session? enquiries?'>>(
       `select id, name, academic_session session, case when ? then (
          select count(*) from enquiry e join class k on k.id = e.class
            where k.name = c.name and k.branch = c.branch and e.branch = ? and e.open = 1) end enquiries
@@ -22,20 +22,20 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
     ),
   }),
 
-  createClass({ head }, { name: typed, level, session }) {
+  addClass({ head }, { name: typed, level, session }) {
     const name = readName(typed);
     const position = masterClasses.findIndex(([value]) => value === level);
     if (!name || position < 0) return invalid;
     if (!session) return noSession;
     if (isTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
     return {
-      lastInsertId: store.insert(
+      id: store.insert(
         'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
         ...[head, session.id, name, level, position],
       ),
     };
   },
-  updateClass({ head }, { name: typed, id: { id, academic_session } }) {
+  renameClass({ head }, { name: typed, id: { id, academic_session } }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('class', name, { branch: head, academic_session }, id)) return duplicate;
@@ -44,16 +44,16 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
   },
   deleteClass: (_, { id: { id } }) => removeUnused('class', id),
 
-  createSection({ branch }, { name: typed, id: { id } }) {
+  addSection({ branch }, { name: typed, id: { id } }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('section', name, { branch, class: id })) return duplicate;
     dropEmptyGroup(branch, id);
     return {
-      lastInsertId: store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, id, name),
+      id: store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, id, name),
     };
   },
-  updateSection({ branch }, { name: typed, id: section }) {
+  renameSection({ branch }, { name: typed, id: section }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('section', name, { branch, class: section.class }, section.id)) return duplicate;
@@ -62,14 +62,14 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
   },
   deleteSection: (_, { id: { id } }) => removeUnused('section', id),
 
-  getSubLst: (_, { id: of }) => ({ subLst: subjectsOf(of) }),
-  createSubject({ head }, { name: typed, id: { id } }) {
+  subjects: (_, { id: of }) => ({ subjects: subjectsOf(of) }),
+  addSubject({ head }, { name: typed, id: { id } }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('subject', name, { class: id })) return duplicate;
-    return { lastInsertId: store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name) };
+    return { id: store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name) };
   },
-  updateSubject(_, { name: typed, id: subject }) {
+  renameSubject(_, { name: typed, id: subject }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
@@ -81,30 +81,30 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
 serve(classService, classes);
 
 serve(courseService, {
-  getCourseLst: caller => ({ xl: String(caller.head), schRes: coursesOf(caller) }),
-  addCls({ head }, { name: typed }) {
+  courses: caller => ({ key: String(caller.head), classes: coursesOf(caller) }),
+  addCourse({ head }, { name: typed }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('class', name, { branch: head, academic_session: null })) return duplicate;
     return {
-      lastInsertId: store.insert(
+      id: store.insert(
         `insert into class(branch, name, position)
          select ?, ?, coalesce(max(position), 0) + 1 from class where branch = ?`,
         ...[head, name, head],
       ),
     };
   },
-  updCls: classes.updateClass,
-  delCourse: classes.deleteClass,
-  getSub: (_, { id: of }) => ({ schRes: subjectsOf(of) }),
-  insSub: classes.createSubject,
-  updSub: classes.updateSubject,
-  delSub: classes.deleteSubject,
+  renameCourse: classes.renameClass,
+  deleteCourse: classes.deleteClass,
+  subjects: (_, { id: of }) => ({ subjects: subjectsOf(of) }),
+  addSubject: classes.addSubject,
+  renameSubject: classes.renameSubject,
+  deleteSubject: classes.deleteSubject,
 });
 
 serve(sectionService, {
-  getBatchLst: ({ branch }, { id: { id } }) => ({
-    schRes: store.all<Row<'id name'>>(
+  sections: ({ branch }, { id: { id } }) => ({
+    sections: store.all<Row<'id name'>>(
       'select id, name from section where class = ? and branch = ? order by name, id',
       id,
       branch,

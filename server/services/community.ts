@@ -1,7 +1,7 @@
 /** The community service. Rights follow the session and the page or post that is named. */
 import { readList, toEntry } from '../../contract/attachments.ts';
 import { isRefused } from '../../contract/files.ts';
-import { batch, dwrCommunityGroupService, isMail } from '../../contract/services/community.ts';
+import { batch, communityService, isMail } from '../../contract/services/community.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
 import {
@@ -51,14 +51,14 @@ function isOwnFile(caller: Caller, id: string) {
 const countOf = (table: 'post_love' | 'post_comment', post: number) =>
   store.one<{ count: number }>(`select count(*) count from ${table} where post = ?`, post)!;
 
-serve(dwrCommunityGroupService, {
-  getFriends(caller) {
+serve(communityService, {
+  contacts(caller) {
     const details = store.one<{ email: string; alternate: string; address: string; confirmed: number }>(
       'select email, alternate, address, confirmed from contact_details where account = ?',
       caller.account,
     );
     return {
-      dta: [
+      people: [
         {
           name: caller.name,
           contact: caller.phone,
@@ -74,33 +74,33 @@ serve(dwrCommunityGroupService, {
   },
 
   // Everybody confirms their own details, whoever the call names.
-  updUserData(caller, { email }) {
+  changeContact(caller, { email }) {
     if (email && !isMail(email)) return invalid;
     store.run('update contact_details set email = ?, confirmed = 1 where account = ?', email || null, caller.account);
     return {};
   },
 
-  pollPost(caller, { newest }) {
-    const postList = newestPosts(caller, newest, batch);
+  newPosts(caller, { newest }) {
+    const posts = newestPosts(caller, newest, batch);
     return {
-      xl: postList[0]?.key ?? opaque('post', 0),
-      grpList: pagesOf(caller),
-      prmtnList: promotionsOf(caller),
-      postList,
+      newest: posts[0]?.key ?? opaque('post', 0),
+      pages: pagesOf(caller),
+      promotions: promotionsOf(caller),
+      posts,
     };
   },
 
-  getPost(caller, { key, flag }) {
-    if (flag === 'N') return { postList: onePost(caller, key), orgId: '' };
+  post(caller, { key, flag }) {
+    if (flag === 'N') return { posts: onePost(caller, key), owner: '' };
     const page = pageByKey(caller, key) ?? notAllowed;
     if ('errorCode' in page) return page;
-    return { postList: postsOn(caller, page, batch), orgId: String(page.branch ?? page.organisation) };
+    return { posts: postsOn(caller, page, batch), owner: String(page.branch ?? page.organisation) };
   },
 
-  loadMorePost: (caller, { anchor, pages, flag }) =>
+  olderPosts: (caller, { anchor, pages, flag }) =>
     flag === 'N'
-      ? { postList: [], cmntList: newsOf(caller, '', pages[0] ?? '', recentNews) }
-      : { postList: olderPosts(caller, anchor, pages, batch), cmntList: [] },
+      ? { posts: [], news: newsOf(caller, '', pages[0] ?? '', recentNews) }
+      : { posts: olderPosts(caller, anchor, pages, batch), news: [] },
 
   addPost(caller, { pages, text, files, owner }) {
     const [page] = pages;
@@ -129,10 +129,10 @@ serve(dwrCommunityGroupService, {
     });
     tellBranch(caller, branch);
     return {
-      lastInsertId: String(id),
-      xl: opaque('post', id),
-      dt: timeText(time),
-      byName: opaque('member', caller.account),
+      id: String(id),
+      key: opaque('post', id),
+      time: timeText(time),
+      author: opaque('member', caller.account),
     };
   },
 
@@ -143,13 +143,13 @@ serve(dwrCommunityGroupService, {
     return {};
   },
 
-  updWstat(caller, { post, shown }) {
+  showPostOnWebsite(caller, { post, shown }) {
     if (!runsPost(caller, post)) return notAllowed;
     store.run('update post set website = ? where id = ?', Number(shown === 'Y'), post.id);
     return {};
   },
 
-  updLvCnt(caller, { post }) {
+  lovePost(caller, { post }) {
     // One love of each person, however often it is sent.
     const isNew = store.run(
       'insert into post_love(post, account) values (?, ?) on conflict do nothing',
@@ -164,12 +164,12 @@ serve(dwrCommunityGroupService, {
     return countOf('post_love', post.id);
   },
 
-  addCmnt(caller, { post, text }) {
+  addComment(caller, { post, text }) {
     if (!text.trim()) return invalid;
     const time = now();
     const answer = (id: number, created: number) => ({
-      xl: opaque('comment', id),
-      dt: timeText(created),
+      key: opaque('comment', id),
+      time: timeText(created),
       ...countOf('post_comment', post.id),
     });
     const newest = store.one<{ id: number; author: number; text: string; created: number }>(
@@ -199,7 +199,7 @@ serve(dwrCommunityGroupService, {
     return answer(id, time);
   },
 
-  getComment(_, { post }) {
+  comments(_, { post }) {
     const rows = store.all<{ id: number; author: number; name: string; text: string; created: number }>(
       `select c.id, c.author, trim(coalesce(n.first_name, '') || ' ' || coalesce(n.last_name, '')) name, c.text, c.created
        from post_comment c join account a on a.id = c.author join person n on n.id = a.person
@@ -207,7 +207,7 @@ serve(dwrCommunityGroupService, {
       post.id,
     );
     return {
-      cmntList: rows.map(row => ({
+      comments: rows.map(row => ({
         key: opaque('comment', row.id),
         authorId: String(row.author),
         authorKey: opaque('member', row.author),
@@ -218,7 +218,7 @@ serve(dwrCommunityGroupService, {
     };
   },
 
-  delCmnt(caller, { comment: { id, post } }) {
+  deleteComment(caller, { comment: { id, post } }) {
     if (!runsPost(caller, post)) return notAllowed;
     store.run('delete from post_comment where id = ?', id);
     tellReaders(caller, post.branch);
@@ -226,12 +226,12 @@ serve(dwrCommunityGroupService, {
   },
 
   /** The first request gets the newest first; later ones the oldest first, since each goes on top of the list. */
-  getNotFirst(caller, { newest }) {
-    if (!reveal('news', newest)) return { cmntList: newsOf(caller, '', '', recentNews) };
-    return { cmntList: newsOf(caller, newest, '', allNews).reverse() };
+  news(caller, { newest }) {
+    if (!reveal('news', newest)) return { news: newsOf(caller, '', '', recentNews) };
+    return { news: newsOf(caller, newest, '', allNews).reverse() };
   },
 
-  addGroup(caller, args) {
+  addPage(caller, args) {
     const page = pageFields(caller, args);
     if (!page) return invalid;
     const time = now();
@@ -248,10 +248,10 @@ serve(dwrCommunityGroupService, {
       time,
     );
     tellBranch(caller, page.branch);
-    return { lastInsertId: String(id), xl: opaque('page', id), dt: timeText(time) };
+    return { id: String(id), key: opaque('page', id), time: timeText(time) };
   },
 
-  editGroup(caller, args) {
+  changePage(caller, args) {
     const { page: found } = args;
     if (!mayChangePage(caller, found)) return notAllowed;
     const page = pageFields(caller, args);
@@ -269,7 +269,7 @@ serve(dwrCommunityGroupService, {
     return {};
   },
 
-  stopGroup(caller, { page, action }) {
+  closePage(caller, { page, action }) {
     if (!mayChangePage(caller, page)) return notAllowed;
     if (action === 'D') store.run('delete from community_page where id = ?', page.id);
     else if (action === 'S' || action === 'R')

@@ -41,7 +41,7 @@ function clean(text: string, longest: number) {
 /** As forms show it. */
 const chosen = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
 const outdated = { errorCode: changedMeanwhile };
-const madeOf = (kind: string, id: number) => ({ lastInsertId: id, xl: opaque(kind, id) });
+const madeOf = (kind: string, id: number) => ({ id: id, key: opaque(kind, id) });
 const areOf = (topics: readonly TopicRecord[], chapter: number) => topics.every(topic => topic.chapter === chapter);
 
 /** The rules that a chapter's summaries, files and videos share. */
@@ -73,12 +73,12 @@ const fileName = (typed: string) => {
 };
 
 serve(courseService, {
-  getSub: caller => ({
-    subList: writtenSubjects(caller),
-    clsList: studyingClasses(caller),
-    access: managesCourses(caller) ? '1' : '0',
+  subjects: caller => ({
+    subjects: writtenSubjects(caller),
+    classes: studyingClasses(caller),
+    manages: managesCourses(caller) ? '1' : '0',
   }),
-  addSub({ branch }, { name: typed, colour }) {
+  addSubject({ branch }, { name: typed, colour }) {
     const name = clean(typed, 50);
     if (!name || !colours.some(one => one === colour)) return invalid;
     return madeOf(
@@ -86,14 +86,14 @@ serve(courseService, {
       store.insert('insert into learning_subject(branch, name, colour) values (?, ?, ?)', branch, name, colour),
     );
   },
-  editSub: (_, { name, subject }) => rename('learning_subject', subject.id, name),
-  deleteSub: (_, { subject }) => remove('learning_subject', subject.id),
+  renameSubject: (_, { name, subject }) => rename('learning_subject', subject.id, name),
+  deleteSubject: (_, { subject }) => remove('learning_subject', subject.id),
 
-  getChap: (caller, { subject }) => ({
-    chapList: chaptersOf(caller, subject.id),
-    asgnList: testsOfSubject(caller, subject.id),
+  chapters: (caller, { subject }) => ({
+    chapters: chaptersOf(caller, subject.id),
+    tests: testsOfSubject(caller, subject.id),
   }),
-  addChap(_, { name: typed, subject }) {
+  addChapter(_, { name: typed, subject }) {
     const name = clean(typed, 50);
     if (!name) return invalid;
     return madeOf(
@@ -101,45 +101,45 @@ serve(courseService, {
       store.insert('insert into chapter(learning_subject, name) values (?, ?)', subject.id, name),
     );
   },
-  editChap: (_, { name, chapter }) => rename('chapter', chapter.id, name),
-  deleteChap: (_, { chapter }) => remove('chapter', chapter.id),
-  updChapPublish(_, { published, chapter }) {
+  renameChapter: (_, { name, chapter }) => rename('chapter', chapter.id, name),
+  deleteChapter: (_, { chapter }) => remove('chapter', chapter.id),
+  publishChapter(_, { published, chapter }) {
     if (!/^[YN]$/.test(published)) return invalid;
     store.run('update chapter set published = ? where id = ?', Number(published === 'Y'), chapter.id);
     return {};
   },
 
-  getTopic: (_, { chapter }) => ({ topicList: topicsOf(chapter.id) }),
+  topics: (_, { chapter }) => ({ topics: topicsOf(chapter.id) }),
   addTopic(_, { name: typed, chapter }) {
     const name = clean(typed, 50);
     if (!name) return invalid;
     return madeOf('topic', store.insert('insert into topic(chapter, name) values (?, ?)', chapter.id, name));
   },
-  editTopic: (_, { name, topic }) => rename('topic', topic.id, name),
+  renameTopic: (_, { name, topic }) => rename('topic', topic.id, name),
   deleteTopic: (_, { topic }) => remove('topic', topic.id),
 
-  getStuSub(caller) {
+  studiedSubjects(caller) {
     const session = sessionOf(caller, caller.session);
-    return { subList: studiedSubjects(caller), sesDt: session ? `${session.starts}@@${session.ends}` : null };
+    return { subjects: studiedSubjects(caller), session: session ? `${session.starts}@@${session.ends}` : null };
   },
-  getChapS: (caller, { subject }) => ({
-    chapList: chaptersOf(caller, subject.id),
-    asgnList: testsGivenTo(caller, subject.id),
+  studiedChapters: (caller, { subject }) => ({
+    chapters: chaptersOf(caller, subject.id),
+    tests: testsGivenTo(caller, subject.id),
   }),
-  getSearchRes: (caller, { text }) => searchCourses(caller, text),
+  search: (caller, { text }) => searchCourses(caller, text),
 
-  getSum: (caller, { lesson }) => ({
-    topicList: topicsOf(lesson.chapter),
+  lesson: (caller, { lesson }) => ({
+    topics: topicsOf(lesson.chapter),
     ...materialIn(lesson),
-    quesList: questionsIn(caller, lesson),
-    asgnList: [],
+    questions: questionsIn(caller, lesson),
+    tests: [],
   }),
-  addSum(caller, { heading, text, chapter, topics }) {
+  addSummary(caller, { heading, text, chapter, topics }) {
     const [title, body] = [clean(heading, 100), clean(text, 500)];
     if (!title || !body || !areOf(topics, chapter.id)) return invalid;
     return madeOf('summary', addMaterial(caller, 'S', chapter.id, { title, text: body }, topics));
   },
-  editSum(_, { heading: typed, text: below, summary, topics, changed, seen }) {
+  changeSummary(_, { heading: typed, text: below, summary, topics, changed, seen }) {
     const [heading, text] = [clean(typed, 100), clean(below, 500)];
     if (!heading || !text || !areOf(topics, summary.chapter)) return invalid;
     const stored = { heading: summary.title, text: summary.text, topic: topicOf(summary) };
@@ -152,16 +152,16 @@ serve(courseService, {
     );
     return {};
   },
-  deleteSum: (_, { summary }) => remove('material', summary.id),
+  deleteSummary: (_, { summary }) => remove('material', summary.id),
 
-  addNote(caller, { chapter, name, file: id, duration, tag, topics }) {
+  addFile(caller, { chapter, name, file: id, duration, tag, topics }) {
     const [title, file] = [fileName(name), ownFile(caller, id)];
     if (!title || !isTag(tag) || !areOf(topics, chapter.id)) return invalid;
     if (!file) return notAllowed;
     const fields = { title, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
     return madeOf('chapter file', addMaterial(caller, 'F', chapter.id, fields, topics));
   },
-  updNotesName(_, { file, name, tag, topics, changed, seen }) {
+  changeFile(_, { file, name, tag, topics, changed, seen }) {
     const title = fileName(name);
     if (!title || !isTag(tag) || !areOf(topics, file.chapter)) return invalid;
     const stored = { name: nameParts(file.title).name, tag: file.tag, topic: topicOf(file) };
@@ -172,15 +172,15 @@ serve(courseService, {
     changeMaterial(file, { title: full, tag: found.tag }, found.topic === stored.topic ? undefined : topics);
     return {};
   },
-  deleteNote: (_, { file }) => remove('material', file.id),
+  deleteFile: (_, { file }) => remove('material', file.id),
 
-  addVdoUrl(caller, { chapter, video, title: typed, picture, topics }) {
+  addVideo(caller, { chapter, video, title: typed, picture, topics }) {
     const title = clean(typed, 200);
     if (!title || !isVideo(video) || !isPicture(picture) || !areOf(topics, chapter.id)) return invalid;
     const id = addMaterial(caller, 'V', chapter.id, { title, link: video, text: picture }, topics);
     return madeOf('video', id);
   },
-  updVdoUrl(_, { video, title: typed, picture, id: material, topics, changed, seen }) {
+  changeVideo(_, { video, title: typed, picture, id: material, topics, changed, seen }) {
     const title = clean(typed, 200);
     if (!title || !isVideo(video) || !isPicture(picture) || !areOf(topics, material.chapter)) return invalid;
     const stored = { link: material.link, title: material.title, topic: topicOf(material) };
@@ -191,21 +191,21 @@ serve(courseService, {
     changeMaterial(material, { ...found, text }, found.topic === stored.topic ? undefined : topics);
     return {};
   },
-  delVdoUrl: (_, { id: video }) => remove('material', video.id),
+  deleteVideo: (_, { id: video }) => remove('material', video.id),
 
-  getClsSubMap: (caller, { subject }) => ({ subList: classCandidates(caller, subject.id) }),
-  addClsSubMap: (_, { class: studied, subject }) =>
+  classesOfSubject: (caller, { subject }) => ({ classes: classCandidates(caller, subject.id) }),
+  linkClass: (_, { class: studied, subject }) =>
     madeOf('subject class', link('subject_class', { learning_subject: subject.id, class: studied.id })),
-  removeClsSubMap(_, { link: { id } }) {
+  unlinkClass(_, { link: { id } }) {
     unlinkClass(id);
     return {};
   },
-  getSubOvMap: (caller, { subject }) => ({ subList: authorCandidates(caller, subject.id) }),
-  addSubOvMap(_, { subject, author }) {
+  authorsOfSubject: (caller, { subject }) => ({ authors: authorCandidates(caller, subject.id) }),
+  linkAuthor(_, { subject, author }) {
     store.run('delete from former_author where learning_subject = ? and account = ?', subject.id, author.id);
     return madeOf('subject author', link('subject_author', { learning_subject: subject.id, account: author.id }));
   },
-  delSubOvMap(_, { link: { id } }) {
+  unlinkAuthor(_, { link: { id } }) {
     store.run(
       `insert into former_author(learning_subject, account)
        select learning_subject, account from subject_author where id = ? on conflict do nothing`,
@@ -215,27 +215,27 @@ serve(courseService, {
     return {};
   },
 
-  getSecList: caller => ({ chapList: batchesOf(caller) }),
-  getBtcSubList: (caller, { class: studied }) => ({ subList: subjectsOfClass(caller, studied.id) }),
-  getSubChapMap: (caller, { batch, subject }) => ({
-    chapList: batchChapters(caller, batch.id, subject.id),
-    asgnList: testsForBatch(caller, batch.id, subject.id),
+  batches: caller => ({ batches: batchesOf(caller) }),
+  subjectsOfBatch: (caller, { class: studied }) => ({ subjects: subjectsOfClass(caller, studied.id) }),
+  chaptersOfBatch: (caller, { batch, subject }) => ({
+    chapters: batchChapters(caller, batch.id, subject.id),
+    tests: testsForBatch(caller, batch.id, subject.id),
   }),
-  addSecChpMap: (_, { batch, chapter }: { batch: { id: number }; chapter: ChapterRecord }) =>
+  linkChapter: (_, { batch, chapter }: { batch: { id: number }; chapter: ChapterRecord }) =>
     madeOf('batch chapter', link('batch_chapter', { section: batch.id, chapter: chapter.id })),
-  removeSecChpMap(_, { link: { id } }) {
+  unlinkChapter(_, { link: { id } }) {
     store.run('delete from batch_chapter where id = ?', id);
     return {};
   },
 
-  getLmsStats(caller) {
+  figures(caller) {
     const { pending, open } = countQuestions(caller);
     const { active, total } = countAssignments(caller);
     return {
-      grdList: [{ pending: String(pending), open: String(open) }],
-      subLst: [{ active: String(active), total: String(total) }],
-      schRes: countExams(caller),
-      reg: registrationOf(caller.account),
+      questions: [{ pending: String(pending), open: String(open) }],
+      assignments: [{ active: String(active), total: String(total) }],
+      exams: countExams(caller),
+      registration: registrationOf(caller.account),
     };
   },
 });

@@ -11,20 +11,20 @@ import { invalid, serve } from '../remoting.ts';
 const most = 10;
 
 serve(driveService, {
-  saveFolder(caller, { name, access, classes }) {
+  addFolder(caller, { name, access, classes }) {
     const saved = saveFolder(caller, { id: 0, name: readName(name) ?? '', access }, classes);
-    return typeof saved === 'number' ? { lastInsertId: saved, xl: opaque('folder', saved) } : saved;
+    return typeof saved === 'number' ? { id: saved, key: opaque('folder', saved) } : saved;
   },
-  updateFolderName(caller, { name, access, classes, id: folder, changed }) {
+  changeFolder(caller, { name, access, classes, id: folder, changed }) {
     const entered = withChanges(folder, { id: folder.id, name: readName(name) ?? '', access }, changed);
     // Who sees it is one choice.
     const keeps = changed && !/access|classes/.test(changed);
     const saved = saveFolder(caller, entered, keeps ? classesOf(folder) : classes);
     return typeof saved === 'number' ? {} : saved;
   },
-  getFldData: (_, { id: folder }) => ({
-    schRes: [{ name: folder.name, access: folder.access }],
-    subLst:
+  folder: (_, { id: folder }) => ({
+    folders: [{ name: folder.name, access: folder.access }],
+    classes:
       folder.access === 'S'
         ? [
             {

@@ -15,20 +15,20 @@ test('an enquiry needs a name, a number and a day to call', async () => {
   const asked = { name: 'Asha Rao', phones: '5550100123,', mail: '', address: '', note: '', reminder: today() };
   const sent = { class: of, level: 'H', source: '2', ...asked };
   for (const wrong of [{ name: 'R2' }, { phones: '555' }, { reminder: '' }, { level: 'X' }])
-    await assert.rejects(enquiries.addEnq({ ...sent, ...wrong }), refused(1002), JSON.stringify(wrong));
-  await enquiries.addEnq(sent);
-  const found = (await enquiries.getEnq({ class: of })).schRes.find(({ name }) => name === 'Asha Rao')!;
-  await enquiries.updEnq({ id: found.id, name: '', phones: '', address: '', reminder: '', change: '2' });
+    await assert.rejects(enquiries.addEnquiry({ ...sent, ...wrong }), refused(1002), JSON.stringify(wrong));
+  await enquiries.addEnquiry(sent);
+  const found = (await enquiries.enquiries({ class: of })).enquiries.find(({ name }) => name === 'Asha Rao')!;
+  await enquiries.changeEnquiry({ id: found.id, name: '', phones: '', address: '', reminder: '', change: '2' });
   // Who has it open still can't change what is closed.
-  await assert.rejects(enquiries.updEnq({ ...asked, id: found.id, change: '1' }), refused(2000));
+  await assert.rejects(enquiries.changeEnquiry({ ...asked, id: found.id, change: '1' }), refused(2000));
 });
 
 test('who asked before a new academic session is found under the class of the same name', async () => {
   const session = store.one<{ id: number }>('select max(id) id from academic_session where branch = 1')!.id;
   const asha = actAs('9000000001', undefined, { session: String(session) });
   const enquiries = async (of: string) =>
-    (await asha.service(enquiryService).getEnq({ class: of })).schRes.filter(({ state }) => state === 'O').length;
-  const classes = (await asha.service(classService).getCourseLstS({ list: '3' })).schRes;
+    (await asha.service(enquiryService).enquiries({ class: of })).enquiries.filter(({ state }) => state === 'O').length;
+  const classes = (await asha.service(classService).classes({ list: '3' })).classes;
   assert.equal(
     classes.reduce((sum, one) => sum + Number(one.enquiries), 0),
     await enquiries('0'),

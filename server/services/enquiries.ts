@@ -20,15 +20,15 @@ function read(sent: { name: string; phones: string; address: string; reminder: s
 }
 
 serve(enquiryService, {
-  addEnq(caller, { class: of, note, level, source, ...sent }) {
+  addEnquiry(caller, { class: of, note, level, source, ...sent }) {
     const asking = read(sent);
     if (!asking || !Object.hasOwn(levels, level) || !Object.hasOwn(sources, source) || note.length > 100)
       return invalid;
     addEnquiry(caller, of, { ...asking, level, source, note: note.trim() });
     return {};
   },
-  getEnq: (caller, { class: of }) => ({
-    schRes: enquiriesOf(caller, of).map(({ id, open, alternate, reminder, ...rest }) => ({
+  enquiries: (caller, { class: of }) => ({
+    enquiries: enquiriesOf(caller, of).map(({ id, open, alternate, reminder, ...rest }) => ({
       ...rest,
       id: String(id),
       state: open ? 'O' : 'C',
@@ -36,10 +36,10 @@ serve(enquiryService, {
       other: alternate,
     })),
   }),
-  getEnqRmk: (_, { id: enquiry }) => ({
-    schRes: remarksOn(enquiry).map(({ text, time }) => ({ text, day: wireTime(time) })),
+  remarks: (_, { id: enquiry }) => ({
+    remarks: remarksOn(enquiry).map(({ text, time }) => ({ text, day: wireTime(time) })),
   }),
-  updEnq(_, { id: enquiry, change, changed, ...sent }) {
+  changeEnquiry(_, { id: enquiry, change, changed, ...sent }) {
     if (change === '2') {
       closeEnquiry(enquiry);
       return {};
@@ -50,7 +50,7 @@ serve(enquiryService, {
     changeEnquiry(enquiry, withChanges(enquiry, asking, changed));
     return {};
   },
-  addEnqRmk(caller, { id: enquiry, text }) {
+  addRemark(caller, { id: enquiry, text }) {
     const remark = text.trim();
     if (!remark || remark.length > 50) return invalid;
     addRemark(caller, enquiry, remark);

@@ -14,11 +14,11 @@ function readFees({ registration, fee, paid, mode, note }: SentFees): FirstFees 
   if (!isPayMode(mode) || note.length > 50) return undefined;
   return { registration: charged, fee: monthly, paid: received, mode, note: note.trim() };
 }
-const idOr = (joined: number | Refusal) => (typeof joined === 'number' ? { lastInsertId: joined } : joined);
+const idOr = (joined: number | Refusal) => (typeof joined === 'number' ? { id: joined } : joined);
 
 serve(enrolmentService, {
-  getStuLstBtch: (caller, { list }) => ({
-    schRes: batchesToJoin(caller, list === '2').map(batch => ({
+  places: (caller, { list }) => ({
+    places: batchesToJoin(caller, list === '2').map(batch => ({
       ...batch,
       id: String(batch.id),
       students: String(batch.students),
@@ -28,16 +28,16 @@ serve(enrolmentService, {
     })),
   }),
 
-  setStudentDetails(caller, { place: batch, first, last, phones, mail, ...sent }) {
+  admitStudent(caller, { place: batch, first, last, phones, mail, ...sent }) {
     const entered = trimmed(withPhones({ first, last, phones, mail }));
     const fees = readFees(sent);
     return isRight(entered) && fees ? idOr(admitTo(caller, batch, entered, fees)) : invalid;
   },
-  addToBatch(caller, { place: batch, student, ...sent }) {
+  enrol(caller, { place: batch, student, ...sent }) {
     const fees = readFees(sent);
     return fees ? idOr(join(caller, student.id, batch, fees)) : invalid;
   },
-  removeFrmBatch(_, { id: enrolment, change }) {
+  changeEnrolment(_, { id: enrolment, change }) {
     endEnrolment(enrolment, change === '1');
     return {};
   },

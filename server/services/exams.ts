@@ -81,49 +81,49 @@ function set(caller: Caller, exam: Exam, value: string, column: 'results' | 'rec
 }
 
 serve(examService, {
-  getAsst(caller, { state, month }) {
+  exams(caller, { state, month }) {
     if (!/^[DP]$/.test(state) || !isDay(month)) return invalid;
     const found = examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {
       state,
       ...monthFrom(month),
     });
     return {
-      xl: flag(writesExams(caller)),
-      reg: flag(publishes(caller, { practice: 0 })),
+      writes: flag(writesExams(caller)),
+      publishes: flag(publishes(caller, { practice: 0 })),
       time: wireTime(now()),
-      schRes: found.map(examRow),
+      exams: found.map(examRow),
     };
   },
-  addAsstNew(caller, typed) {
+  addExam(caller, typed) {
     const fields = fieldsOf(typed);
     if (!fields) return invalid;
-    return writesExams(caller) ? { xl: opaque('exam', addExam(caller, fields)) } : notAllowed;
+    return writesExams(caller) ? { key: opaque('exam', addExam(caller, fields)) } : notAllowed;
   },
-  updAsstNew(_, { exam, ...typed }) {
+  changeExam(_, { exam, ...typed }) {
     const fields = fieldsOf(typed);
     if (!fields) return invalid;
     changeExam(exam, fields);
     if (fields.ends !== exam.ends) reopenSeats(exam.id);
     return {};
   },
-  copyAsmt(caller, { exam }) {
+  copyExam(caller, { exam }) {
     if (!writesExams(caller)) return notAllowed;
     store.transaction(() => copyPaper(exam, addExam(caller, exam)));
     return {};
   },
-  delAsst(_, { exam }) {
+  deleteExam(_, { exam }) {
     if (exam.locked) return notAllowed;
     removeExam(exam);
     return {};
   },
-  updAsstStat(caller, { state, exam }) {
+  publishExam(caller, { state, exam }) {
     if (!/^[DP]$/.test(state)) return invalid;
     if (!publishes(caller, exam)) return notAllowed;
     if (state === 'P') publish(exam);
     else changeExam(exam, { state: 'D' });
     return {};
   },
-  asstNotify(caller, { state, text: typed, exam }) {
+  announceExam(caller, { state, text: typed, exam }) {
     const text = typed.trim();
     if (!/^[DP]$/.test(state) || !text || text.length > limits.message) return invalid;
     if (state === 'P' ? !publishes(caller, exam) : exam.state !== 'P') return notAllowed;
@@ -131,33 +131,33 @@ serve(examService, {
     tellStudents(caller, exam, text);
     return {};
   },
-  updAsstRes: (caller, { flag: value, exam }) => set(caller, exam, value, 'results'),
-  updAsstRchk: (caller, { flag: value, exam }) => set(caller, exam, value, 'rechecks'),
-  updAsmtMrksFlg(_, { flag: value, exam }) {
+  publishResults: (caller, { flag: value, exam }) => set(caller, exam, value, 'results'),
+  allowRechecks: (caller, { flag: value, exam }) => set(caller, exam, value, 'rechecks'),
+  hideMarks(_, { flag: value, exam }) {
     if (!isFlag(value)) return invalid;
     changeExam(exam, { marks_hidden: Number(value === 'Y') });
     return {};
   },
-  asmtInfo(_, { exam }) {
+  about(_, { exam }) {
     const { name } = store.one<{ name: string }>(
       `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
        from account a join person p on p.id = a.person where a.id = ?`,
       exam.author,
     )!;
     const created = wireTime(exam.created).slice(0, 10);
-    return { schRes: [{ author: name, created, registration: registrationOf(exam.author) ?? '' }] };
+    return { exams: [{ author: name, created, registration: registrationOf(exam.author) ?? '' }] };
   },
 
-  getClsByUser(caller, { exam }) {
+  classes(caller, { exam }) {
     const sections = sectionsOfClasses(caller);
     return {
-      schRes: studyingClasses(caller).map(({ id, name }) => ({
+      classes: studyingClasses(caller).map(({ id, name }) => ({
         id: String(id),
         name,
         sections: (sections.get(id) ?? []).join(','),
         key: String(id),
       })),
-      subLst: partsOf(exam).map(part => {
+      parts: partsOf(exam).map(part => {
         const places = placesIn(exam, part.id);
         return {
           className: part.className,
@@ -172,25 +172,25 @@ serve(examService, {
       }),
     };
   },
-  getSubByCls: (caller, { class: of }) => ({
-    schRes: subjectsOfClass(caller, of.id).map(({ subId, name, xs }) => ({ id: String(subId), name, key: xs })),
+  subjects: (caller, { class: of }) => ({
+    subjects: subjectsOfClass(caller, of.id).map(({ subId, name, xs }) => ({ id: String(subId), name, key: xs })),
   }),
-  addAsstPart(caller, { exam, class: of, subject }) {
+  addPart(caller, { exam, class: of, subject }) {
     if (!subjectsOfClass(caller, of.id).some(({ subId }) => subId === subject.id)) return invalid;
     store.transaction(() => addPart(caller, exam, of.id, subject.id));
     return {};
   },
-  delAsstPart(_, { exam, subject, class: of }) {
+  deletePart(_, { exam, subject, class: of }) {
     const part = partOf(exam, of.id, subject);
     if (!part) return invalid;
     store.run('delete from exam_part where id = ?', part.id);
     return {};
   },
-  getAsstStu(caller, { exam, subject, class: of }) {
+  students(caller, { exam, subject, class: of }) {
     const part = partOf(exam, of.id, subject);
     if (!part) return invalid;
     return {
-      schRes: candidatesFor(caller, of.id, part.id).map(({ id, name, admission, section, chosen }) => ({
+      students: candidatesFor(caller, of.id, part.id).map(({ id, name, admission, section, chosen }) => ({
         id: String(id),
         name,
         admission: admission ?? '',
@@ -200,7 +200,7 @@ serve(examService, {
       })),
     };
   },
-  updAsstPart(caller, { exam, subject, class: of, students: chosen }) {
+  changePart(caller, { exam, subject, class: of, students: chosen }) {
     const part = partOf(exam, of.id, subject);
     const students = chosen.map(({ id }) => id);
     const there = new Set(part && candidatesFor(caller, of.id, part.id).map(({ id }) => id));
@@ -209,35 +209,35 @@ serve(examService, {
     return {};
   },
 
-  getAsstQues: (_, { exam }) => ({ schRes: sectionsOf(exam), subLst: questionsOf(exam).map(questionRow) }),
-  addQuesSec(_, { exam, ...typed }) {
+  questions: (_, { exam }) => ({ sections: sectionsOf(exam), questions: questionsOf(exam).map(questionRow) }),
+  addSection(_, { exam, ...typed }) {
     const fields = sectionFields(typed);
     if (!fields) return invalid;
     const id = addSection(exam.id, fields);
-    return { lastInsertId: id, xl: opaque('exam section', id) };
+    return { id: id, key: opaque('exam section', id) };
   },
-  updAsstQuesSec(_, { section, ...typed }) {
+  changeSection(_, { section, ...typed }) {
     const fields = sectionFields(typed);
     if (!fields) return invalid;
     const { name, remark, total } = fields;
     store.run('update exam_section set name = ?, remark = ?, total = ? where id = ?', name, remark, total, section.id);
     return {};
   },
-  deAsstQuesSec(_, { section: { id } }) {
+  deleteSection(_, { section: { id } }) {
     if (store.one('select 1 from exam_question where section = ?', id)) return inUse;
     store.run('delete from exam_section where id = ?', id);
     return {};
   },
-  addAsstQues(caller, { exam, section, parent, files: list, ...typed }) {
+  addQuestion(caller, { exam, section, parent, files: list, ...typed }) {
     const [fields, files] = [checkedQuestion(typed, !!parent), ownFiles(caller, list, limits.files)];
     if (!fields || files === undefined || section.exam !== exam.id) return invalid;
     // A question stands under a stem of its own section.
     if (parent && (parent.marks > 0 || parent.section !== section.id)) return invalid;
     const type = typed.type as 'O' | 'S';
     const id = addQuestion({ ...fields, type, files, exam: exam.id, section: section.id, parent: parent?.id ?? null });
-    return { xl: opaque('exam question', id) };
+    return { key: opaque('exam question', id) };
   },
-  updAsstQues(_, { section, question, ...typed }) {
+  changeQuestion(_, { section, question, ...typed }) {
     const fields = checkedQuestion({ ...typed, type: question.type }, question.parent !== null);
     if (!fields || section.exam !== question.exam) return invalid;
     if (question.parent !== null && section.id !== question.section) return invalid;
@@ -253,7 +253,7 @@ serve(examService, {
     });
     return {};
   },
-  deAsstQues(_, { question }) {
+  deleteQuestion(_, { question }) {
     if (hasBelow(question) || isAnswered(question)) return inUse;
     removeQuestion(question);
     return {};

@@ -1,6 +1,6 @@
 /** Feed and dashboard. Whose they are the session says; ids in a call never widen what is shown. */
 import { rupees } from '../../contract/money.ts';
-import { type CalendarEntry, type DashboardState, dwrFCMService } from '../../contract/services/feed.ts';
+import { type CalendarEntry, type DashboardState, feedService } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { type AcademicSession, sessionOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
@@ -44,17 +44,17 @@ function stateOf(caller: Caller, session: AcademicSession | undefined): Dashboar
   };
 }
 
-serve(dwrFCMService, {
-  getFirstNotificationE: (caller, { mark }) => ({ fcmBeanList: feedAfter(caller, mark) }),
-  getFirstNotificationS: (caller, { mark }) => ({ fcmBeanList: feedAfter(caller, mark) }),
+serve(feedService, {
+  staffFeed: (caller, { mark }) => ({ items: feedAfter(caller, mark) }),
+  studentFeed: (caller, { mark }) => ({ items: feedAfter(caller, mark) }),
 
-  getUsrDashData(caller, { part }) {
+  dashboard(caller, { part }) {
     const session = sessionOf(caller, caller.session);
     const poll = part === 'D' ? openPoll(caller) : undefined;
     return {
-      cal: part === 'P' ? null : calendarOf(caller, session),
-      drive: part === 'D' ? topFolders(caller) : null,
-      unbldTrns:
+      calendar: part === 'P' ? null : calendarOf(caller, session),
+      folders: part === 'D' ? topFolders(caller) : null,
+      fees:
         caller.student && part !== 'C'
           ? openCharges(caller.account).map(({ name, day, amount }) => ({
               componentName: name,
@@ -63,10 +63,10 @@ serve(dwrFCMService, {
               ttype: amount < 0 ? 'C' : 'D',
             }))
           : null,
-      usrDtls: stateOf(caller, session),
-      actPoll: poll ? [{ id: String(poll.id), text: poll.text, answered: '0' }] : [],
+      state: stateOf(caller, session),
+      polls: poll ? [{ id: String(poll.id), text: poll.text, answered: '0' }] : [],
     };
   },
 
-  getFldrData: (caller, { folder }) => openFolder(caller, folder) ?? notAllowed,
+  folder: (caller, { folder }) => openFolder(caller, folder) ?? notAllowed,
 });

@@ -23,11 +23,11 @@ const keyOf = (phone: string) => opaque('member', idOf(phone));
 
 /** The receipt that the counter would send for all open fees. */
 async function receiptFor(student: string, paid: string, change = {}) {
-  const { balance, xi, feeComponentList } = await office().service(counterService).getFeeDtlsN({ student, class: '' });
-  const total = feeComponentList.reduce((sum, { due, type }) => sum + (type === 'C' ? -1 : 1) * Number(due), 0);
+  const { balance, key: carried, lines } = await office().service(counterService).openFees({ student, class: '' });
+  const total = lines.reduce((sum, { due, type }) => sum + (type === 'C' ? -1 : 1) * Number(due), 0);
   return {
     ...{ names: [], days: [], amounts: [], types: [], waived: [], total, name: '', sameName: '', class: '' },
-    ...{ student, paid, lines: [...feeComponentList.map(({ key }) => key), xi], mode: 'B', day: today(), details: [] },
+    ...{ student, paid, lines: [...lines.map(({ key }) => key), carried], mode: 'B', day: today(), details: [] },
     ...{ previous: balance, payable: Number(balance) + total },
     ...change,
   };
@@ -36,83 +36,83 @@ async function receiptFor(student: string, paid: string, change = {}) {
 test('a receipt is taken once, for what is really owed, and is cancelled while it is the last', async () => {
   const student = keyOf('9000000005');
   const counter = office().service(counterService);
-  await assert.rejects(counter.createReceiptS(await receiptFor(student, '7499')), refused(1002));
-  await assert.rejects(counter.createReceiptS(await receiptFor(student, '1', { payable: 1 })), refused(2000));
+  await assert.rejects(counter.addReceipt(await receiptFor(student, '7499')), refused(1002));
+  await assert.rejects(counter.addReceipt(await receiptFor(student, '1', { payable: 1 })), refused(2000));
   const receipt = await receiptFor(student, '7600');
   const [line] = openCharges(idOf('9000000005'));
-  await counter.createReceiptS(receipt);
+  await counter.addReceipt(receipt);
   // The same fees again, from another window.
-  await assert.rejects(counter.createReceiptS({ ...receipt, name: 'Dev' }), refused(2000));
+  await assert.rejects(counter.addReceipt({ ...receipt, name: 'Dev' }), refused(2000));
   const removal = { id: String(line!.id), student, amount: '', type: '', name: '' };
-  await assert.rejects(counter.deleteUbTransaction(removal), refused(2000));
+  await assert.rejects(counter.deleteCharge(removal), refused(2000));
   assert.equal(balanceOf(idOf('9000000005')), -10_000);
   // A charge whose answer was lost comes again with another remark: it was based on an older balance.
-  const { feeComponentList } = await counter.retrieveFeeComponentList();
-  const late = { names: [], components: [feeComponentList[0]!.key], days: [today()], amounts: ['50'], types: ['D'] };
+  const { kinds } = await counter.feeKinds();
+  const late = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['D'] };
   const draft = { ...late, notes: ['Late'], none: [], student, class: '', billed: 'N', draft: 'Y', seen: '7500' };
-  await assert.rejects(counter.saveDraftS(draft), refused(2000));
+  await assert.rejects(counter.addCharge(draft), refused(2000));
 
   const own = await actAs('9000000005', ({ role }) => role === 'S')
     .service(receiptService)
-    .getStuReceipt();
-  assert.deepEqual([own.tot, own.paid, own.fcmBeanList.length], ['7500', '7600', 1]);
-  const { id } = (await counter.getStuReceipt({ student })).fcmBeanList[0]!;
-  const { dt } = await counter.cancelReceiptN({ student, class: '', id, paid: '0', name: '' });
-  assert.equal(dt, '7500');
-  await assert.rejects(counter.cancelReceiptN({ student, class: '', id, paid: '0', name: 'x' }), refused(2000));
+    .receipts();
+  assert.deepEqual([own.due, own.paid, own.receipts.length], ['7500', '7600', 1]);
+  const { id } = (await counter.receipts({ student })).receipts[0]!;
+  const { owed } = await counter.cancelReceipt({ student, class: '', id, paid: '0', name: '' });
+  assert.equal(owed, '7500');
+  await assert.rejects(counter.cancelReceipt({ student, class: '', id, paid: '0', name: 'x' }), refused(2000));
 });
 
 test('reminders say what is owed and reach only those who owe something', async () => {
   const dues = office().service(duesService);
-  const listed = (await dues.getDuesLst()).schRes;
+  const listed = (await dues.dues()).students;
   const [dev, nina] = [idOf('9000000005'), idOf('9000000008')].map(String);
   assert.ok(listed.some(({ id }) => id === dev) && !listed.some(({ id }) => id === nina));
-  const coached = (await actAs('9000000009').service(duesService).getDuesLst()).schRes;
+  const coached = (await actAs('9000000009').service(duesService).dues()).students;
   assert.ok(coached.some(({ name }) => name === 'Lena Voss'));
   const before = readOutbox().length;
   // What the page believes of the balances is not told to anybody.
-  await dues.feeNotify({ students: [dev!, nina!, dev!], balances: ['1', '1', '1'], names: ['', '', ''], sms: 'Y' });
+  await dues.remind({ students: [dev!, nina!, dev!], balances: ['1', '1', '1'], names: ['', '', ''], sms: 'Y' });
   const sent = readOutbox();
   assert.equal(sent.length, before + 1);
   assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);
   // A person who has given no name yet has a number.
   const unnamed = idOf('9000000004');
   charge(unnamed, { name: 'Fee', amount: 100 });
-  assert.ok((await dues.getDuesLst()).schRes.some(({ name }) => name === '9000000004'));
-  await dues.feeNotify({ students: [String(unnamed)], balances: [], names: [], sms: 'Y' });
+  assert.ok((await dues.dues()).students.some(({ name }) => name === '9000000004'));
+  await dues.remind({ students: [String(unnamed)], balances: [], names: [], sms: 'Y' });
   assert.match(readOutbox()[0]!.text, /^Fees of Rs. 1 are due. /);
-  await assert.rejects(dues.feeNotify({ students: [], balances: [], names: [], sms: 'N' }), refused(21));
+  await assert.rejects(dues.remind({ students: [], balances: [], names: [], sms: 'N' }), refused(21));
 });
 
 test('what a student owes who has left stays in the dues, until it is paid', async () => {
   const id = String(idOf('9000000005'));
   const figures = async () => {
-    const { maxList } = await office().service(schoolHome).getSlots({ day: today(), session: 'null@@' });
-    const { schRes } = await office().service(duesService).getDuesLst();
-    const sum = schRes.reduce((sum, { balance }) => sum + Number(balance), 0);
-    assert.equal(Number(maxList[0]!.dues), sum);
-    return { sum, students: Number(maxList[0]!.students), owes: schRes.some(one => one.id === id) };
+    const { figures } = await office().service(schoolHome).home({ day: today(), session: 'null@@' });
+    const { students } = await office().service(duesService).dues();
+    const sum = students.reduce((sum, { balance }) => sum + Number(balance), 0);
+    assert.equal(Number(figures[0]!.dues), sum);
+    return { sum, students: Number(figures[0]!.students), owes: students.some(one => one.id === id) };
   };
   const before = await figures();
   await office()
     .service(peopleService)
-    .terminateStudent({ id: [id], reason: 'Moved away' });
+    .endStudents({ id: [id], reason: 'Moved away' });
   assert.deepEqual(await figures(), { ...before, students: before.students - 1 });
   const key = opaque('member', id);
   await office()
     .service(counterService)
-    .createReceiptS(await receiptFor(key, '7500'));
+    .addReceipt(await receiptFor(key, '7500'));
   assert.equal((await figures()).owes, false);
-  await office().service(peopleService).revertTer({ id });
+  await office().service(peopleService).takeBackStudent({ id });
 });
 
 test('what is owed outlives the academic session, and counts once', async () => {
-  const dues = async () => (await office().service(duesService).getDuesLst()).schRes;
+  const dues = async () => (await office().service(duesService).dues()).students;
   const before = await dues();
   const sessions = office().service(sessionService);
-  const year = Number((await sessions.getSesLst()).schRes[0]!.starts.slice(0, 4)) + 1;
+  const year = Number((await sessions.sessions()).sessions[0]!.starts.slice(0, 4)) + 1;
   const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31`, copy: 'NA' };
-  const { lastInsertId: id } = await sessions.addSession(span);
+  const { id } = await sessions.addSession(span);
   const [promoted] = before;
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
   // One goes on, the others stay behind until they are promoted.
@@ -120,12 +120,12 @@ test('what is owed outlives the academic session, and counts once', async () => 
     'insert into enrolment(account, academic_session, class, since) values (?, ?, ?, ?)',
     ...[promoted!.id, id, place.class, today()],
   );
-  await sessions.updateSesStatus({ id: String(id), value: 'P', what: '1' });
+  await sessions.switchSession({ id: String(id), value: 'P', what: '1' });
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   assert.deepEqual(balances(await dues()), balances(before));
-  const { maxList } = await office().service(schoolHome).getSlots({ day: today(), session: 'null@@' });
-  assert.equal(Number(maxList[0]!.dues), sumOf(before.map(({ balance }) => ({ amount: Number(balance) }))));
+  const { figures } = await office().service(schoolHome).home({ day: today(), session: 'null@@' });
+  assert.equal(Number(figures[0]!.dues), sumOf(before.map(({ balance }) => ({ amount: Number(balance) }))));
 });
 
 test('money is booked from the beginning of the academic session before until today', async () => {
@@ -140,19 +140,19 @@ test('money is booked from the beginning of the academic session before until to
     assert.equal(firstMoneyDay(known, day), first);
 
   const student = keyOf('9000000005');
-  const { feeComponentList } = await office().service(counterService).retrieveFeeComponentList();
-  const line = { components: [feeComponentList[0]!.key], student, class: '', billed: 'N', draft: 'Y' };
+  const { kinds } = await office().service(counterService).feeKinds();
+  const line = { components: [kinds[0]!.key], student, class: '', billed: 'N', draft: 'Y' };
   const tomorrow = new Date(Date.parse(today()) + 86_400_000).toISOString().slice(0, 10);
   for (const day of ['2016-04-01', tomorrow]) {
     const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['D'], notes: [''], none: [] };
     for (const call of [
-      office().service(ledgerService).addLdgrTrans({ mode: 'B', day, amount: '5', note: 'Books', type: 'C' }),
+      office().service(ledgerService).addBooking({ mode: 'B', day, amount: '5', note: 'Books', type: 'C' }),
       office()
         .service(counterService)
-        .saveDraftS({ ...entry, ...line }),
+        .addCharge({ ...entry, ...line }),
       office()
         .service(counterService)
-        .createReceiptS({ ...(await receiptFor(student, '7500')), day }),
+        .addReceipt({ ...(await receiptFor(student, '7500')), day }),
     ])
       await assert.rejects(call, { code: 2000, message: /^Please enter a date from/ });
   }
@@ -160,10 +160,10 @@ test('money is booked from the beginning of the academic session before until to
 
 test('a payment is for what the student owes, whatever the page names', async () => {
   const lena = actAs('9000000010').service(paymentService);
-  await assert.rejects(lena.getPaymentDtlsA({ sum: `${opaque('fee', idOf('9000000005'))}@@Y` }), refused(1001));
-  await assert.rejects(lena.getPaymentDtlsA({ sum: '1@@Y' }), refused(1001));
-  const details = await lena.getPaymentDtlsA({ sum: `${opaque('fee', idOf('9000000010'))}@@Y` });
+  await assert.rejects(lena.beginPayment({ sum: `${opaque('fee', idOf('9000000005'))}@@Y` }), refused(1001));
+  await assert.rejects(lena.beginPayment({ sum: '1@@Y' }), refused(1001));
+  const details = await lena.beginPayment({ sum: `${opaque('fee', idOf('9000000010'))}@@Y` });
   assert.equal(details.totAmt, '1800');
-  await assert.rejects(actAs('9000000003').service(paymentService).deleteTxnA({ id: details.txnid }), refused(1001));
-  await lena.deleteTxnA({ id: details.txnid });
+  await assert.rejects(actAs('9000000003').service(paymentService).cancelPayment({ id: details.txnid }), refused(1001));
+  await lena.cancelPayment({ id: details.txnid });
 });

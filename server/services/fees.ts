@@ -69,40 +69,40 @@ const linesOf = (receipt: Receipt) => [
 ];
 
 serve(receiptService, {
-  getStuReceipt({ account }) {
+  receipts({ account }) {
     const receipts = receiptsOf(account);
     // Trips and the like are charged and paid at once: they stand in both sums, as in the list.
     const paid = sumOf(receipts);
-    return { tot: rupees(balanceOf(account) + paid), paid: rupees(paid), fcmBeanList: receipts.map(listed) };
+    return { due: rupees(balanceOf(account) + paid), paid: rupees(paid), receipts: receipts.map(listed) };
   },
-  getStuReceiptComp: (_, { id: receipt }) => ({ fcmBeanList: linesOf(receipt) }),
+  receiptLines: (_, { id: receipt }) => ({ lines: linesOf(receipt) }),
 });
 
 serve(counterService, {
-  getStuReceipt: (_, { student }) => ({
-    fcmBeanList: receiptsOf(student.id).map((receipt, at) => ({
+  receipts: (_, { student }) => ({
+    receipts: receiptsOf(student.id).map((receipt, at) => ({
       ...listed(receipt),
       cancellable: receipt.cancellable && at ? 'A' : flag(receipt.cancellable),
       more: '0',
     })),
   }),
 
-  getStuReceiptComp(_, { student, id: receipt }) {
+  receiptLines(_, { student, id: receipt }) {
     const receipts = receiptsOf(student.id);
     const fixed = receipts.slice(receipts.findIndex(one => one.cancellable) + 1).find(one => !one.cancellable);
-    return { xi: String(fixed?.id ?? 0), fcmBeanList: linesOf(receipt) };
+    return { settled: String(fixed?.id ?? 0), lines: linesOf(receipt) };
   },
 
-  cancelReceiptN(_, { student, id: receipt }) {
+  cancelReceipt(_, { student, id: receipt }) {
     if (receipt.account !== student.id) return notAllowed;
     if (!cancelReceipt(receipt)) return cantCancel;
-    return { dt: rupees(balanceOf(student.id)) };
+    return { owed: rupees(balanceOf(student.id)) };
   },
 
-  getFeeDtlsN: (_, { student }) => ({
+  openFees: (_, { student }) => ({
     balance: rupees(carriedBy(student.id)),
-    xi: opaque('carried', student.id),
-    feeComponentList: openCharges(student.id).map(({ id, name, quantity, amount, day }) => ({
+    key: opaque('carried', student.id),
+    lines: openCharges(student.id).map(({ id, name, quantity, amount, day }) => ({
       name,
       quantity: String(quantity),
       amount: size(amount),
@@ -116,7 +116,7 @@ serve(counterService, {
     })),
   }),
 
-  createReceiptS(caller, { student, paid, lines, mode, day, details, payable }) {
+  addReceipt(caller, { student, paid, lines, mode, day, details, payable }) {
     const amount = paise(paid);
     if (amount === undefined || !isPayMode(mode) || !isDay(day) || details.some(text => text.length > 50))
       return invalid;
@@ -134,23 +134,23 @@ serve(counterService, {
     return {};
   },
 
-  deleteUbTransaction(_, { id: line, student }) {
+  deleteCharge(_, { id: line, student }) {
     if (line.account !== student.id) return notAllowed;
     if (!removeCharge(line)) return changed;
     tellOfFees(student.id, 'Unbilled Transaction', `${line.name} was taken back.`);
     return {};
   },
 
-  getBank: () => ({ schRes: banks.map(name => ({ name })) }),
-  retrieveFeeComponentList: caller => ({
-    feeComponentList: componentsOf(caller).map(({ id, name }) => ({
+  banks: () => ({ banks: banks.map(name => ({ name })) }),
+  feeKinds: caller => ({
+    kinds: componentsOf(caller).map(({ id, name }) => ({
       key: opaque('component', id),
       name,
       id: String(id),
     })),
   }),
 
-  saveDraftS(caller, { student, components, days: [day = ''], amounts, types: [type], notes: [note = ''], seen }) {
+  addCharge(caller, { student, components, days: [day = ''], amounts, types: [type], notes: [note = ''], seen }) {
     if (amounts.length !== 1) return invalid;
     const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
     const amount = paise(amounts[0] ?? '');
@@ -166,8 +166,8 @@ serve(counterService, {
 
 const keyOf = ({ id }: Pick<Charge, 'id'>) => opaque('charge', id);
 serve(duesService, {
-  getStuBtchBal: (caller, { place }) => ({
-    schRes: balancesIn(caller, place).map(({ id, name, balance, phones }) => ({
+  balances: (caller, { place }) => ({
+    students: balancesIn(caller, place).map(({ id, name, balance, phones }) => ({
       id: String(id),
       name,
       balance: rupees(balance),
@@ -175,26 +175,26 @@ serve(duesService, {
       student: opaque('member', id),
     })),
   }),
-  getDuesLst: caller => ({
-    schRes: duesOf(caller).map(({ id, balance, ...rest }) => ({
+  dues: caller => ({
+    students: duesOf(caller).map(({ id, balance, ...rest }) => ({
       id: String(id),
       balance: rupees(balance),
       ...rest,
     })),
   }),
-  getDuesComp(_, { student }) {
+  duesLines(_, { student }) {
     const carried = carriedBy(student.id);
     const lines = openCharges(student.id).map(({ name, day, amount }) => ({ name, day, amount, type: typeOf(amount) }));
     const before = { name: 'Previous Balance', day: '', amount: carried, type: carried < 0 ? 'N' : 'P' };
     return {
-      schRes: [...(carried ? [before] : []), ...lines].map(line => ({ ...line, amount: size(line.amount) })),
+      lines: [...(carried ? [before] : []), ...lines].map(line => ({ ...line, amount: size(line.amount) })),
     };
   },
-  feeNotify: (caller, { students, sms }) => remind(caller, students, sms === 'Y') ?? {},
+  remind: (caller, { students, sms }) => remind(caller, students, sms === 'Y') ?? {},
 });
 
 serve(accountService, {
-  addFees(caller, { type, mode, day, amount: sent, note: written, student, place: batch, seen }) {
+  book(caller, { type, mode, day, amount: sent, note: written, student, place: batch, seen }) {
     const [amount, note, section] = [paise(String(sent)), written.trim(), batch.id];
     if (!amount || !isPayMode(mode) || !isDay(day) || note.length > 50) return invalid;
     const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
@@ -209,19 +209,19 @@ serve(accountService, {
     if (type !== 'P') refreshHome(student.id);
     return { dt: rupees(balanceOf(student.id)) };
   },
-  getUnbldTrans: (_, { student }) => ({
-    schRes: transactionsOf(student.id).map(({ amount, receipt, ...rest }) => ({
+  bookings: (_, { student }) => ({
+    bookings: transactionsOf(student.id).map(({ amount, receipt, ...rest }) => ({
       ...rest,
       receipt: receipt === null ? null : String(receipt),
       type: typeOf(amount),
       amount: size(amount),
     })),
   }),
-  getBtchTrans(_, { place: batch, from, to }) {
+  collected(_, { place: batch, from, to }) {
     if (!isDay(from) || !isDay(to)) return invalid;
     return {
-      xl: rupees(totalFor(batch)),
-      schRes: collectedFor(batch, from, to).map(({ day, amount }) => ({ day, amount: rupees(amount) })),
+      total: rupees(totalFor(batch)),
+      days: collectedFor(batch, from, to).map(({ day, amount }) => ({ day, amount: rupees(amount) })),
     };
   },
 });

@@ -17,26 +17,26 @@ const shownFigures = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
 
 serve(schoolHome, {
-  getSlots(caller, { day, session }) {
+  home(caller, { day, session }) {
     const reply = {
       role: caller.role,
-      sa: null,
-      bal: null,
-      xbal: null,
+      mayEnter: null,
+      owed: null,
+      owedKey: null,
       access: rightsOf(caller),
-      maxList: [],
-      subLst: [],
-      subMrk: classesOf(caller, caller.session),
-      schRes: [],
+      figures: [],
+      sessions: [],
+      classes: classesOf(caller, caller.session),
+      payables: [],
     };
     if (caller.student) {
       const balance = balanceOf(caller.account);
       return {
         ...reply,
-        sa: isHeld(caller.account, balance) ? 'N' : 'Y',
-        bal: rupees(balance),
-        xbal: opaque('fee', caller.account),
-        schRes: optionalCharges(caller.account).map(({ id, name, about, amount }) => ({
+        mayEnter: isHeld(caller.account, balance) ? 'N' : 'Y',
+        owed: rupees(balance),
+        owedKey: opaque('fee', caller.account),
+        payables: optionalCharges(caller.account).map(({ id, name, about, amount }) => ({
           name,
           about,
           amount: rupees(amount),
@@ -49,21 +49,21 @@ serve(schoolHome, {
     const chosen = sessions.find(({ id }) => id === session.split('@@')[0]);
     return {
       ...reply,
-      maxList: shownFigures(caller, chosen ? Number(chosen.id) : caller.session, isDay(day) ? day : today()),
-      subLst: sessions,
+      figures: shownFigures(caller, chosen ? Number(chosen.id) : caller.session, isDay(day) ? day : today()),
+      sessions: sessions,
     };
   },
 });
 
 serve(coachingHome, {
-  getSlots(caller, { day }) {
+  home(caller, { day }) {
     const date = isDay(day) ? day : today();
     return {
       access: rightsOf(caller),
-      xl: String(weekdayOf(date)),
-      maxList: shownFigures(caller, null, date),
-      schRes: slotsOf(caller, date),
-      subMrk: caller.admin ? coursesOf(caller).map(({ id, name, all }) => ({ id, name, batches: all })) : [],
+      weekday: String(weekdayOf(date)),
+      figures: shownFigures(caller, null, date),
+      lessons: slotsOf(caller, date),
+      courses: caller.admin ? coursesOf(caller).map(({ id, name, all }) => ({ id, name, batches: all })) : [],
     };
   },
 });

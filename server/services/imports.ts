@@ -17,15 +17,15 @@ import { flag, invalid, serve } from '../remoting.ts';
 const named = ({ id, name }: { id: number; name: string }) => ({ id: String(id), name, key: String(id) });
 
 serve(importService, {
-  getCls: caller => ({ schRes: headClasses(caller).map(named) }),
-  getClsSub: (caller, { class: studied }) => ({
-    schRes: headSubjects(caller, studied.id, 'subject').map(row => ({
+  headClasses: caller => ({ classes: headClasses(caller).map(named) }),
+  headSubjects: (caller, { class: studied }) => ({
+    subjects: headSubjects(caller, studied.id, 'subject').map(row => ({
       ...row,
       id: String(row.id),
       taken: flag(row.taken),
     })),
   }),
-  imprtSubAthr(caller, { subjects }) {
+  takeSubjects(caller, { subjects }) {
     if (!subjects.length) return invalid;
     takeSubjects(caller, subjects);
     return {};
@@ -35,32 +35,32 @@ serve(importService, {
     return {};
   },
 
-  getPndLinkClass: caller => ({ schRes: pendingClasses(caller).map(named) }),
-  getLinkSub: (caller, { class: studied }) => ({
-    schRes: pendingSubjects(caller, studied.id).map(named),
-    subLst: writtenSubjects(caller).map(({ name, xs }) => ({ name, key: xs })),
+  unlinkedClasses: caller => ({ classes: pendingClasses(caller).map(named) }),
+  unlinkedSubjects: (caller, { class: studied }) => ({
+    subjects: pendingSubjects(caller, studied.id).map(named),
+    courses: writtenSubjects(caller).map(({ name, xs }) => ({ name, key: xs })),
   }),
-  updLink(_, { subjects, targets, class: studied }) {
+  linkSubjects(_, { subjects, targets, class: studied }) {
     const belong = subjects.every(subject => subject.class === studied.id);
     if (!subjects.length || subjects.length !== targets.length || !belong) return invalid;
     tieSubjects(subjects, targets, studied.id);
     return {};
   },
 
-  getIprtCls: caller => ({ schRes: headClasses(caller).map(row => ({ ...named(row), own: String(row.id) })) }),
-  getIprtSub: (caller, { class: studied }) => ({
-    schRes: headSubjects(caller, studied.id, 'content').map(row => ({
+  headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...named(row), own: String(row.id) })) }),
+  headContents: (caller, { class: studied }) => ({
+    subjects: headSubjects(caller, studied.id, 'content').map(row => ({
       ...row,
       id: String(row.id),
       taken: flag(row.taken),
     })),
   }),
-  imprtDta(caller, { subjects }) {
+  takeContents(caller, { subjects }) {
     if (!subjects.length) return invalid;
     importContent(caller, subjects);
     return {};
   },
-  syncDta(caller) {
+  syncContents(caller) {
     syncContent(caller);
     return {};
   },

@@ -6,15 +6,15 @@ import { invalid, serve } from '../remoting.ts';
 
 const taken = { errorCode: 183 };
 const list = (account: number) => ({
-  fcmBeanList: leavesOf(account).map(({ starts, ends, reason }) => ({ days: `${starts}@${ends}`, reason })),
+  leaves: leavesOf(account).map(({ starts, ends, reason }) => ({ days: `${starts}@${ends}`, reason })),
 });
 
 serve(leaveService, {
-  getStuLeave: ({ account }) => list(account),
-  addStuLeave({ account }, { from: starts, to: ends, reason: typed }) {
+  leaves: ({ account }) => list(account),
+  addLeave({ account }, { from: starts, to: ends, reason: typed }) {
     const reason = typed.trim();
     if (!isDay(starts) || !isDay(ends) || starts > ends || !reason || reason.length > 200) return invalid;
     return apply(account, { starts, ends, reason }) ? {} : taken;
   },
 });
-serve(studentLeaveService, { getStuLeave: (_, { key: student }) => list(student.id) });
+serve(studentLeaveService, { leaves: (_, { key: student }) => list(student.id) });

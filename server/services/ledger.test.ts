@@ -22,12 +22,12 @@ test('a booking is refused when its way of paying, amount or day is none', async
     { day: '0026-12-25' },
     { type: 'X' },
   ])
-    await assert.rejects(ledger.addLdgrTrans({ ...booking, ...wrong }), refused(1002), JSON.stringify(wrong));
-  await ledger.addLdgrTrans({ ...booking, entry: 'first' });
+    await assert.rejects(ledger.addBooking({ ...booking, ...wrong }), refused(1002), JSON.stringify(wrong));
+  await ledger.addBooking({ ...booking, entry: 'first' });
   // The answer was lost, and the remark is another one now.
-  const again = ledger.addLdgrTrans({ ...booking, note: 'Three books', entry: 'first' });
+  const again = ledger.addBooking({ ...booking, note: 'Three books', entry: 'first' });
   await assert.rejects(again, { code: 2000, message: /^"Books" was booked already with Rs. 10.50/ });
-  await ledger.addLdgrTrans({ ...booking, entry: 'second' });
+  await ledger.addBooking({ ...booking, entry: 'second' });
 });
 
 test('bookings are deleted with the password that was sent, once, and only those of the days', async () => {
@@ -37,19 +37,19 @@ test('bookings are deleted with the password that was sent, once, and only those
   const range = { from: today(), to: today() };
   const student = Number(actAs('9000000003').account.accountid);
   const owed = balanceOf(student);
-  await ledger.addOtp();
+  await ledger.sendDeletionCode();
   const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];
-  await assert.rejects(ledger.delBranchTrans({ ...range, code: code === '000000' ? '1' : '000000' }), refused(29));
-  await assert.rejects(ledger.delBranchTrans({ from: '2026-02-01', to: '2026-01-01', code }), refused(30));
+  await assert.rejects(ledger.deleteBookings({ ...range, code: code === '000000' ? '1' : '000000' }), refused(29));
+  await assert.rejects(ledger.deleteBookings({ from: '2026-02-01', to: '2026-01-01', code }), refused(30));
   assert.ok(days().includes(today()));
-  await ledger.delBranchTrans({ ...range, code });
+  await ledger.deleteBookings({ ...range, code });
   assert.ok(days().length && !days().includes(today()));
   assert.equal(balanceOf(student), owed);
-  await assert.rejects(ledger.delBranchTrans({ from: '0', to: '0', code }), refused(29));
+  await assert.rejects(ledger.deleteBookings({ from: '0', to: '0', code }), refused(29));
 
   // Whoever has used up the tries is not told that another password was sent before one is.
-  await ledger.addOtp();
+  await ledger.sendDeletionCode();
   for (let tries = 0; tries < 5; tries++)
-    await assert.rejects(ledger.delBranchTrans({ ...range, code: `${tries}` }), refused(29));
-  await assert.rejects(ledger.addOtp(), refused(2000));
+    await assert.rejects(ledger.deleteBookings({ ...range, code: `${tries}` }), refused(29));
+  await assert.rejects(ledger.sendDeletionCode(), refused(2000));
 });

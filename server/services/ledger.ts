@@ -26,8 +26,8 @@ const booked = ({ note, amount }: Booking) => ({
 const isType = (type: string) => type === 'C' || type === 'D';
 
 serve(ledgerService, {
-  getLdgrTransCount: (caller, query) => ({
-    schRes: ledgerSums(caller, query).map(({ mode, amount, cancelled, count }) => ({
+  totals: (caller, query) => ({
+    totals: ledgerSums(caller, query).map(({ mode, amount, cancelled, count }) => ({
       mode,
       amount: rupees(amount),
       cancelled: flag(cancelled),
@@ -35,8 +35,8 @@ serve(ledgerService, {
     })),
   }),
 
-  getLdgrTransList: (caller, query) => ({
-    schRes: ledgerPage(caller, query, query).map(({ id, note, mode, amount, cancelled, day, fixed }) => ({
+  bookings: (caller, query) => ({
+    rows: ledgerPage(caller, query, query).map(({ id, note, mode, amount, cancelled, day, fixed }) => ({
       id: String(id),
       note,
       mode,
@@ -47,7 +47,7 @@ serve(ledgerService, {
     })),
   }),
 
-  cnclTran(_, { id: booking }) {
+  cancelBooking(_, { id: booking }) {
     if (booking.cancelled) return {};
     if (booking.fixed) return notAllowed;
     if (booking.receipt) return cancelReceipt({ id: booking.receipt }) ? {} : notAllowed;
@@ -55,7 +55,7 @@ serve(ledgerService, {
     return {};
   },
 
-  addLdgrTrans(caller, { mode, day, amount: typed, note, type, entry }) {
+  addBooking(caller, { mode, day, amount: typed, note, type, entry }) {
     const amount = paise(typed);
     if (!isPayMode(mode) || !isDay(day) || !isType(type) || !amount || note.length > 50) return invalid;
     if (entry.length > 40) return invalid;
@@ -67,12 +67,12 @@ serve(ledgerService, {
     return {};
   },
 
-  async addOtp(caller) {
+  async sendDeletionCode(caller) {
     const outcome = await sendConfirmation(caller, deletion, caller.phone);
     if (outcome === 'unsent') return { errorCode: 2000, freason: codeNotSent };
     return outcome === 'sent' ? {} : tooSoon;
   },
-  async delBranchTrans(caller, { code, from, to }) {
+  async deleteBookings(caller, { code, from, to }) {
     const everything = from === '0' && to === '0';
     if (!everything && !(isDay(from) && isDay(to))) return invalid;
     if (from > to) return { errorCode: 30 };

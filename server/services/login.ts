@@ -41,7 +41,7 @@ function personReply(phone: string): PersonReply {
 const isName = (text: string) => /^[a-z]{1,50}$/i.test(text);
 
 servePublic(appLoginService, {
-  ecodeTarget(_, { phone }) {
+  otpTargets(_, { phone }) {
     const found = phoneOf(phone);
     if (found) return { code: code.ok, ...otpTargets(found) };
     return { code: code.unknownNumber, ecode: null, rphone: null, erphone: null, email: null, eemail: null };
@@ -53,7 +53,7 @@ servePublic(appLoginService, {
     return { code: outcome === 'sent' ? code.ok : code.tooManyTries };
   },
 
-  async validateOtp(visitor, { phone, otp }) {
+  async checkOtp(visitor, { phone, otp }) {
     const outcome = await checkOtp(phone, otp, visitor.asker);
     if (outcome !== 'right') return { code: codeOf[outcome], evcode: null, tmp: null };
     visitor.signIn(phone, true);
@@ -61,7 +61,7 @@ servePublic(appLoginService, {
     return { code: code.ok, evcode: personKey(phone), tmp: !named ? 'NN' : phoneOf(phone)?.pin ? 'YY' : 'YN' };
   },
 
-  async validatePin(visitor, { evcode, pin }) {
+  async checkPin(visitor, { evcode, pin }) {
     const phone = numberOf(evcode);
     // Sign-in was left before its last step.
     if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
@@ -70,7 +70,7 @@ servePublic(appLoginService, {
     return { code: codeOf[outcome] };
   },
 
-  async refreshUser(visitor, { evcode, pin }) {
+  async signIn(visitor, { evcode, pin }) {
     const phone = provedNumber(visitor, evcode);
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
@@ -80,7 +80,7 @@ servePublic(appLoginService, {
     return personReply(phone);
   },
 
-  async addUser(visitor, { evcode, firstName, lastName, pin }) {
+  async register(visitor, { evcode, firstName, lastName, pin }) {
     const phone = provedNumber(visitor, evcode);
     if (!phone || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
     if (!isName(firstName) || !isName(lastName) || !isCode(pin)) return { code: code.wrong };
@@ -96,16 +96,16 @@ servePublic(appLoginService, {
     return personReply(phone);
   },
 
-  chkWrksht(_, { organisations }) {
+  findWorksheets(_, { organisations }) {
     const asked = organisations.split(',').filter(id => /^\d+$/.test(id));
     const enabled = asked.some(id => store.one('select 1 from organisation where id = ? and worksheets = 1', id));
     return { code: code.ok, ecode: enabled ? 'Y' : 'N', evcode: 'N' };
   },
 
-  fetchUpdate: (_, { module, stamp }) => newerArchive(module, stamp),
-  getTimestamp: () => installedStamp(),
+  moduleUpdate: (_, { module, stamp }) => newerArchive(module, stamp),
+  timestamp: () => installedStamp(),
 
-  addOVErr(_, { error, user, phone, statement, frame, model, platform, version }) {
+  reportError(_, { error, user, phone, statement, frame, model, platform, version }) {
     const short = (text: string) => text.slice(0, 4000);
     store.run(
       'insert into database_error(time, phone, "user", error, statement, frame, device) values (?, ?, ?, ?, ?, ?, ?)',

@@ -17,12 +17,12 @@ const everybodyCame = { errorCode: 2000, freason: 'They have all signed in' };
 const noMail = { errorCode: 2000, freason: 'None of them has given a mail address' };
 
 serve(loginService, {
-  getClsAccesCnt(caller, { session, place: key, period }) {
+  logins(caller, { session, place: key, period }) {
     if (!isPeriod(period)) return invalid;
     const since = dayBefore(Number(period), session);
     if (key === '-1')
       return {
-        schRes: placesOf(caller, session).map(place => ({
+        rows: placesOf(caller, session).map(place => ({
           class: place.className,
           name: place.name ?? '',
           last: place.id,
@@ -35,10 +35,10 @@ serve(loginService, {
     const place = placeByKey(caller, key);
     if (!place) return notAllowed;
     const none = { class: null, students: null, classId: null, active: null, key: null };
-    return { schRes: silentIn(caller, place, since).map(({ name, last }) => ({ ...none, name, last })) };
+    return { rows: silentIn(caller, place, since).map(({ name, last }) => ({ ...none, name, last })) };
   },
 
-  sendAppMsg(caller, { places: keys, period, text, channel }) {
+  remind(caller, { places: keys, period, text, channel }) {
     if (!isPeriod(period) || !text.trim() || text.length > longest) return invalid;
     if (!keys.length) return { errorCode: 21 };
     const places = keys.map(key => placeByKey(caller, key));

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
-import { dwrChatService } from '../../contract/services/chat.ts';
-import { dwrFCMService } from '../../contract/services/feed.ts';
+import { chatService } from '../../contract/services/chat.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, reportService } from '../../contract/services/ratings.ts';
@@ -14,19 +14,19 @@ const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S');
 const meera = () => actAs('9000000003');
 
 async function sheetOf(teacher: Acting, className = '7 B') {
-  const { grpList } = await teacher.service(dwrChatService).getGroup();
-  const { xg: group, orgType: type, orgId: branch } = grpList.find(({ name }) => name === className)!;
-  const sheet = await teacher.service(markService).getClsExam({ group, type, branch });
-  const subject = (name: string) => sheet.cmntList.find(({ byName }) => byName === name)!.byId;
-  const student = (name: string) => sheet.secStu.find(one => one.name.startsWith(name))!.id;
+  const { groups } = await teacher.service(chatService).groups();
+  const { xg: group, orgType: type, orgId: branch } = groups.find(({ name }) => name === className)!;
+  const sheet = await teacher.service(markService).markedSubjects({ group, type, branch });
+  const subject = (name: string) => sheet.subjects.find(({ byName }) => byName === name)!.byId;
+  const student = (name: string) => sheet.students.find(one => one.name.startsWith(name))!.id;
   return {
     ...sheet,
     group,
     type,
     subject,
     student,
-    section: sheet.secStu[0]!.section,
-    exam: sheet.actExam!.split('@')[0],
+    section: sheet.students[0]!.section,
+    exam: sheet.exam!.split('@')[0],
   };
 }
 
@@ -35,23 +35,23 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   const marks = ravi().service(markService);
   const sheet = { section, exam, subject: subject('English') };
   const save = (name: string, mark: number, absent = 'N') =>
-    marks.createMarks({ ...sheet, ids: [student(name)], records: [], marks: [mark], absent: [absent] });
+    marks.addMarks({ ...sheet, ids: [student(name)], records: [], marks: [mark], absent: [absent] });
   await save('Meera', 88);
   await save('Nina', 91);
   const asha = actAs('9000000001').service(markService);
-  const { secStu: saved } = await asha.getStuMarks(sheet);
+  const { marks: saved } = await asha.marks(sheet);
   assert.deepEqual(saved.map(one => one.marks).sort(), ['88', '91']);
   const { record } = saved.find(({ id }) => id === student('Meera'))!;
-  await asha.updateMarks({ records: [record], marks: [90], absent: ['N'] });
+  await asha.changeMarks({ records: [record], marks: [90], absent: ['N'] });
   await save('Nina', -1, 'Y');
 
-  const { mrkList, maxList } = await meera().service(resultService).getStuExam();
-  assert.equal(mrkList[0]?.name, 'First Term');
-  assert.match(mrkList[0]!.subjects, /^90:English:N:/);
-  assert.equal(maxList[0]?.highest, '90');
+  const { exams, highest } = await meera().service(resultService).results();
+  assert.equal(exams[0]?.name, 'First Term');
+  assert.match(exams[0]!.subjects, /^90:English:N:/);
+  assert.equal(highest[0]?.highest, '90');
   const key = meera().account.eovid;
-  const seen = await ravi().service(memberResultService).getStuExam({ key, place: null, classId: meera().account.cid });
-  assert.equal(seen.mrkList[0]?.subjects, mrkList[0]?.subjects);
+  const seen = await ravi().service(memberResultService).results({ key, place: null, classId: meera().account.cid });
+  assert.equal(seen.exams[0]?.subjects, exams[0]?.subjects);
 });
 
 test('marks that cannot be are refused, and so is a colleague of another class', async () => {
@@ -59,7 +59,7 @@ test('marks that cannot be are refused, and so is a colleague of another class',
   const own = { ids: [student('Meera')], records: [], absent: ['N'] };
   const marks = ravi().service(markService);
   const save = (name: string, mark: number | string) =>
-    marks.createMarks({ ...own, section, exam, subject: subject(name), marks: [mark] });
+    marks.addMarks({ ...own, section, exam, subject: subject(name), marks: [mark] });
   await assert.rejects(save('English', 101), { ...refused(2000), message: 'Maximum marks is 100' });
   await assert.rejects(save('Science Practical', 31), { message: 'Maximum marks is 30' });
   await assert.rejects(save('Drawing', 3), refused(2000));
@@ -68,9 +68,9 @@ test('marks that cannot be are refused, and so is a colleague of another class',
 
   const other = await sheetOf(actAs('9000000001'), '8 A');
   const elsewhere = { section: other.section, exam: other.exam, subject: other.subject('English') };
-  await assert.rejects(marks.getStuMarks(elsewhere), refused(1001));
-  await assert.rejects(marks.getStuMarks({ section, exam: other.exam, subject: subject('English') }), refused(1001));
-  await assert.rejects(meera().service(markService).getStuMarks(elsewhere), refused(1001));
+  await assert.rejects(marks.marks(elsewhere), refused(1001));
+  await assert.rejects(marks.marks({ section, exam: other.exam, subject: subject('English') }), refused(1001));
+  await assert.rejects(meera().service(markService).marks(elsewhere), refused(1001));
 });
 
 test('nobody changes what is published, or the marks of another branch', async () => {
@@ -78,7 +78,7 @@ test('nobody changes what is published, or the marks of another branch', async (
   const { section, exam, subject, student } = await sheetOf(asha, '10');
   const kiran = student('Kiran');
   const own = { section, subject: subject('English'), ids: [kiran], records: [] };
-  const save = (of = exam) => asha.service(markService).createMarks({ ...own, exam: of, marks: [50], absent: ['N'] });
+  const save = (of = exam) => asha.service(markService).addMarks({ ...own, exam: of, marks: [50], absent: ['N'] });
   const published = store.one<{ id: number }>(
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
     exam,
@@ -87,7 +87,7 @@ test('nobody changes what is published, or the marks of another branch', async (
   const rating = { first: [1], second: [1], third: [1], fourth: [1], type: 'S' };
   const [cycle] = store.all<{ id: number }>('select id from cycle where open = 0');
   await assert.rejects(
-    asha.service(ratingService).updateRating({ ...own, ...rating, cycle: String(cycle!.id) }),
+    asha.service(ratingService).addRatings({ ...own, ...rating, cycle: String(cycle!.id) }),
     refused(2000),
   );
 
@@ -95,7 +95,7 @@ test('nobody changes what is published, or the marks of another branch', async (
   await save();
   const record = [exam, own.subject, kiran].join('-');
   const change = (who: Acting) =>
-    who.service(markService).updateMarks({ records: [record], marks: [1], absent: ['N'] });
+    who.service(markService).changeMarks({ records: [record], marks: [1], absent: ['N'] });
   await assert.rejects(change(actAs('9000000012')), refused(1001));
   await change(asha);
 });
@@ -103,25 +103,25 @@ test('nobody changes what is published, or the marks of another branch', async (
 test('ratings are read once their meeting is published', async () => {
   const { group, type, section, subject, student } = await sheetOf(ravi());
   const ratings = ravi().service(ratingService);
-  const { actExam, exmGrd } = await ratings.getClsPtm({ group, type });
-  assert.equal(exmGrd[0]?.heads, 'Attention,Homework,Behaviour,Progress');
-  const sheet = { section, cycle: actExam!.split('@')[0], subject: subject('English') };
+  const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group, type });
+  assert.equal(areas[0]?.heads, 'Attention,Homework,Behaviour,Progress');
+  const sheet = { section, cycle: ownCycle!.split('@')[0], subject: subject('English') };
   const values = { first: [5], second: [4], third: [3], fourth: [0] };
   const save = { ...sheet, ids: [student('Meera')], records: [], type };
-  await assert.rejects(ratings.updateRating({ ...save, ...values, first: [6] }), refused(1002));
-  await ratings.updateRating({ ...save, ...values });
-  const [saved] = (await ratings.getStuPtmMarks({ ...sheet, kind: 'S' })).attList;
-  await ratings.updateRating1({ records: [saved!.record], ...values, fourth: [2], type });
+  await assert.rejects(ratings.addRatings({ ...save, ...values, first: [6] }), refused(1002));
+  await ratings.addRatings({ ...save, ...values });
+  const [saved] = (await ratings.ratings({ ...sheet, kind: 'S' })).ratings;
+  await ratings.changeRatings({ records: [saved!.record], ...values, fourth: [2], type });
 
-  const reports = async () => (await meera().service(reportService).getStuPtm()).mrkList;
+  const reports = async () => (await meera().service(reportService).reports()).reports;
   const published = (await reports()).length;
   const cycle = { id: sheet.cycle, kind: 'B', record: null, name: '' };
   await actAs('9000000001')
     .service(meetingService)
-    .updateCycleStatus({ ...cycle, value: 'P', what: 'A' });
+    .switchCycle({ ...cycle, value: 'P', what: 'A' });
   const all = await reports();
   assert.equal(all.length, published + 1);
   assert.equal(all[0]?.subjects, '5@4@3@2@English');
-  const [news] = (await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList;
+  const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
   assert.deepEqual([news?.title, news?.fmsg], ['PTM Report', 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2']);
 });

@@ -28,26 +28,26 @@ const entered = (students: readonly number[], marks: readonly string[], absent: 
   students.map((student, at) => ({ student, marks: Number(marks[at] || Number.NaN), absent: absent[at] === 'Y' }));
 
 serve(markService, {
-  getClsExam(caller, { group }) {
+  markedSubjects(caller, { group }) {
     const exam = activeExam(group);
     return {
-      actExam: exam ? [exam.id, exam.name.replaceAll('@', ' '), '', exam.theory, exam.practical].join('@') : null,
-      cmntList: markedSubjects(group).map(({ id, name, graded }) => ({
+      exam: exam ? [exam.id, exam.name.replaceAll('@', ' '), '', exam.theory, exam.practical].join('@') : null,
+      subjects: markedSubjects(group).map(({ id, name, graded }) => ({
         byId: String(id),
         byName: name,
         role: flag(graded),
       })),
-      secStu: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
-      exmGrd: gradesOf(caller).map(({ name, point }) => ({ grade: name, point: String(point) })),
+      students: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
+      grades: gradesOf(caller).map(({ name, point }) => ({ grade: name, point: String(point) })),
     };
   },
 
-  getStuMarks(_, { subject, section: group, exam }) {
+  marks(_, { subject, section: group, exam }) {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
     const maximum = ownMaximum(exam, subject);
     return {
-      exmGrd: maximum === undefined ? [] : [{ maximum: String(maximum) }],
-      secStu: marksIn(exam, subject, studentsOf(group)).map(({ account, marks, absent }) => ({
+      maxima: maximum === undefined ? [] : [{ maximum: String(maximum) }],
+      marks: marksIn(exam, subject, studentsOf(group)).map(({ account, marks, absent }) => ({
         record: markId(exam, subject, account),
         id: String(account),
         marks: String(marks ?? -1),
@@ -56,7 +56,7 @@ serve(markService, {
     };
   },
 
-  createMarks(caller, { section: group, exam, subject, ids, marks, absent }) {
+  addMarks(caller, { section: group, exam, subject, ids, marks, absent }) {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
     if (!exam.active) return closed;
     const students = new Set(studentsOf(group).map(({ id }) => id));
@@ -69,7 +69,7 @@ serve(markService, {
     return {};
   },
 
-  updateMarks(caller, { records, marks, absent }) {
+  changeMarks(caller, { records, marks, absent }) {
     const [first] = records;
     if (!first) return invalid;
     const { exam, subject } = first;
@@ -97,7 +97,7 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
   const marked = exams.filter(({ of }) => of.length);
   const look = resultLook(caller);
   return {
-    mrkList: marked.map(({ exam, of }) => ({
+    exams: marked.map(({ exam, of }) => ({
       subjects: of
         .map(({ id, name, graded, marks }) => [textOf(marks), plain(name), flag(graded), id, 'S'].join(':'))
         .join(','),
@@ -107,17 +107,17 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
       name: exam.name,
       id: String(exam.id),
     })),
-    subMrk: marked.flatMap(({ exam, of }) =>
+    maxima: marked.flatMap(({ exam, of }) =>
       of.map(({ id, maximum }) => ({ exam: String(exam.id), subject: String(id), maximum: textOf(maximum) })),
     ),
-    maxList: marked.flatMap(({ exam, of }) =>
+    highest: marked.flatMap(({ exam, of }) =>
       of.map(({ id, highest }) => ({ subject: String(id), highest: textOf(highest), exam: String(exam.id) })),
     ),
-    exmMax: marked.map(({ exam }) => {
+    totals: marked.map(({ exam }) => {
       const { marks, points } = bestSums(exam, pupil!);
       return { marks: String(marks ?? 0), points: String(points ?? 0), exam: String(exam.id) };
     }),
-    grdList: gradesOf(caller).map(({ name, lowest, highest, point, remark }) => ({
+    grades: gradesOf(caller).map(({ name, lowest, highest, point, remark }) => ({
       grade: name,
       from: String(lowest),
       to: String(highest),
@@ -129,7 +129,7 @@ function resultsOf(caller: Caller, pupil: Pupil | undefined): Results {
 }
 
 const hasMarks = (pupil: Pupil) => publishedExams(pupil).some(exam => marksOfPupil(exam, pupil).length);
-serve(resultService, { getStuExam: caller => resultsOf(caller, ownPupil(caller, hasMarks)) });
+serve(resultService, { results: caller => resultsOf(caller, ownPupil(caller, hasMarks)) });
 serve(memberResultService, {
-  getStuExam: (caller, { key: student, classId }) => resultsOf(caller, pupilOf(student.id, classId)),
+  results: (caller, { key: student, classId }) => resultsOf(caller, pupilOf(student.id, classId)),
 });

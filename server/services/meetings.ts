@@ -11,9 +11,9 @@ const wrongNumber = { errorCode: 2000, freason: '4 areas must be selected' };
 const onlyOne = { errorCode: 2000, freason: 'Only 1 cycle is allowed' };
 
 serve(meetingService, {
-  getHeadsMaster: (_, { session }) => ({
-    schRes: store.all<Row<'id name'>>('select id, name from rating_area order by id'),
-    subLst: session
+  areas: (_, { session }) => ({
+    areas: store.all<Row<'id name'>>('select id, name from rating_area order by id'),
+    chosen: session
       ? [
           {
             chosen: chosenAreas(session.id)
@@ -23,13 +23,13 @@ serve(meetingService, {
         ]
       : [],
   }),
-  setBHead(_, { session, ids }) {
+  chooseAreas(_, { session, ids }) {
     if (!session) return noSession;
     return chooseAreas(session.id, ids) ? {} : wrongNumber;
   },
 
-  retrieveCycleList: ({ branch }, { session }) => ({
-    schRes: store.all<Row<'record? id name open status'>>(
+  cycles: ({ branch }, { session }) => ({
+    cycles: store.all<Row<'record? id name open status'>>(
       `select case when open is not null then id end record, id, name, case open when 1 then 'Y' else 'N' end open,
          case published when 1 then 'P' else 'W' end status
        from cycle where branch = ? and academic_session = ? order by id`,
@@ -37,21 +37,16 @@ serve(meetingService, {
       session?.id,
     ),
   }),
-  createCycle({ branch }, { name: typed, session }) {
+  addCycle({ branch }, { name: typed, session }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (!session) return noSession;
     if (isTaken('cycle', name, { branch, academic_session: session.id })) return duplicate;
     return {
-      lastInsertId: store.insert(
-        'insert into cycle(branch, academic_session, name) values (?, ?, ?)',
-        branch,
-        session.id,
-        name,
-      ),
+      id: store.insert('insert into cycle(branch, academic_session, name) values (?, ?, ?)', branch, session.id, name),
     };
   },
-  updateCycle({ branch }, { name: typed, id: { id, academic_session } }) {
+  renameCycle({ branch }, { name: typed, id: { id, academic_session } }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('cycle', name, { branch, academic_session }, id)) return duplicate;
@@ -60,7 +55,7 @@ serve(meetingService, {
   },
   deleteCycle: (_, { id: { id } }) => removeUnused('cycle', id),
 
-  updateCycleStatus(caller, { value, id: cycle, what }) {
+  switchCycle(caller, { value, id: cycle, what }) {
     const opens = what === 'E';
     if (!(opens ? /^[YN]$/ : /^[PW]$/).test(value)) return invalid;
     if (value === 'Y' && isOtherOpen(caller, cycle)) return onlyOne;
@@ -72,6 +67,6 @@ serve(meetingService, {
       cycle.id,
     );
     if (isNew) tellReports(caller, cycle);
-    return { lastInsertId: cycle.id };
+    return { record: cycle.id };
   },
 });

@@ -18,11 +18,11 @@ interface Sms {
   balance: number | null;
 }
 serve(messageService, {
-  getSmsTrackCount: ({ branch }) => ({
-    result: store.one<{ n: number }>('select count(*) n from sms where branch = ?', branch)!.n,
+  count: ({ branch }) => ({
+    count: store.one<{ n: number }>('select count(*) n from sms where branch = ?', branch)!.n,
   }),
-  getSmsTrack: ({ branch }, page) => ({
-    schRes: pageOf<Sms>('select s.* from sms s where s.branch = ?', [branch], { of: 'sms s', by: 's.id' }, page).map(
+  messages: ({ branch }, page) => ({
+    rows: pageOf<Sms>('select s.* from sms s where s.branch = ?', [branch], { of: 'sms s', by: 's.id' }, page).map(
       ({ id, time, text, used, balance }) => ({
         id: String(id),
         date: wireTime(time),
@@ -32,7 +32,7 @@ serve(messageService, {
       }),
     ),
   }),
-  sendSms(caller, { audience, text, to }) {
+  send(caller, { audience, text, to }) {
     const numbers = numbersOf(caller, audience, to);
     if (!numbers || !text.trim() || text.length > 1000) return invalid;
     return sendSms(caller.branch, numbers, text.trim()) ?? {};

@@ -40,12 +40,12 @@ serve(noticeService, {
     return {};
   },
 
-  getNoticeCount: ({ branch }) => ({
-    result: store.one<{ n: number }>('select count(*) n from notice where branch = ?', branch)!.n,
+  count: ({ branch }) => ({
+    count: store.one<{ n: number }>('select count(*) n from notice where branch = ?', branch)!.n,
   }),
 
-  getNoticeList: ({ branch }, page) => ({
-    schRes: pageOf<Notice>(
+  notices: ({ branch }, page) => ({
+    rows: pageOf<Notice>(
       `select n.id, n.text, n.time, n.website, n.files,
          trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) author
        from notice n join account a on a.id = n.author join person p on p.id = a.person where n.branch = ?`,
@@ -62,7 +62,7 @@ serve(noticeService, {
     })),
   }),
 
-  updNotWstat(_, { website, id: notice }) {
+  showOnWebsite(_, { website, id: notice }) {
     store.run('update notice set website = ? where id = ?', website === 'Y' ? 1 : 0, notice.id);
     return {};
   },

@@ -15,7 +15,7 @@ const unwanted = {
 };
 
 serve(paymentService, {
-  getPaymentDtlsA(caller, { sum }) {
+  beginPayment(caller, { sum }) {
     const [key = ''] = sum.split('@@');
     const charge = reveal('charge', key);
     const isFee = reveal('fee', key) === String(caller.account);
@@ -46,12 +46,12 @@ serve(paymentService, {
       ...{ udf1: '', udf2: '', udf3: '', udf4: '', udf5: '', udf6: '', udf7: '' },
     };
   },
-  updateTxnStatusA(_, { status, id: payment }) {
+  handOverPayment(_, { status, id: payment }) {
     if (status !== '2') return invalid;
     if (payment.receipt) return paid;
     return isWanted(payment) && handOver(payment) ? {} : unwanted;
   },
-  deleteTxnA(_, { id: payment }) {
+  cancelPayment(_, { id: payment }) {
     if (cancelPayment(payment) || payment.state === 'cancelled') return {};
     return payment.receipt ? paid : handedOver;
   },

@@ -36,8 +36,8 @@ const genders = ['M', 'F', 'T'];
 const isBirth = (day: string) => isDay(day) && day <= today();
 
 serve(placeService, {
-  getStuLstBtch: (caller, { list, session }) => ({
-    schRes: placesOf(caller, session).map(place => ({
+  places: (caller, { list, session }) => ({
+    places: placesOf(caller, session).map(place => ({
       className: place.className,
       name: place.name ?? '',
       id: place.id,
@@ -67,15 +67,15 @@ async function moveOwnLogin<T extends object>(caller: Caller, phone: string, cod
 }
 
 serve(peopleService, {
-  getStuList: (caller, { place }) => ({
-    schRes: studentsIn(caller, place).map(({ active, ...student }) => ({
+  students: (caller, { place }) => ({
+    students: studentsIn(caller, place).map(({ active, ...student }) => ({
       ...student,
       id: String(student.id),
       ended: active ? null : '1',
     })),
   }),
 
-  updDetails(caller, { id: member, from, to, changed: names, code, role: __, ...sent }) {
+  changeDetails(caller, { id: member, from, to, changed: names, code, role: __, ...sent }) {
     const { mother, father, address, ...own } = withPhones(sent);
     const entered = trimmed(member.role === 'S' ? { ...own, mother, father, address } : own);
     if (!isRight(entered)) return invalid;
@@ -88,43 +88,43 @@ serve(peopleService, {
     return movesOwnLogin(caller, member, entered, changed) ? moveOwnLogin(caller, entered.phone, code, save) : save();
   },
 
-  terminateStudent(caller, { id: students, reason }) {
+  endStudents(caller, { id: students, reason }) {
     if (!reason.trim() || reason.length > 500) return invalid;
     for (const student of students) terminate(caller, student, reason.trim());
     return {};
   },
 
-  revertTer: (caller, { id: student }) => takeBack(caller, student) ?? {},
+  takeBackStudent: (caller, { id: student }) => takeBack(caller, student) ?? {},
 
-  getAdmId: (caller, { year }) => ({ res: /^\d{4}$/.test(year) ? nextAdmissionId(caller, year) : null }),
+  nextAdmissionId: (caller, { year }) => ({ id: /^\d{4}$/.test(year) ? nextAdmissionId(caller, year) : null }),
 
-  setStudentDetailsS(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
+  admitStudent(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const fits = place.session === (session?.id ?? null) && String(place.class) === classId;
     if (!fits || !isRight(entered) || !genders.includes(sent.gender) || !isBirth(sent.birth)) return invalid;
     if (!entered.admission_id || entered.admission_id.length > 18) return invalid;
     const student = admit(caller, place, entered, fee === 'Y');
-    return typeof student === 'number' ? { xl: opaque('member', student) } : student;
+    return typeof student === 'number' ? { key: opaque('member', student) } : student;
   },
 
-  getEmpList: caller => ({
-    schRes: staffOf(caller).map(({ active, ...member }) => ({
+  staff: caller => ({
+    staff: staffOf(caller).map(({ active, ...member }) => ({
       ...member,
       id: String(member.id),
       ended: active ? '0' : '1',
     })),
   }),
 
-  setEmpDetails(caller, sent) {
+  addColleague(caller, sent) {
     const entered = trimmed(withPhones(sent));
     const { gender, birth } = sent;
     // A coaching institute asks for neither.
     if (!isRight(entered) || (gender && !genders.includes(gender)) || (birth && !isBirth(birth))) return invalid;
     if (knownAs(caller, 'staff', entered)) return duplicate;
-    return { lastInsertId: addAccount(caller, 'E', entered) };
+    return { id: addAccount(caller, 'E', entered) };
   },
 
-  updStat(caller, { id: member, ends }) {
+  endMember(caller, { id: member, ends }) {
     // Somebody has to be left who can take people back.
     if (member.id === caller.account) return notAllowed;
     if (ends !== 'Y') return takeBack(caller, member) ?? {};
@@ -132,36 +132,36 @@ serve(peopleService, {
     return {};
   },
 
-  updEmpAccess(caller, { id: member, access, before }) {
+  changeRights(caller, { id: member, access, before }) {
     if (member.role === 'S' || !isAccess(access)) return invalid;
     return grant(caller, member, access, before) ? {} : notAllowed;
   },
 
-  getEmpDtls: (_, { id: member }) => ({
-    schRes: documentsOf(member),
-    subLst: enrolmentsOf(member),
-    xl: accessOf(member),
+  details: (_, { id: member }) => ({
+    documents: documentsOf(member),
+    enrolments: enrolmentsOf(member),
+    rights: accessOf(member),
   }),
 
-  saveDocument(_, { file, name, type, id: member }) {
+  addDocument(_, { file, name, type, id: member }) {
     if (!isDocumentType(type)) return invalid;
     addDocument(member, file, name || file.name, type);
     return {};
   },
-  updDocument(_, { file: document, type }) {
+  changeDocument(_, { file: document, type }) {
     if (!isDocumentType(type)) return invalid;
     setDocumentType(document, type);
     return {};
   },
-  delDocument(_, { file: document }) {
+  deleteDocument(_, { file: document }) {
     removeDocument(document);
     return {};
   },
-  updPhoto: (_, { file, id: member }) => (setPhoto(member, file) ? {} : invalid),
+  changePhoto: (_, { file, id: member }) => (setPhoto(member, file) ? {} : invalid),
 
-  getProfile(caller) {
+  profile(caller) {
     const { admissionId, ...profile } = profileOf({ id: caller.account });
     const number = caller.student ? admissionId : String(caller.account);
-    return { schRes: [{ ...profile, number, place: classNameOf(caller) }] };
+    return { people: [{ ...profile, number, place: classNameOf(caller) }] };
   },
 });

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { dwrFCMService } from '../../contract/services/feed.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { pollService } from '../../contract/services/polls.ts';
 import { suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import { store } from '../store/store.ts';
@@ -12,12 +12,12 @@ const tara = () => actAs('9000000006', ({ oname }) => oname === 'Greenfield Scho
 const meera = () => actAs('9000000003');
 
 test('a poll is open to those it asks until they have answered all of it', async () => {
-  const poll = async (who = tara()) => (await who.service(dwrFCMService).getUsrDashData({ part: 'D' })).actPoll[0];
+  const poll = async (who = tara()) => (await who.service(feedService).dashboard({ part: 'D' })).polls[0];
   assert.equal(await poll(meera()), undefined);
   const open = (await poll())!;
   const polls = tara().service(pollService);
-  const questions = (await polls.getQuestionsForUser({ poll: open.id, answered: '0' })).schRes.map(({ id }) => id);
-  const save = (...answers: string[]) => polls.saveResult({ poll: open.id, questions, answers });
+  const questions = (await polls.questions({ poll: open.id, answered: '0' })).questions.map(({ id }) => id);
+  const save = (...answers: string[]) => polls.answer({ poll: open.id, questions, answers });
   await assert.rejects(save('01000', '10000'), refused(1002));
   await assert.rejects(save('01000', '00100', '00001'), refused(1002));
   // It ends while she answers: her screen still has its way out.
@@ -30,20 +30,14 @@ test('a poll is open to those it asks until they have answered all of it', async
     { option: 4 },
   ]);
   assert.equal(await poll(), undefined);
-  await assert.rejects(
-    meera().service(pollService).saveResult({ poll: open.id, questions, answers: [] }),
-    refused(1001),
-  );
+  await assert.rejects(meera().service(pollService).answer({ poll: open.id, questions, answers: [] }), refused(1001));
 });
 
 test('a suggestion reaches the office under the name of its sender', async () => {
   const box = meera().service(suggestionBox);
   await assert.rejects(box.addSuggestion({ title: 'Four', text: 'Long enough', sender: '' }), refused(1002));
   await box.addSuggestion({ title: 'Garden', text: 'Could we plant tomatoes?', sender: 'Somebody else@9' });
-  assert.equal((await box.getSuggList()).fcmBeanList[0]?.title, 'Garden');
-  const read = await actAs('9000000001').service(suggestionService).getSuggList({ direction: '0', anchor: '0' });
-  assert.deepEqual(
-    [read.schRes[0]?.title, read.schRes[0]?.sender, read.schRes[0]?.class],
-    ['Garden', 'Meera Das', '7 B'],
-  );
+  assert.equal((await box.suggestions()).suggestions[0]?.title, 'Garden');
+  const read = await actAs('9000000001').service(suggestionService).suggestions({ direction: '0', anchor: '0' });
+  assert.deepEqual([read.rows[0]?.title, read.rows[0]?.sender, read.rows[0]?.class], ['Garden', 'Meera Das', '7 B']);
 });

@@ -4,8 +4,8 @@ import { answer, questionsOf } from '../domain/polls.ts';
 import { invalid, serve } from '../remoting.ts';
 
 serve(pollService, {
-  getQuestionsForUser: (_, { poll }) => ({
-    schRes: questionsOf(poll).map(({ id, ...question }) => ({ id: String(id), ...question })),
+  questions: (_, { poll }) => ({
+    questions: questionsOf(poll).map(({ id, ...question }) => ({ id: String(id), ...question })),
   }),
-  saveResult: (caller, { poll, questions, answers }) => (answer(caller, poll, questions, answers) ? {} : invalid),
+  answer: (caller, { poll, questions, answers }) => (answer(caller, poll, questions, answers) ? {} : invalid),
 });

@@ -38,10 +38,10 @@ function browser(device: string) {
     sms: connect(fellowSms, remote),
     /** Gets a one-time password by SMS and chooses a password; answers the user id. */
     async choosePassword(contact: string, name: string, password: string) {
-      await signIn.resetPwd({ contact, name });
+      await signIn.sendPassword({ contact, name });
       const [, code, user] = /(\d{4}).*id: (\d+)/.exec(readOutbox()[0]!.text)!;
-      await assert.rejects(signIn.tryLogin({ user, password: code }), refusal(portalCode.signInAnew));
-      await signIn.resetPassword({ user, password });
+      await assert.rejects(signIn.signIn({ user, password: code }), refusal(portalCode.signInAnew));
+      await signIn.choosePassword({ user, password });
       return user!;
     },
   };
@@ -52,66 +52,65 @@ test('only who gets the one-time password chooses a password, and wrong ones cou
   const [ravi, stranger] = [browser('desk'), browser('elsewhere')];
   const user = await ravi.choosePassword('9000000002', 'ravi sen', 'Summer2026');
   const choice = { user, password: 'Mine12345' };
-  await assert.rejects(stranger.signIn.resetPassword(choice), refusal(portalCode.signInAnew));
+  await assert.rejects(stranger.signIn.choosePassword(choice), refusal(portalCode.signInAnew));
 
   const sent = readOutbox().length;
-  await stranger.signIn.resetPwd({ contact: '9000000002', name: 'Somebody Else' });
+  await stranger.signIn.sendPassword({ contact: '9000000002', name: 'Somebody Else' });
   assert.equal(readOutbox().length, sent);
 
-  for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.tryLogin(choice), refusal(portalCode.wrong));
+  for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refusal(portalCode.wrong));
   const right = { user, password: 'Summer2026' };
-  await assert.rejects(stranger.signIn.tryLogin(right), refusal(portalCode.tooManyTries));
-  await assert.rejects(ravi.signIn.tryLogin({ ...right, site: '9999' }), refusal(portalCode.otherInstitute));
-  await ravi.enter(ravi.signIn.tryLogin(right));
-  assert.equal((await ravi.portal.getApps()).account.fname, 'Ravi');
+  await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.tooManyTries));
+  await assert.rejects(ravi.signIn.signIn({ ...right, site: '9999' }), refusal(portalCode.otherInstitute));
+  await ravi.enter(ravi.signIn.signIn(right));
+  assert.equal((await ravi.portal.accounts()).account.fname, 'Ravi');
 });
 
 test('a locked account answers nothing but its password', async () => {
   const asha = browser('office');
   const user = await asha.choosePassword('9000000001', 'Asha Rao', 'Summer2026');
-  await asha.enter(asha.signIn.tryLogin({ user, password: 'Summer2026' }));
+  await asha.enter(asha.signIn.signIn({ user, password: 'Summer2026' }));
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
-  await assert.rejects(asha.portal.getApps(), /open your account again/);
+  await assert.rejects(asha.portal.accounts(), /open your account again/);
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refusal(portalCode.notUnlocked));
   await asha.enter(asha.signIn.unlock({ password: 'Summer2026' }));
 
   await assert.rejects(
-    asha.fellows.changePwd({ old: 'Winter2026', password: 'Autumn2026' }),
+    asha.fellows.changePassword({ old: 'Winter2026', password: 'Autumn2026' }),
     refusal(portalCode.oldIsWrong),
   );
-  await asha.fellows.changePwd({ old: 'Summer2026', password: 'Autumn2026' });
-  await asha.signIn.logOut();
+  await asha.fellows.changePassword({ old: 'Summer2026', password: 'Autumn2026' });
+  await asha.signIn.signOut();
   await assert.rejects(asha.signIn.unlock({ password: 'Autumn2026' }), refusal(portalCode.signInAnew));
 });
 
 test('students see names of their class and teachers, staff the cards of colleagues', async () => {
   const [nina, ravi] = [browser('home'), browser('desk')];
   await nina.enter(
-    nina.signIn.tryLogin({
+    nina.signIn.signIn({
       user: await nina.choosePassword('9000000008', 'Nina Paul', 'Summer2026'),
       password: 'Summer2026',
     }),
   );
-  const names = async (list: ReturnType<typeof nina.fellows.getStaff>) =>
-    (await list).userDetailsList.map(({ name }) => name);
-  assert.deepEqual(await names(nina.fellows.getClassmates()), ['Meera Das']);
-  assert.ok((await names(nina.fellows.getTeachers())).includes('Ravi Sen'));
-  await assert.rejects(nina.fellows.getStaff(), refusal(1001));
+  const names = async (list: ReturnType<typeof nina.fellows.staff>) => (await list).people.map(({ name }) => name);
+  assert.deepEqual(await names(nina.fellows.classmates()), ['Meera Das']);
+  assert.ok((await names(nina.fellows.teachers())).includes('Ravi Sen'));
+  await assert.rejects(nina.fellows.staff(), refusal(1001));
 
   const user = await ravi.choosePassword('9000000002', 'Ravi Sen', 'Summer2026');
-  await ravi.enter(ravi.signIn.tryLogin({ user, password: 'Summer2026' }));
-  const { key } = (await ravi.fellows.getStaff()).userDetailsList[0]!;
-  assert.equal((await ravi.fellows.getPopUpProfileDtls({ key })).userDetailsList.length, 1);
-  await assert.rejects(ravi.sms.sendProfileSMS({ key, text: 'Hello' }), refusal(1001));
+  await ravi.enter(ravi.signIn.signIn({ user, password: 'Summer2026' }));
+  const { key } = (await ravi.fellows.staff()).people[0]!;
+  assert.equal((await ravi.fellows.card({ key })).cards.length, 1);
+  await assert.rejects(ravi.sms.send({ key, text: 'Hello' }), refusal(1001));
 });
 
 test('whoever looks after the branches writes their addresses, and all staff read them', async () => {
   const [asha, ravi] = [actAs('9000000001'), actAs('9000000002')].map(one => one.service(addressService));
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
-  await asha!.updateBranch(branch);
-  const [, lakeside] = (await ravi!.getBranchList()).beans;
+  await asha!.changeAddress(branch);
+  const [, lakeside] = (await ravi!.addresses()).branches;
   assert.deepEqual(lakeside, { ...branch, name: 'Lakeside' });
-  await assert.rejects(ravi!.updateBranch(branch), refusal(1001));
+  await assert.rejects(ravi!.changeAddress(branch), refusal(1001));
 });

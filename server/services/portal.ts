@@ -42,7 +42,7 @@ const wrong = { errorCode: refusal.wrong };
 const tooMany = { errorCode: refusal.tooManyTries };
 
 servePublic(portalSignIn, {
-  async tryLogin({ asker, signIn }, { user, password, site }) {
+  async signIn({ asker, signIn }, { user, password, site }) {
     const account = accountBy(user);
     if (!account) return wrong;
     const byCode = isCode(password);
@@ -54,7 +54,7 @@ servePublic(portalSignIn, {
     return byCode ? { errorCode: refusal.signInAnew } : { cookieString: open(session, account) };
   },
 
-  async resetPassword({ session, asker }, { user, password }) {
+  async choosePassword({ session, asker }, { user, password }) {
     const account = accountBy(user);
     if (!session || !maySetPin(session) || account?.phone1 !== session.phone) return { errorCode: refusal.signInAnew };
     if (!isPassword(password)) return invalid;
@@ -64,7 +64,7 @@ servePublic(portalSignIn, {
     return {};
   },
 
-  async resetPwd({ asker }, { contact, name }) {
+  async sendPassword({ asker }, { contact, name }) {
     const found = accountsNamed(name, contact.trim());
     // Nobody learns who is known here.
     if (!found[0]) return {};
@@ -91,7 +91,7 @@ servePublic(portalSignIn, {
     if (outcome === 'wrong') return { errorCode: refusal.notUnlocked, number: triesLeft(account.phone1, asker) };
     return { cookieString: open(session, account) };
   },
-  logOut({ session }) {
+  signOut({ session }) {
     if (session) endSession(session);
     return null;
   },
@@ -104,7 +104,7 @@ const ownAccounts = ({ phone, person, organisation, device: hash }: Caller) =>
   });
 
 serve(portalService, {
-  getApps(caller) {
+  accounts(caller) {
     const own = ownAccounts(caller);
     const isOpen = ({ accountid }: SentAccount) => accountid === String(caller.account);
     return {
@@ -115,7 +115,7 @@ serve(portalService, {
         .map(({ ovid, bname }) => ({ id: ovid, branch: bname })),
     };
   },
-  tryBranchLogin(caller, { account }) {
+  openAccount(caller, { account }) {
     const other = ownAccounts(caller).find(({ ovid }) => ovid === account);
     return other
       ? { cookieString: open({ phone: caller.phone, hash: caller.device, proved: null }, other) }
@@ -124,7 +124,7 @@ serve(portalService, {
 });
 
 const listed = (fellows: readonly Fellow[]) => ({
-  userDetailsList: fellows.map(({ id, name, photo, group }) => ({
+  people: fellows.map(({ id, name, photo, group }) => ({
     ...{ name, photo, id: String(id), key: opaque('member', id) },
     group: String(group),
   })),
@@ -132,7 +132,7 @@ const listed = (fellows: readonly Fellow[]) => ({
 const isPupil = ({ role }: Fellow) => role === 'S';
 
 serve(fellowService, {
-  async changePwd(caller, { old, password }) {
+  async changePassword(caller, { old, password }) {
     if (!isPassword(password)) return invalid;
     const asker = { device: '', address: `portal ${caller.device}` };
     const outcome = await enter(accountBy(String(caller.account))!, old, asker);
@@ -140,19 +140,19 @@ serve(fellowService, {
     await setPassword(caller.account, password);
     return {};
   },
-  getStaff: caller => listed(fellowsOf(caller, 'B')),
-  getTeachers: caller => listed(fellowsOf(caller, 'S').filter(one => !isPupil(one))),
-  getClassmates: caller => listed(fellowsOf(caller, 'S').filter(isPupil)),
-  getFiles: ({ account }) => ({
-    noticeList: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
+  staff: caller => listed(fellowsOf(caller, 'B')),
+  teachers: caller => listed(fellowsOf(caller, 'S').filter(one => !isPupil(one))),
+  classmates: caller => listed(fellowsOf(caller, 'S').filter(isPupil)),
+  documents: ({ account }) => ({
+    documents: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
   }),
-  getPopUpProfileDtls(_, { key: colleague }) {
+  card(_, { key: colleague }) {
     const { admissionId: number, ...profile } = profileOf(colleague);
-    return { userDetailsList: [{ ...profile, number }] };
+    return { cards: [{ ...profile, number }] };
   },
 });
 
 serve(fellowSms, {
-  sendProfileSMS: ({ branch }, { key: colleague, text }) =>
+  send: ({ branch }, { key: colleague, text }) =>
     !text.trim() || text.length > 1000 ? invalid : (sendSms(branch, [profileOf(colleague).phone], text.trim()) ?? {}),
 });

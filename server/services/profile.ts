@@ -34,36 +34,36 @@ const knownToWire = (one: Known) => ({
 const sessionOr = (caller: Caller, id: string) => sessionOf(caller, id) ?? sessionOf(caller, caller.session);
 
 serve(profileService, {
-  dashSearch(caller, { text: typed, session: sent }) {
+  search(caller, { text: typed, session: sent }) {
     const session = sessionOr(caller, sent.split('@')[0]!);
     const found = typed.trim() ? find(caller, typed.trim(), session) : [];
     return {
-      userDetailsList: found.map(one => ({
+      people: found.map(one => ({
         ...knownToWire(one),
         role: one.role,
         className: one.className,
         placeName: one.sectionName,
         phones: phonesOf(one),
       })),
-      sesId: session ? [session.id, session.starts, session.ends].join('@') : '',
+      session: session ? [session.id, session.starts, session.ends].join('@') : '',
     };
   },
 
-  getUsrDtls(caller, { key: student, session: sent }) {
+  student(caller, { key: student, session: sent }) {
     const session = sessionOr(caller, sent);
     const profile = profileOf(student);
     return {
-      userDetailsList: [{ ...profile, phones: phonesOf(profile), fees: rupees(balanceOf(student.id)) }],
-      relList: siblingsOf(caller, student, session).map(knownToWire),
-      att: attendanceOf(student, session),
-      nxtSec: hasGoneOn(student, session, sessionOf(caller, caller.session)) ? '1' : null,
+      students: [{ ...profile, phones: phonesOf(profile), fees: rupees(balanceOf(student.id)) }],
+      relatives: siblingsOf(caller, student, session).map(knownToWire),
+      attendance: attendanceOf(student, session),
+      promoted: hasGoneOn(student, session, sessionOf(caller, caller.session)) ? '1' : null,
     };
   },
 
-  getRmkList: (_, { key: student }) => ({
-    suggestionList: remarksOn(student).map(({ time, ...remark }) => ({ ...remark, time: wireTime(time) })),
+  remarks: (_, { key: student }) => ({
+    remarks: remarksOn(student).map(({ time, ...remark }) => ({ ...remark, time: wireTime(time) })),
   }),
-  addRmk(caller, { key: student, text }) {
+  addRemark(caller, { key: student, text }) {
     if (!text.trim() || text.length > 500) return invalid;
     remark(caller, student, text.trim());
     return {};

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { dwrCommunityGroupService } from '../../contract/services/community.ts';
-import { dwrFCMService } from '../../contract/services/feed.ts';
+import { communityService } from '../../contract/services/community.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
@@ -11,13 +11,13 @@ const refused = (code: number) => ({ name: 'Refused', code });
 
 const banner = { colour: '7', heading: 'Open day', subheading: 'On Saturday', summary: '' };
 const find = async (who: Acting) =>
-  (await who.service(dwrCommunityGroupService).pollPost({ newest: '0' })).prmtnList.find(({ heading }) =>
+  (await who.service(communityService).newPosts({ newest: '0' })).promotions.find(({ heading }) =>
     heading.startsWith(banner.heading),
   );
 const heard = async (who: Acting) => {
-  const feed = who.service(dwrFCMService);
-  const read = who.account.role === 'S' ? feed.getFirstNotificationS : feed.getFirstNotificationE;
-  return (await read({ mark: 0 })).fcmBeanList.filter(({ fmsg }) => fmsg === 'Open day\nCome early').length;
+  const feed = who.service(feedService);
+  const read = who.account.role === 'S' ? feed.studentFeed : feed.staffFeed;
+  return (await read({ mark: 0 })).items.filter(({ fmsg }) => fmsg === 'Open day\nCome early').length;
 };
 
 test('a promotion is there for exactly its audience, which hears of it once', async () => {
@@ -26,31 +26,31 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   const sees = () => Promise.all([asha, isha, nina, leela, omar].map(async who => !!(await find(who))));
   const [own, others] = [asha.service(promotionService), leela.service(promotionService)];
 
-  const id = (await own.addPromotion({ ...banner, reach: asha.account.bid })).lastInsertId;
+  const id = (await own.addPromotion({ ...banner, reach: asha.account.bid })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);
-  await assert.rejects(nina.service(promotionService).getPromotionHd({ id }), refused(1001));
-  await own.updPromotionStat({ id, published: 'Y' });
+  await assert.rejects(nina.service(promotionService).page({ id }), refused(1001));
+  await own.publishPromotion({ id, published: 'Y' });
   assert.deepEqual(await sees(), [true, true, true, false, false]);
-  await own.addPromotionNotify({ promotion: id, text: 'Come early' });
+  await own.announce({ promotion: id, text: 'Come early' });
   assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(heard)), [1, 1, 1, 0, 0]);
 
-  await own.updPromotion({ ...banner, reach: asha.account.oid, id });
+  await own.changePromotion({ ...banner, reach: asha.account.oid, id });
   assert.deepEqual(await sees(), [true, true, true, true, false]);
   // Another branch reads it, and changes nothing.
-  const detail = (await own.addPromotionHd({ promotion: id, heading: 'Tea', text: '' })).lastInsertId;
-  assert.equal((await others.getPromotionHd({ id })).schRes[0]?.heading, 'Tea');
+  const detail = (await own.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
+  assert.equal((await others.page({ id })).details[0]?.heading, 'Tea');
   for (const call of [
-    others.updPromotion({ ...banner, reach: '', id }),
-    others.updPromotionStat({ id, published: 'N' }),
-    others.delPromotionHd({ id: detail }),
-    nina.service(promotionService).delPromotion({ id }),
-    omar.service(promotionService).getPromotionHd({ id }),
+    others.changePromotion({ ...banner, reach: '', id }),
+    others.publishPromotion({ id, published: 'N' }),
+    others.deleteDetail({ id: detail }),
+    nina.service(promotionService).deletePromotion({ id }),
+    omar.service(promotionService).page({ id }),
   ])
     await assert.rejects(call, refused(1001));
 
-  await own.delPromotion({ id });
+  await own.deletePromotion({ id });
   assert.deepEqual(await sees(), [false, false, false, false, false]);
-  await assert.rejects(own.addPromotionHd({ promotion: id, heading: 'Tea', text: '' }), refused(1001));
+  await assert.rejects(own.addDetail({ promotion: id, heading: 'Tea', text: '' }), refused(1001));
   assert.equal(store.one('select 1 from promotion_detail where id = ?', detail), undefined);
 });
 
@@ -58,9 +58,9 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
   const asha = actAs('9000000001');
   const own = asha.service(promotionService);
   const reach = asha.account.bid;
-  const id = (await own.addPromotion({ ...banner, reach })).lastInsertId;
-  await own.updPromotion({ ...banner, reach, id, heading: 'Open days', changed: 'heading' });
-  await own.updPromotion({ ...banner, reach, id, colour: '2', changed: 'colour' });
+  const id = (await own.addPromotion({ ...banner, reach })).id;
+  await own.changePromotion({ ...banner, reach, id, heading: 'Open days', changed: 'heading' });
+  await own.changePromotion({ ...banner, reach, id, colour: '2', changed: 'colour' });
   const { heading, colour } = (await find(asha))!;
   assert.deepEqual([heading, colour], ['Open days', '2']);
   for (const wrong of [{ heading: ' ' }, { colour: '11' }, { colour: 'red' }, { summary: 'a'.repeat(1001) }])
@@ -72,13 +72,13 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
        values (?, ?, 12, ?, 'a.jpg', ?, 1, 0, 0)`,
       ...[file, asha.account.accountid, module, type],
     );
-    return own.addPromotionGal({ promotion: id, files: [`${file}@a.jpg@1@`] });
+    return own.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
   };
   await assert.rejects(add('f01', 'application/octet-stream'), refused(1002));
   await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(1002));
   await add('f03', 'image/jpeg');
-  await own.delPromotionGal({ promotion: id, file: 'f02' });
-  assert.deepEqual((await own.getPromotionHd({ id })).maxList, [{ file: 'f03', name: 'a.jpg', size: '1' }]);
-  await own.delPromotionGal({ promotion: id, file: 'f03' });
+  await own.deletePicture({ promotion: id, file: 'f02' });
+  assert.deepEqual((await own.page({ id })).pictures, [{ file: 'f03', name: 'a.jpg', size: '1' }]);
+  await own.deletePicture({ promotion: id, file: 'f03' });
   assert.equal(store.one("select 1 from file where id = 'f03'"), undefined);
 });

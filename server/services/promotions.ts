@@ -21,13 +21,13 @@ serve(promotionService, {
     const entered = readPromotion(caller, args);
     if (!entered) return invalid;
     const { everywhere, colour, heading, subheading, summary } = entered;
-    const lastInsertId = store.insert(
+    const id = store.insert(
       'insert into promotion(branch, everywhere, colour, heading, subheading, summary) values (?, ?, ?, ?, ?, ?)',
       ...[caller.branch, everywhere, colour, heading, subheading, summary],
     );
-    return { lastInsertId };
+    return { id };
   },
-  updPromotion(caller, { id: before, changed, ...args }) {
+  changePromotion(caller, { id: before, changed, ...args }) {
     const entered = readPromotion(caller, withChanges(toRow(caller, before), args, changed));
     if (!entered) return invalid;
     const { everywhere, colour, heading, subheading, summary } = entered;
@@ -39,53 +39,53 @@ serve(promotionService, {
     if (before.published) tellAudience(caller, { ...before, everywhere: everywhere || before.everywhere });
     return {};
   },
-  updPromotionStat(caller, { id: promotion, published }) {
+  publishPromotion(caller, { id: promotion, published }) {
     store.run('update promotion set published = ? where id = ?', Number(published === 'Y'), promotion.id);
     tellAudience(caller, promotion);
     return {};
   },
-  delPromotion(caller, { id: promotion }) {
+  deletePromotion(caller, { id: promotion }) {
     store.run('delete from promotion where id = ?', promotion.id);
     if (promotion.published) tellAudience(caller, promotion);
     return {};
   },
 
-  getPromotionHd: (_, { id: { id, pictures } }) => ({
-    schRes: partsOf<{ heading: string; text: string }>('promotion_detail', id).map(one => ({
+  page: (_, { id: { id, pictures } }) => ({
+    details: partsOf<{ heading: string; text: string }>('promotion_detail', id).map(one => ({
       ...one,
       id: String(one.id),
     })),
-    subLst: partsOf<Contact>('promotion_contact', id).map(one => ({ ...one, id: String(one.id) })),
-    subMrk: partsOf<{ text: string; time: number }>('promotion_message', id).map(({ text, time }) => ({
+    contacts: partsOf<Contact>('promotion_contact', id).map(one => ({ ...one, id: String(one.id) })),
+    notes: partsOf<{ text: string; time: number }>('promotion_message', id).map(({ text, time }) => ({
       text,
       time: wireTime(time),
     })),
-    maxList: readList(pictures).map(({ id: file, name, size }) => ({ file, name, size: String(size) })),
+    pictures: readList(pictures).map(({ id: file, name, size }) => ({ file, name, size: String(size) })),
   }),
 
-  addPromotionHd(_, { promotion, ...detail }) {
+  addDetail(_, { promotion, ...detail }) {
     if (!isDetail(detail)) return invalid;
     const add = 'insert into promotion_detail(promotion, heading, text) values (?, ?, ?)';
-    return { lastInsertId: store.insert(add, promotion.id, detail.heading, detail.text) };
+    return { id: store.insert(add, promotion.id, detail.heading, detail.text) };
   },
-  updPromotionHd(_, { id: before, changed, ...args }) {
+  changeDetail(_, { id: before, changed, ...args }) {
     const detail = withChanges(before, args, changed);
     if (!isDetail(detail)) return invalid;
     store.run('update promotion_detail set heading = ?, text = ? where id = ?', detail.heading, detail.text, before.id);
     return {};
   },
-  delPromotionHd(_, { id: detail }) {
+  deleteDetail(_, { id: detail }) {
     store.run('delete from promotion_detail where id = ?', detail.id);
     return {};
   },
 
-  addPromotionCtc(_, { promotion, ...contact }) {
+  addContact(_, { promotion, ...contact }) {
     if (!isContact(contact)) return invalid;
     const { remark, name, phone, mail } = contact;
     const add = 'insert into promotion_contact(promotion, remark, name, phone, mail) values (?, ?, ?, ?, ?)';
-    return { lastInsertId: store.insert(add, promotion.id, remark, name, phone, mail) };
+    return { id: store.insert(add, promotion.id, remark, name, phone, mail) };
   },
-  updPromotionCtc(_, { id: before, changed, ...args }) {
+  changeContact(_, { id: before, changed, ...args }) {
     const contact = withChanges(before, args, changed);
     if (!isContact(contact)) return invalid;
     const { remark, name, phone, mail } = contact;
@@ -95,18 +95,18 @@ serve(promotionService, {
     );
     return {};
   },
-  delPromotionCtc(_, { id: contact }) {
+  deleteContact(_, { id: contact }) {
     store.run('delete from promotion_contact where id = ?', contact.id);
     return {};
   },
 
-  addPromotionNotify(caller, { promotion, text }) {
+  announce(caller, { promotion, text }) {
     if (!isText(text, 500)) return invalid;
     tellOf(caller, promotion, text.trim());
     return {};
   },
 
-  addPromotionGal(caller, { promotion, files }) {
+  addPictures(caller, { promotion, files }) {
     const added = readList(files);
     if (!added.length || !added.every(({ id }) => isOwnPicture(caller, id))) return invalid;
     const before = readList(promotion.pictures);
@@ -114,7 +114,7 @@ serve(promotionService, {
     store.run('update promotion set pictures = ? where id = ?', toList(all), promotion.id);
     return {};
   },
-  delPromotionGal(_, { promotion, file }) {
+  deletePicture(_, { promotion, file }) {
     const rest = toList(readList(promotion.pictures).filter(({ id }) => id !== file));
     store.run('update promotion set pictures = ? where id = ?', rest, promotion.id);
     return {};

@@ -4,15 +4,15 @@ import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 serve(questionnaireService, {
-  getFdbckQues({ branch }) {
+  questions({ branch }) {
     const found = store.all<{ number: number; text: string }>(
       'select number, text from questionnaire where branch = ?',
       branch,
     );
     const texts = questionNames.map((name, index) => [name, found.find(({ number }) => number === index)?.text ?? '']);
-    return { schRes: [Object.fromEntries(texts) as Record<(typeof questionNames)[number], string>] };
+    return { questions: [Object.fromEntries(texts) as Record<(typeof questionNames)[number], string>] };
   },
-  addFdbckQues({ branch }, questions) {
+  saveQuestions({ branch }, questions) {
     const texts = questionNames.map(name => questions[name]);
     if (texts.some(text => text.length > 100)) return invalid;
     store.run('delete from questionnaire where branch = ?', branch);

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { courseService } from '../../contract/services/courses.ts';
-import { dwrFCMService } from '../../contract/services/feed.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { questionService, readAccepted } from '../../contract/services/questions.ts';
 import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
@@ -17,20 +17,25 @@ const questions = (who: Acting) => who.service(questionService);
 
 /** Asks on a topic of the demo; answers the question's key. */
 async function ask(who: Acting, text: string, more = {}) {
-  const [topic] = (await who.service(courseService).getSearchRes({ text: 'Tenses' })).topicList;
-  const { xl } = await questions(who).addQues({ lesson: topic!.xt, text, files: '', topics: [], ...more });
-  return xl;
+  const [topic] = (await who.service(courseService).search({ text: 'Tenses' })).topics;
+  const { key } = await questions(who).ask({ lesson: topic!.xt, text, files: '', topics: [], ...more });
+  return key;
 }
 const thread = async (who: Acting, question: string) => {
-  const { ques, fans, ans, cmntList } = await questions(who).getCmnt({ question, mode: '1' });
-  return { row: ques[0]!, accepted: fans[0], answers: ans, comments: cmntList };
+  const {
+    questions: ownQuestions,
+    accepted,
+    answers,
+    comments,
+  } = await questions(who).question({ question, mode: '1' });
+  return { row: ownQuestions[0]!, accepted: accepted[0], answers: answers, comments: comments };
 };
 const answer = (who: Acting, question: string, text: string, key = '-1') =>
-  questions(who).addAns({ question, text, files: '', answer: key });
+  questions(who).saveAnswer({ question, text, files: '', answer: key });
 
 test('a classmate answers first, the teacher has the last word, and the asker hears of it', async () => {
   const question = await ask(meera(), '  When do I say "have been"?  ');
-  const [open] = (await questions(ravi()).getOpenDoubts()).quesList;
+  const [open] = (await questions(ravi()).openQuestions()).questions;
   assert.deepEqual(
     [open?.text, open?.author, open?.place, open?.topics?.split('@@')[1], open?.accepted],
     ['When do I say "have been"?', 'Meera Das', '7-B', 'Tenses', null],
@@ -46,7 +51,7 @@ test('a classmate answers first, the teacher has the last word, and the asker he
   const { accepted, answers, row } = await thread(meera(), question);
   assert.deepEqual([accepted?.author, accepted?.verified, answers.length, row.answers], ['Ravi Sen', 'Y', 2, '2']);
 
-  const { fcmBeanList: news } = await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 });
+  const { items: news } = await meera().service(feedService).studentFeed({ mark: 0 });
   assert.deepEqual(
     news.slice(0, 2).map(({ fmsg }) => fmsg),
     [
@@ -63,10 +68,10 @@ test('a classmate answers first, the teacher has the last word, and the asker he
 test('each like counts once, for a question, an answer and a comment', async () => {
   const question = await ask(meera(), 'What is an irregular verb?');
   await answer(nina(), question, 'One that goes its own way.');
-  await questions(nina()).addCmnt({ question, text: 'As in go, went, gone' });
+  await questions(nina()).comment({ question, text: 'As in go, went, gone' });
   const { row, answers, comments } = await thread(meera(), question);
   for (const item of [row.key, answers[0]!.key, comments[0]!.key])
-    for (const who of [meera(), meera(), nina()]) await questions(who).addLikeDta({ item });
+    for (const who of [meera(), meera(), nina()]) await questions(who).like({ item });
   const after = await thread(meera(), question);
   for (const one of [after.row, after.answers[0]!, after.comments[0]!])
     assert.deepEqual([one.likes, one.liked], ['2', '1']);
@@ -74,12 +79,15 @@ test('each like counts once, for a question, an answer and a comment', async () 
 });
 
 test('five comments come with a question, the others when they are asked for', async () => {
-  const [found] = (await questions(ravi()).getOpenDoubts()).quesList.filter(({ comments }) => comments === '7');
+  const [found] = (await questions(ravi()).openQuestions()).questions.filter(({ comments }) => comments === '7');
   const { comments } = await thread(meera(), found!.key);
   assert.deepEqual([comments.length, comments[0]?.author], [5, 'Meera Das (7-B)']);
-  const { cmntList } = await questions(meera()).loadCmnt({ question: found!.key, last: comments[4]!.key });
+  const { comments: later } = await questions(meera()).moreComments({
+    question: found!.key,
+    last: comments[4]!.key,
+  });
   assert.deepEqual(
-    cmntList.map(({ text }) => text),
+    later.map(({ text }) => text),
     ['Please bring the blue markers tomorrow.', 'They are in my bag already.'],
   );
 });
@@ -87,23 +95,23 @@ test('five comments come with a question, the others when they are asked for', a
 test('a closed question and a duplicate take nothing more; duplicates never lead in a circle', async () => {
   const [first, second] = [await ask(meera(), 'Is "to sleep" a verb?'), await ask(nina(), 'Sleeping: noun or verb?')];
   const staff = questions(ravi());
-  await staff.updateQuesFlg({ question: first, closed: 'Y' });
+  await staff.closeQuestion({ question: first, closed: 'Y' });
   assert.equal((await thread(meera(), first)).row.closedBy, 'Ravi Sen');
   await assert.rejects(answer(nina(), first, 'It is'), why(2000, 'This question is closed.'));
-  await staff.updateQuesFlg({ question: first, closed: 'N' });
+  await staff.closeQuestion({ question: first, closed: 'N' });
   await answer(nina(), first, 'It is');
   // What stands there can be put right after the end.
   await answer(ravi(), first, 'It si');
-  await staff.updateQuesFlg({ question: first, closed: 'Y' });
+  await staff.closeQuestion({ question: first, closed: 'Y' });
   await answer(ravi(), first, 'It is.', (await thread(ravi(), first)).accepted!.key);
   assert.equal((await thread(nina(), first)).accepted!.text, 'It is.');
 
-  await staff.addDupQues({ question: second, primary: first, text: '' });
+  await staff.markDuplicate({ question: second, primary: first, text: '' });
   assert.equal((await thread(nina(), second)).row.primary, 'Is "to sleep" a verb?');
-  await assert.rejects(questions(meera()).addCmnt({ question: second, text: 'Both, I should say' }), { code: 2000 });
+  await assert.rejects(questions(meera()).comment({ question: second, text: 'Both, I should say' }), { code: 2000 });
   for (const question of [first, second])
-    await assert.rejects(staff.addDupQues({ question, primary: second, text: '' }), { code: 2000 });
-  await staff.deleteQues({ question: first });
+    await assert.rejects(staff.markDuplicate({ question, primary: second, text: '' }), { code: 2000 });
+  await staff.deleteQuestion({ question: first });
   assert.equal((await thread(nina(), second)).row.primaryId, '0');
 });
 
@@ -111,22 +119,22 @@ test('questions stay with those who read their chapter', async () => {
   const question = await ask(meera(), 'Who can read this?');
   await assert.rejects(thread(kiran(), question), why(1001));
   await assert.rejects(thread(actAs('9000000009'), question), why(1001));
-  await assert.rejects(questions(nina()).updateQuesFlg({ question, closed: 'Y' }), why(1001));
+  await assert.rejects(questions(nina()).closeQuestion({ question, closed: 'Y' }), why(1001));
   // A colleague without a subject has nothing to look after; who runs the courses sees everything.
-  const isha = await questions(actAs('9000000011')).getOpenDoubts();
-  const asha = await questions(actAs('9000000001')).getOpenDoubts();
-  assert.deepEqual([isha.quesList, isha.access, asha.access], [[], '0', '1']);
-  assert.ok(asha.quesList.some(({ key }) => key === question));
+  const isha = await questions(actAs('9000000011')).openQuestions();
+  const asha = await questions(actAs('9000000001')).openQuestions();
+  assert.deepEqual([isha.questions, isha.manages, asha.manages], [[], '0', '1']);
+  assert.ok(asha.questions.some(({ key }) => key === question));
 });
 
 test('a question of a draft is not told by the one that repeats it', async () => {
   const teacher = ravi().service(courseService);
-  const [subject] = (await teacher.getSub()).subList;
-  const draft = (await teacher.getChap({ subject: subject!.xs })).chapList.find(({ pub }) => pub === 'N')!;
+  const [subject] = (await teacher.subjects()).subjects;
+  const draft = (await teacher.chapters({ subject: subject!.xs })).chapters.find(({ pub }) => pub === 'N')!;
   const test = { lesson: draft.xc, text: 'What comes up in the test?', files: '', topics: [] };
-  const { xl: primary } = await questions(ravi()).addQues(test);
+  const { key: primary } = await questions(ravi()).ask(test);
   const question = await ask(meera(), 'Will this come up?');
-  await questions(ravi()).addDupQues({ question, primary, text: '' });
+  await questions(ravi()).markDuplicate({ question, primary, text: '' });
   assert.equal((await thread(ravi(), question)).row.primary, test.text);
   const { row } = await thread(meera(), question);
   assert.deepEqual([row.primary, row.primaryId], [null, '0']);
@@ -144,7 +152,7 @@ test('what no page sends is refused: blanks, six files, files and topics of othe
   add('fabc', Number(meera().account.accountid));
   add('fdef', Number(nina().account.accountid));
   await ask(meera(), 'Five are fine', { files: files(5) });
-  const [other] = (await meera().service(courseService).getSearchRes({ text: 'Photosynthesis' })).topicList;
+  const [other] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
   for (const wrong of [{ files: files(6) }, { files: 'fdef@a.jpg@10@,' }, { topics: [other!.xt] }, { text: ' \n ' }])
     await assert.rejects(ask(meera(), 'A question', wrong), why(1002), JSON.stringify(wrong));
 });

@@ -32,13 +32,13 @@ function ended(caller: Caller, { closed, duplicate_of: primary }: Question, chan
 }
 
 serve(questionService, {
-  getOpenDoubts: caller => ({
-    quesList: openQuestions(caller),
-    access: managesCourses(caller) ? '1' : '0',
-    sesDt: caller.session === null ? null : String(caller.session),
+  openQuestions: caller => ({
+    questions: openQuestions(caller),
+    manages: managesCourses(caller) ? '1' : '0',
+    session: caller.session === null ? null : String(caller.session),
   }),
 
-  addQues(caller, { lesson, text: typed, files: list, topics }) {
+  ask(caller, { lesson, text: typed, files: list, topics }) {
     const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
     const [topic = null] = topics.map(({ id }) => id);
     if (!text || files === undefined || topics.length > 1) return invalid;
@@ -47,17 +47,22 @@ serve(questionService, {
       'insert into question(chapter, topic, author, place, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
       ...[lesson.chapter, topic ?? lesson.topic, caller.account, placeOf(caller), text, files, now()],
     );
-    return { lastInsertId: String(id), xl: opaque('question', id) };
+    return { id: String(id), key: opaque('question', id) };
   },
 
-  getCmnt(caller, { question }) {
+  question(caller, { question }) {
     store.run('update question set views = views + 1 where id = ?', question.id);
-    const ans = answersTo(caller, question);
-    return { ques: rowOf(caller, question), ans, fans: ans.slice(0, 1), cmntList: commentsOn(caller, question) };
+    const answers = answersTo(caller, question);
+    return {
+      questions: rowOf(caller, question),
+      answers,
+      accepted: answers.slice(0, 1),
+      comments: commentsOn(caller, question),
+    };
   },
-  loadCmnt: (caller, { question, last }) => ({ cmntList: commentsOn(caller, question, last) }),
+  moreComments: (caller, { question, last }) => ({ comments: commentsOn(caller, question, last) }),
 
-  addCmnt(caller, { question, text: typed }) {
+  comment(caller, { question, text: typed }) {
     const text = typed.trim();
     if (text.length < limits.comment.least || text.length > limits.comment.most) return invalid;
     const refusal = ended(caller, question);
@@ -66,10 +71,10 @@ serve(questionService, {
       'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
       ...[question.id, caller.account, placeOf(caller), text, now()],
     );
-    return { lastInsertId: String(id), xl: opaque('question comment', id) };
+    return { id: String(id), key: opaque('question comment', id) };
   },
 
-  addAns(caller, { text: typed, files: list, question, answer }) {
+  saveAnswer(caller, { text: typed, files: list, question, answer }) {
     const [text, files, own] = [typed.trim(), ownFiles(caller, list, limits.files), ownAnswer(caller, question)];
     if (!text || files === undefined) return invalid;
     const refusal = ended(caller, question, answer !== '-1');
@@ -88,19 +93,19 @@ serve(questionService, {
     return {};
   },
 
-  addLikeDta(caller, { item }) {
+  like(caller, { item }) {
     like(caller, item);
     return {};
   },
 
-  updateQuesFlg(caller, { closed, question }) {
+  closeQuestion(caller, { closed, question }) {
     if (!/^[YN]$/.test(closed)) return invalid;
     const [time, by] = closed === 'Y' ? [now(), caller.name] : [null, null];
     store.run('update question set closed = ?, closed_by = ? where id = ?', time, by, question.id);
     return {};
   },
 
-  addDupQues(caller, { primary: key, question }) {
+  markDuplicate(caller, { primary: key, question }) {
     const primary = key === '0' ? null : questionByKey(caller, key);
     if (primary === undefined) return notAllowed;
     if (primary && leadsTo(primary, question)) return because('That question is a duplicate of this one.');
@@ -108,7 +113,7 @@ serve(questionService, {
     return {};
   },
 
-  deleteQues(_, { question }) {
+  deleteQuestion(_, { question }) {
     store.run('delete from question where id = ?', question.id);
     return {};
   },

@@ -13,22 +13,22 @@ const rated = (pupils: readonly number[], { first, second, third, fourth }: List
   pupils.map((pupil, at) => ({ pupil, values: [first, second, third, fourth].map(list => Number(list[at] ?? 0)) }));
 
 serve(ratingService, {
-  getClsPtm(_, { group }) {
+  ratedSubjects(_, { group }) {
     const cycle = group.class && openCycle(group);
     const heads = group.class ? headsFor({ class: group.class }) : [];
     return {
-      actExam: cycle ? `${cycle.id}@${cycle.name.replaceAll('@', ' ')}` : null,
-      cmntList: markedSubjects(group).map(({ id, name }) => ({ byId: String(id), byName: name, attch: 'S' })),
-      secStu: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
-      exmGrd: heads.length ? [{ heads: heads.join(',') }] : [],
+      cycle: cycle ? `${cycle.id}@${cycle.name.replaceAll('@', ' ')}` : null,
+      subjects: markedSubjects(group).map(({ id, name }) => ({ byId: String(id), byName: name, attch: 'S' })),
+      students: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
+      areas: heads.length ? [{ heads: heads.join(',') }] : [],
     };
   },
 
-  getStuPtmMarks(_, { section: group, cycle, subject }) {
+  ratings(_, { section: group, cycle, subject }) {
     if (subject.class !== group.class) return notAllowed;
     const found = ratingsIn(cycle, subject);
     return {
-      attList: studentsOf(group).flatMap(({ id }) => {
+      ratings: studentsOf(group).flatMap(({ id }) => {
         const [first, second, third, fourth] = (found.get(id) ?? []).map(String);
         return first && second && third && fourth
           ? [{ id: String(id), first, second, third, fourth, record: ratingId(cycle, subject, id) }]
@@ -37,7 +37,7 @@ serve(ratingService, {
     };
   },
 
-  updateRating(_, { section: group, cycle, subject, ids, ...lists }) {
+  addRatings(_, { section: group, cycle, subject, ids, ...lists }) {
     if (subject.class !== group.class) return notAllowed;
     if (!cycle.open) return closed;
     const pupils = new Set(studentsOf(group).map(({ id }) => id));
@@ -48,7 +48,7 @@ serve(ratingService, {
     return {};
   },
 
-  updateRating1(_, { records, ...lists }) {
+  changeRatings(_, { records, ...lists }) {
     const [first] = records;
     const rows = rated(
       records.map(({ pupil }) => pupil),
@@ -65,10 +65,10 @@ serve(ratingService, {
 });
 
 const reports = (pupil: Pupil | undefined): Reports => {
-  if (!pupil) return { xl: null, mrkList: [] };
+  if (!pupil) return { areas: null, reports: [] };
   return {
-    xl: headsFor(pupil).join(',') || null,
-    mrkList: reportsOn(pupil).map(({ name, subjects }) => ({
+    areas: headsFor(pupil).join(',') || null,
+    reports: reportsOn(pupil).map(({ name, subjects }) => ({
       title: name,
       subjects: subjects
         .map(one => [...one.values.map(value => value || '-'), one.name.replace(/[@,]/g, ' ')].join('@'))
@@ -77,6 +77,6 @@ const reports = (pupil: Pupil | undefined): Reports => {
   };
 };
 serve(reportService, {
-  getStuPtm: caller => reports(ownPupil(caller, pupil => reportsOn(pupil).length > 0)),
+  reports: caller => reports(ownPupil(caller, pupil => reportsOn(pupil).length > 0)),
 });
-serve(memberReportService, { getStuPtm: (_, { key: student, classId }) => reports(pupilOf(student.id, classId)) });
+serve(memberReportService, { reports: (_, { key: student, classId }) => reports(pupilOf(student.id, classId)) });

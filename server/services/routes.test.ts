@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { dwrFCMService } from '../../contract/services/feed.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { routeService } from '../../contract/services/routes.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { store } from '../store/store.ts';
@@ -21,9 +21,9 @@ test('a route has its travellers, and they get its messages', async () => {
     driverPhone: '1',
   };
   await assert.rejects(mohan.addRoute(values), refused(1002));
-  const { lastInsertId: route } = await mohan.addRoute({ ...values, driverPhone: '9000000906' });
-  const travellers = async () => (await mohan.getRouteList({ route })).schRes.map(({ name }) => name);
-  const put = (...students: string[]) => mohan.addRouteMap({ route, students, place: meera.account.sid });
+  const { id: route } = await mohan.addRoute({ ...values, driverPhone: '9000000906' });
+  const travellers = async () => (await mohan.travellers({ route })).travellers.map(({ name }) => name);
+  const put = (...students: string[]) => mohan.chooseTravellers({ route, students, place: meera.account.sid });
   const nina = actAs('9000000008').account.ovid;
   await put(meera.account.ovid, nina);
   assert.deepEqual(await travellers(), ['Meera Das', 'Nina Paul']);
@@ -32,20 +32,18 @@ test('a route has its travellers, and they get its messages', async () => {
 
   await put(meera.account.ovid, nina);
   store.run('update account set active = 0 where id = ?', nina);
-  assert.equal((await mohan.getRoute()).mrkList.find(({ id }) => id === String(route))?.travellers, '1');
+  assert.equal((await mohan.routes()).routes.find(({ id }) => id === String(route))?.travellers, '1');
   store.run('update account set active = 1 where id = ?', nina);
 
-  const send = (channel: string, students: string[]) =>
-    mohan.routeSmsSend({ channel, text: 'Ten minutes late', students });
+  const send = (channel: string, students: string[]) => mohan.send({ channel, text: 'Ten minutes late', students });
   await assert.rejects(send('A', []), { ...refused(2000), message: 'No Participants' });
   await send('A', [meera.account.ovid]);
-  const news = async (who = meera) =>
-    (await who.service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList[0]?.fmsg;
+  const news = async (who = meera) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]?.fmsg;
   assert.equal(await news(), 'Ten minutes late');
   assert.notEqual(await news(actAs('9000000008')), 'Ten minutes late');
   await send('S', [meera.account.ovid]);
   assert.equal(readOutbox()[0]?.to, '9000000003');
 
   // Not even an administrator has this right by role.
-  await assert.rejects(actAs('9000000001').service(routeService).getRoute(), refused(1001));
+  await assert.rejects(actAs('9000000001').service(routeService).routes(), refused(1001));
 });

@@ -12,35 +12,35 @@ import { store } from '../store/store.ts';
 const nobody = { errorCode: 2000, freason: 'No Participants' };
 
 serve(routeService, {
-  getRoute: caller => ({
-    mrkList: routesOf(caller).map(({ id, travellers, ...route }) => ({
+  routes: caller => ({
+    routes: routesOf(caller).map(({ id, travellers, ...route }) => ({
       ...route,
       id: String(id),
       travellers: String(travellers),
     })),
   }),
-  addRoute: (caller, route) => (isRight(route) ? { lastInsertId: addRoute(caller, route) } : invalid),
-  updRoute(_, { id, ...route }) {
+  addRoute: (caller, route) => (isRight(route) ? { id: addRoute(caller, route) } : invalid),
+  changeRoute(_, { id, ...route }) {
     if (!isRight(route)) return invalid;
     changeRoute(id, route);
     return {};
   },
-  delRoute(_, { id: { id } }) {
+  deleteRoute(_, { id: { id } }) {
     store.run('delete from route where id = ?', id);
     return {};
   },
 
-  selClsSec: caller => ({
-    schRes: placesOf(caller, sessionOf(caller, caller.session)).map(({ id, name, className }) => ({
+  places: caller => ({
+    places: placesOf(caller, sessionOf(caller, caller.session)).map(({ id, name, className }) => ({
       name: name ? `${className} - ${name}` : className,
       id,
       title: 'Select Class',
     })),
   }),
-  getSecStu(caller, { route, place }) {
+  students(caller, { route, place }) {
     const on = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
     return {
-      schRes: studentsIn(caller, place)
+      students: studentsIn(caller, place)
         .filter(({ active }) => active)
         .map(({ id, name, phone }) => ({
           name: name || phone,
@@ -49,21 +49,21 @@ serve(routeService, {
         })),
     };
   },
-  addRouteMap(caller, { route, students, place }) {
+  chooseTravellers(caller, { route, students, place }) {
     if (place) setTravellers(caller, route, place, students);
     return {};
   },
-  getRouteList: (_, { route }) => ({
-    schRes: travellersOn(route).map(({ id, account, name, place }) => ({
+  travellers: (_, { route }) => ({
+    travellers: travellersOn(route).map(({ id, account, name, place }) => ({
       ...{ name, place: place ?? '', student: String(account), id: String(id) },
     })),
   }),
-  delRouteMap(_, { id: { id } }) {
+  removeTraveller(_, { id: { id } }) {
     store.run('delete from traveller where id = ?', id);
     return {};
   },
 
-  routeSmsSend({ branch, type }, { channel, text, students }) {
+  send({ branch, type }, { channel, text, students }) {
     if (!text.trim() || text.length > 1000 || !['A', 'S'].includes(channel)) return invalid;
     if (!students.length) return nobody;
     const accounts = students.map(({ id }) => id);

@@ -16,8 +16,8 @@ const promoted = (place: string) => ({
 });
 
 serve(sessionService, {
-  getSesLst: ({ head }) => ({
-    schRes: store.all<Row<'id name starts ends status shown'>>(
+  sessions: ({ head }) => ({
+    sessions: store.all<Row<'id name starts ends status shown'>>(
       `select id, name, starts, ends, status,
          case shown_to_staff when 1 then 'Y' else 'N' end || case shown_to_students when 1 then 'Y' else 'N' end shown
        from academic_session where branch = ? order by starts desc`,
@@ -31,10 +31,10 @@ serve(sessionService, {
     const source = ['', 'NA'].includes(copy) ? undefined : sessionOf(caller, copy);
     if (!source && copy && copy !== 'NA') return notAllowed;
     const span = { name, starts, ends };
-    return refusalOf(caller, span) ?? { lastInsertId: addSession(caller, span, source) };
+    return refusalOf(caller, span) ?? { id: addSession(caller, span, source) };
   },
 
-  updateSession(caller, { id: session, name: typed, starts, ends, changed }) {
+  changeSession(caller, { id: session, name: typed, starts, ends, changed }) {
     const name = readName(typed);
     if (!name) return invalid;
     const span = withChanges(session, { name, starts, ends }, changed);
@@ -44,7 +44,7 @@ serve(sessionService, {
     return {};
   },
 
-  updateSesStatus(_, { id: session, value, what, changed }) {
+  switchSession(_, { id: session, value, what, changed }) {
     if (what === '1' && /^[PW]$/.test(value))
       store.run('update academic_session set status = ? where id = ?', value, session.id);
     else if (what === '2' && /^[YN]{2}$/.test(value))
@@ -57,7 +57,7 @@ serve(sessionService, {
     return {};
   },
 
-  promoteStudent(caller, { from, to, target, charges }) {
+  promoteStudents(caller, { from, to, target, charges }) {
     const steps = from.flatMap((place, at) => (to[at] ? [{ from: place, to: to[at] }] : []));
     const isRight = ({ from, to }: Step) =>
       to.session === target.id && (sessionOf(caller, from.session)?.starts ?? '9') < target.starts;

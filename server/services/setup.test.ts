@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { calendarService } from '../../contract/services/calendar.ts';
-import { dwrChatService } from '../../contract/services/chat.ts';
+import { chatService } from '../../contract/services/chat.ts';
 import { classService, sectionService } from '../../contract/services/classes.ts';
 import { driveService } from '../../contract/services/drive.ts';
-import { dwrFCMService } from '../../contract/services/feed.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { counterService, duesService } from '../../contract/services/fees.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { loginService } from '../../contract/services/logins.ts';
@@ -27,19 +27,19 @@ test('an empty school works in its first session, and copies it for the next', a
   const sessions = ella.service(sessionService);
   const classes = ella.service(classService);
   const sections = ella.service(sectionService);
-  await assert.rejects(classes.createClass({ name: 'One', level: 2 }), {
+  await assert.rejects(classes.addClass({ name: 'One', level: 2 }), {
     ...refused(2000),
     message: 'Add a session first',
   });
   const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' };
   await sessions.addSession(first);
-  const { lastInsertId: one } = await classes.createClass({ name: 'One', level: 2 });
-  await classes.createSection({ name: 'A', id: one });
-  await classes.createSubject({ name: 'English', id: one });
-  await assert.rejects(classes.createClass({ name: 'one ', level: 2 }), refused(6001));
+  const { id: one } = await classes.addClass({ name: 'One', level: 2 });
+  await classes.addSection({ name: 'A', id: one });
+  await classes.addSubject({ name: 'English', id: one });
+  await assert.rejects(classes.addClass({ name: 'one ', level: 2 }), refused(6001));
 
   const next = { name: 'Next', starts: `${year + 1}-01-01`, ends: `${year + 1}-12-31` };
-  const { id, status } = (await sessions.getSesLst()).schRes[0]!;
+  const { id, status } = (await sessions.sessions()).sessions[0]!;
   assert.equal(status, 'P');
   for (const [change, code] of [
     [{ starts: `${year}-12-31` }, 32],
@@ -49,19 +49,18 @@ test('an empty school works in its first session, and copies it for the next', a
     [{ ends: 'soon' }, 1002],
   ] as const)
     await assert.rejects(sessions.addSession({ ...next, copy: id, ...change }), refused(code), JSON.stringify(change));
-  const { lastInsertId: session } = await sessions.addSession({ ...next, copy: id });
+  const { id: session } = await sessions.addSession({ ...next, copy: id });
   const later = actAs('9000000020', undefined, { session: String(session) });
-  const [copied] = (await later.service(classService).getCourseLstS({ list: '2' })).schRes;
+  const [copied] = (await later.service(classService).classes({ list: '2' })).classes;
   assert.equal(copied?.name, 'One');
   assert.notEqual(copied?.id, String(one));
-  assert.equal((await sections.getBatchLst({ id: copied?.id })).schRes[0]?.name, 'A');
-  assert.equal((await classes.getSubLst({ id: copied?.id })).subLst[0]?.name, 'English');
+  assert.equal((await sections.sections({ id: copied?.id })).sections[0]?.name, 'A');
+  assert.equal((await classes.subjects({ id: copied?.id })).subjects[0]?.name, 'English');
   const running = async () =>
-    (await ella.service(schoolHome).getSlots({ day: '', session: 'null@@' })).subLst.find(({ current }) => current)
-      ?.name;
+    (await ella.service(schoolHome).home({ day: '', session: 'null@@' })).sessions.find(({ current }) => current)?.name;
   assert.equal(await running(), 'First');
   // Switched off by a tap, it is still the one that people are in.
-  await sessions.updateSesStatus({ id, value: 'W', what: '1' });
+  await sessions.switchSession({ id, value: 'W', what: '1' });
   assert.equal(await running(), 'First');
 });
 
@@ -70,8 +69,8 @@ test('a new school charges its first student', async () => {
   await ella
     .service(sessionService)
     .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' });
-  const { lastInsertId: id } = await ella.service(classService).createClass({ name: 'One', level: 2 });
-  const { xl: student } = await ella.service(peopleService).setStudentDetailsS({
+  const { id } = await ella.service(classService).addClass({ name: 'One', level: 2 });
+  const { key: student } = await ella.service(peopleService).admitStudent({
     ...{
       first: 'Asim',
       last: 'Das',
@@ -84,13 +83,13 @@ test('a new school charges its first student', async () => {
     ...{ place: `c${id}`, classId: id, day: '', mother: '', father: '', address: '', mail: '' },
   });
   const counter = ella.service(counterService);
-  const component = (await counter.retrieveFeeComponentList()).feeComponentList.find(({ name }) => name === 'Books')!;
-  await counter.saveDraftS({
+  const component = (await counter.feeKinds()).kinds.find(({ name }) => name === 'Books')!;
+  await counter.addCharge({
     ...{ student, names: ['Books'], components: [component.key], days: [`${year}-02-01`], amounts: ['300'] },
     ...{ types: ['D'], notes: [''], class: id, billed: 'N', draft: 'Y', none: [] },
   });
   assert.deepEqual(
-    (await ella.service(duesService).getDuesLst()).schRes.map(({ name, balance }) => [name, balance]),
+    (await ella.service(duesService).dues()).students.map(({ name, balance }) => [name, balance]),
     [['Asim Das', '300']],
   );
 });
@@ -100,8 +99,8 @@ test('what is in use stays, in whatever table it is used', async () => {
   const { account } = meera();
   await assert.rejects(classes.deleteClass({ id: account.cid }), refused(28));
   await assert.rejects(classes.deleteSection({ id: account.sid }), refused(28));
-  const { lastInsertId: id } = await classes.createClass({ name: 'Robotics', level: 1 });
-  const { lastInsertId: subject } = await classes.createSubject({ name: 'Motors', id });
+  const { id } = await classes.addClass({ name: 'Robotics', level: 1 });
+  const { id: subject } = await classes.addSubject({ name: 'Motors', id });
   // What it would learn is no use of it.
   store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
@@ -120,47 +119,47 @@ test('nobody loses the class by a tap on the running session', async () => {
   const sessions = asha().service(sessionService);
   const { sid } = meera().account;
   const today = new Date().toISOString().slice(0, 10);
-  const { id } = (await sessions.getSesLst()).schRes.find(({ starts }) => starts <= today)!;
-  await sessions.updateSesStatus({ id, value: 'W', what: '1' });
+  const { id } = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today)!;
+  await sessions.switchSession({ id, value: 'W', what: '1' });
   assert.equal(meera().account.sid, sid);
 });
 
 test('attendance stays with its days when a session begins on another day', async () => {
   const sessions = asha().service(sessionService);
-  const day = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
-  const { id, name, ends } = (await sessions.getSesLst()).schRes.find(({ starts }) => starts === day.sdt)!;
-  await sessions.updateSession({ id, name, starts: day.sdt!.replace('-01', '-11'), ends });
-  const moved = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
+  const day = (await meera().service(feedService).dashboard({ part: 'P' })).state;
+  const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === day.sdt)!;
+  await sessions.changeSession({ id, name, starts: day.sdt!.replace('-01', '-11'), ends });
+  const moved = (await meera().service(feedService).dashboard({ part: 'P' })).state;
   assert.equal(moved.att.slice(0, 100), day.att.padEnd(366, 'X').slice(10, 110));
 });
 
 test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   const calendar = asha().service(calendarService);
   const dashboard = async (who: ReturnType<typeof actAs>) =>
-    (await who.service(dwrFCMService).getUsrDashData({ part: 'C' })).cal!.map(({ name }) => name);
+    (await who.service(feedService).dashboard({ part: 'C' })).calendar!.map(({ name }) => name);
   const day = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
   const entry = { name: 'Kite day', type: 'H', starts: day, ends: day, reach: 'B', audience: 'S' };
-  await assert.rejects(calendar.addHol({ ...entry, starts: '2999-01-01' }), refused(1002));
-  const { lastInsertId: id } = await calendar.addHol(entry);
+  await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(1002));
+  const { id } = await calendar.addEntry(entry);
   assert.ok((await dashboard(meera())).includes('Kite day'));
   assert.ok(!(await dashboard(actAs('9000000002'))).includes('Kite day'));
-  const [news] = (await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList;
+  const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
   assert.match(news!.fmsg, /^Holiday: Kite day, \d+ \w+$/);
-  await calendar.sendCalSMS({ ...entry, confirmed: 'Y' });
+  await calendar.announceEntry({ ...entry, confirmed: 'Y' });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
   assert.ok(sent.some(({ to }) => to === '9000000003') && !sent.some(({ to }) => to === '9000000002'));
-  await calendar.deleteHol({ id });
+  await calendar.deleteEntry({ id });
   assert.ok(!(await dashboard(meera())).includes('Kite day'));
 });
 
 test('a folder for one class is seen by its students alone', async () => {
   const drive = asha().service(driveService);
   const folders = async (who: ReturnType<typeof actAs>) =>
-    (await who.service(dwrFCMService).getUsrDashData({ part: 'D' })).drive!.map(({ name }) => name);
-  await assert.rejects(drive.saveFolder({ name: 'Maps', access: 'S', classes: [] }), refused(21));
+    (await who.service(feedService).dashboard({ part: 'D' })).folders!.map(({ name }) => name);
+  await assert.rejects(drive.addFolder({ name: 'Maps', access: 'S', classes: [] }), refused(21));
   const classes = [meera().account.cid];
-  const { lastInsertId: id } = await drive.saveFolder({ name: 'Maps', access: 'S', classes });
-  await assert.rejects(drive.saveFolder({ name: 'maps', access: 'A', classes: [] }), refused(6001));
+  const { id } = await drive.addFolder({ name: 'Maps', access: 'S', classes });
+  await assert.rejects(drive.addFolder({ name: 'maps', access: 'A', classes: [] }), refused(6001));
   const dev = () => actAs('9000000005', ({ role }) => role === 'S');
   assert.deepEqual([(await folders(meera())).includes('Maps'), (await folders(dev())).includes('Maps')], [true, false]);
   const isha = () => actAs('9000000011');
@@ -176,36 +175,36 @@ test('a folder for one class is seen by its students alone', async () => {
     asha().account.accountid,
   );
   await add();
-  assert.match((await meera().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList[0]!.fmsg, /Maps/);
-  await drive.updateFolderName({ id, name: 'Atlas', access: 'T', classes });
+  assert.match((await meera().service(feedService).studentFeed({ mark: 0 })).items[0]!.fmsg, /Maps/);
+  await drive.changeFolder({ id, name: 'Atlas', access: 'T', classes });
   assert.ok(!(await folders(meera())).includes('Atlas'));
-  assert.deepEqual(await drive.getFldData({ id }), {
-    schRes: [{ name: 'Atlas', access: 'T' }],
-    subLst: [],
+  assert.deepEqual(await drive.folder({ id }), {
+    folders: [{ name: 'Atlas', access: 'T' }],
+    classes: [],
     errorCode: null,
   });
 });
 
 test('what a branch tells a class stays in the branch, where another one teaches it too', async () => {
   const leela = actAs('9000000012');
-  const { schRes: places } = await leela.service(placeService).getStuLstBtch({ list: '1' });
+  const { places } = await leela.service(placeService).places({ list: '1' });
   const kiran = () => actAs('9000000003', ({ cname }) => cname === '10');
   const pupils = await Promise.all(
     [kiran().account.cid, meera().account.cid].map(async (of, at) => {
       const { id: place, classId } = places.find(one => one.classId === of)!;
       const phone = `900000007${at}`;
-      await leela.service(peopleService).setStudentDetailsS({
+      await leela.service(peopleService).admitStudent({
         ...{ first: 'Ana', last: 'Pinto', phones: phone, gender: 'F', birth: '2012-05-04', fee: 'N' },
         ...{ admissionId: `L${at}`, place, classId, day: '', mother: '', father: '', address: '', mail: '' },
       });
       return () => actAs(phone);
     }),
   );
-  const chat = asha().service(dwrChatService);
-  const { xg: group } = (await chat.getGroup()).grpList.find(({ name }) => name === '10')!;
-  const [subject] = (await chat.getClassSub({ group, type: '', toolRole: '' })).cmntList;
+  const chat = asha().service(chatService);
+  const { xg: group } = (await chat.groups()).groups.find(({ name }) => name === '10')!;
+  const [subject] = (await chat.subjects({ group, type: '', toolRole: '' })).subjects;
   const homework = { subject: subject!.byName, subjectKey: subject!.xb, text: 'Read on', files: [], names: [] };
-  await chat.insertHomework({ ...homework, group, type: '', branch: '' });
+  await chat.giveHomework({ ...homework, group, type: '', branch: '' });
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
@@ -213,11 +212,11 @@ test('what a branch tells a class stays in the branch, where another one teaches
   );
   const drive = asha().service(driveService);
   const classes = [kiran().account.cid, meera().account.cid];
-  const { lastInsertId: id } = await drive.saveFolder({ name: 'Maps', access: 'S', classes });
+  const { id } = await drive.addFolder({ name: 'Maps', access: 'S', classes });
   await drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
 
   const told = async (who: () => ReturnType<typeof actAs>) =>
-    (await who().service(dwrFCMService).getFirstNotificationS({ mark: 0 })).fcmBeanList
+    (await who().service(feedService).studentFeed({ mark: 0 })).items
       .filter(({ fmsg }) => /Maps|Read on/.test(fmsg))
       .map(({ title }) => title.split('@')[0]);
   assert.deepEqual(await Promise.all([kiran, meera, ...pupils].map(told)), [['Drive', 'Homework'], ['Drive'], [], []]);
@@ -225,7 +224,7 @@ test('what a branch tells a class stays in the branch, where another one teaches
 
 test('the calendar on the home goes beyond the session that runs', async () => {
   const calendar = asha().service(calendarService);
-  const { sdt, edt } = (await meera().service(dwrFCMService).getUsrDashData({ part: 'P' })).usrDtls;
+  const { sdt, edt } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
   const after = (date: string, days: number) =>
     new Date(Date.parse(date) + days * 86_400_000).toISOString().slice(0, 10);
   const entry = { type: 'H', reach: 'B', audience: 'A' };
@@ -234,63 +233,62 @@ test('the calendar on the home goes beyond the session that runs', async () => {
     ['Into the year', after(sdt!, -3), after(sdt!, 3)],
     ['Next year', after(edt!, 2), after(edt!, 2)],
   ] as const)
-    await calendar.addHol({ ...entry, name, starts, ends });
-  const shown = (await meera().service(dwrFCMService).getUsrDashData({ part: 'C' })).cal!.map(({ name }) => name);
+    await calendar.addEntry({ ...entry, name, starts, ends });
+  const shown = (await meera().service(feedService).dashboard({ part: 'C' })).calendar!.map(({ name }) => name);
   assert.deepEqual([shown[0], shown.at(-1)], ['Into the year', 'Next year']);
 });
 
 test('two who edit the same entry, session or folder lose nothing', async () => {
   const calendar = asha().service(calendarService);
   const entry = { name: 'Fair', type: 'E', starts: `${year}-05-02`, ends: `${year}-05-02`, reach: 'B', audience: 'A' };
-  const { lastInsertId: id } = await calendar.addHol(entry);
-  await calendar.updateHol({ ...entry, id, ends: `${year}-05-03`, changed: 'ends' });
-  await calendar.updateHol({ ...entry, id, name: 'Book fair', changed: 'name' });
-  const kept = (await calendar.getCalList({ year: String(year) })).schRes.find(one => one.id === String(id))!;
+  const { id } = await calendar.addEntry(entry);
+  await calendar.changeEntry({ ...entry, id, ends: `${year}-05-03`, changed: 'ends' });
+  await calendar.changeEntry({ ...entry, id, name: 'Book fair', changed: 'name' });
+  const kept = (await calendar.entries({ year: String(year) })).entries.find(one => one.id === String(id))!;
   assert.deepEqual([kept.name, kept.ends], ['Book fair', `${year}-05-03`]);
 
   const sessions = asha().service(sessionService);
-  const before = (await sessions.getSesLst()).schRes[0]!;
-  await sessions.updateSession({ ...before, name: 'Renamed', changed: 'name' });
-  await sessions.updateSession({ ...before, ends: before.ends.replace(/-\d\d$/, '-20'), changed: 'ends' });
-  const after = (await sessions.getSesLst()).schRes[0]!;
+  const before = (await sessions.sessions()).sessions[0]!;
+  await sessions.changeSession({ ...before, name: 'Renamed', changed: 'name' });
+  await sessions.changeSession({ ...before, ends: before.ends.replace(/-\d\d$/, '-20'), changed: 'ends' });
+  const after = (await sessions.sessions()).sessions[0]!;
   assert.deepEqual([after.name, after.ends.slice(-3)], ['Renamed', '-20']);
   // Both saw "YY".
-  await sessions.updateSesStatus({ id: before.id, value: 'NY', what: '2', changed: 'staff' });
-  await sessions.updateSesStatus({ id: before.id, value: 'YN', what: '2', changed: 'students' });
-  assert.equal((await sessions.getSesLst()).schRes[0]!.shown, 'NN');
+  await sessions.switchSession({ id: before.id, value: 'NY', what: '2', changed: 'staff' });
+  await sessions.switchSession({ id: before.id, value: 'YN', what: '2', changed: 'students' });
+  assert.equal((await sessions.sessions()).sessions[0]!.shown, 'NN');
 
   const drive = asha().service(driveService);
-  const { lastInsertId: folder } = await drive.saveFolder({ name: 'Maps', access: 'A', classes: [] });
+  const { id: folder } = await drive.addFolder({ name: 'Maps', access: 'A', classes: [] });
   const classes = [meera().account.cid];
-  await drive.updateFolderName({ id: folder, name: 'Maps', access: 'S', classes, changed: 'access,classes' });
-  await drive.updateFolderName({ id: folder, name: 'Atlas', access: 'A', classes: [], changed: 'name' });
-  const { schRes, subLst } = await drive.getFldData({ id: folder });
-  assert.deepEqual([schRes[0], subLst[0]], [{ name: 'Atlas', access: 'S' }, { classes: classes[0] }]);
+  await drive.changeFolder({ id: folder, name: 'Maps', access: 'S', classes, changed: 'access,classes' });
+  await drive.changeFolder({ id: folder, name: 'Atlas', access: 'A', classes: [], changed: 'name' });
+  const { folders, classes: chosen } = await drive.folder({ id: folder });
+  assert.deepEqual([folders[0], chosen[0]], [{ name: 'Atlas', access: 'S' }, { classes: classes[0] }]);
 });
 
 test('pupils are rated by four areas, in one open cycle', async () => {
   const meetings = asha().service(meetingService);
-  const { schRes: areas } = await meetings.getHeadsMaster();
+  const { areas } = await meetings.areas();
   const ids = areas.map(({ id }) => id);
-  await assert.rejects(meetings.setBHead({ ids: ids.slice(0, 5) }), refused(2000));
-  await assert.rejects(meetings.setBHead({ ids: [...ids.slice(0, 3), ids[0]] }), refused(2000));
-  await meetings.setBHead({ ids: ids.slice(1, 5) });
-  assert.equal((await meetings.getHeadsMaster()).subLst[0]?.chosen, ids.slice(1, 5).join());
+  await assert.rejects(meetings.chooseAreas({ ids: ids.slice(0, 5) }), refused(2000));
+  await assert.rejects(meetings.chooseAreas({ ids: [...ids.slice(0, 3), ids[0]] }), refused(2000));
+  await meetings.chooseAreas({ ids: ids.slice(1, 5) });
+  assert.equal((await meetings.areas()).chosen[0]?.chosen, ids.slice(1, 5).join());
   const [first, second] = [
-    (await meetings.createCycle({ name: 'Autumn', kind: 'B' })).lastInsertId,
-    (await meetings.createCycle({ name: 'Spring', kind: 'B' })).lastInsertId,
+    (await meetings.addCycle({ name: 'Autumn', kind: 'B' })).id,
+    (await meetings.addCycle({ name: 'Spring', kind: 'B' })).id,
   ];
   const set = (id: number, value: string, what: string) =>
-    meetings.updateCycleStatus({ id, value, what, kind: 'B', record: null, name: '' });
-  for (const { id, open } of (await meetings.retrieveCycleList()).schRes)
-    if (open === 'Y') await set(Number(id), 'N', 'E');
+    meetings.switchCycle({ id, value, what, kind: 'B', record: null, name: '' });
+  for (const { id, open } of (await meetings.cycles()).cycles) if (open === 'Y') await set(Number(id), 'N', 'E');
   await set(first, 'Y', 'E');
   await assert.rejects(set(second, 'Y', 'E'), { message: 'Only 1 cycle is allowed' });
   await set(first, 'N', 'E');
   await set(second, 'Y', 'E');
   await set(second, 'P', 'A');
   assert.deepEqual(
-    (await meetings.retrieveCycleList()).schRes.slice(-2).map(({ name, open, status }) => [name, open, status]),
+    (await meetings.cycles()).cycles.slice(-2).map(({ name, open, status }) => [name, open, status]),
     [
       ['Autumn', 'N', 'W'],
       ['Spring', 'Y', 'P'],
@@ -299,18 +297,18 @@ test('pupils are rated by four areas, in one open cycle', async () => {
 });
 
 test('a section is promoted once, however often it is tapped, and charged once', async () => {
-  const { schRes: sessions } = await asha().service(sessionService).getSesLst();
+  const { sessions } = await asha().service(sessionService).sessions();
   const now = sessions.findIndex(({ starts }) => starts <= new Date().toISOString().slice(0, 10));
   const [target, source] = [sessions[now - 1]!, sessions[now]!];
   const places = async (session: string) =>
-    (await actAs('9000000001', undefined, { session }).service(placeService).getStuLstBtch({ list: '1' })).schRes;
+    (await actAs('9000000001', undefined, { session }).service(placeService).places({ list: '1' })).places;
   const from = (await places(source.id)).find(({ id }) => id === meera().account.sid)!;
   const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
   const promote = (to: { id: string; classId: string }, target: { id: string }) =>
     asha()
       .service(sessionService)
-      .promoteStudent({
+      .promoteStudents({
         ...{ from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] },
         ...{ target: target.id, charges: 'Y' },
       });
@@ -323,8 +321,8 @@ test('a section is promoted once, however often it is tapped, and charged once',
     (
       await asha()
         .service(profileService)
-        .getUsrDtls({ ...profile, session })
-    ).nxtSec === '1';
+        .student({ ...profile, session })
+    ).promoted === '1';
   assert.deepEqual([await isOver(sessions[now + 1]!.id), await isOver(source.id)], [true, false]);
   const wrong = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
   await assert.rejects(promote(wrong, target), refused(2000));
@@ -337,26 +335,25 @@ test('a section is promoted once, however often it is tapped, and charged once',
 test('those who have not signed in are counted and reminded', async () => {
   const { account } = meera();
   const logins = asha().service(loginService);
-  const { schRes } = await logins.getClsAccesCnt({ place: '-1', period: '15' });
+  const { rows } = await logins.logins({ place: '-1', period: '15' });
   // The home shows the sum of what it leads to, whichever year is on view.
-  const [, running, last] = (await asha().service(sessionService).getSesLst()).schRes;
+  const [, running, last] = (await asha().service(sessionService).sessions()).sessions;
   const figureOf = async (session: string) =>
-    (await asha().service(schoolHome).getSlots({ day: '', session })).maxList[0]!.logins;
-  const active = schRes.reduce((sum, one) => sum + Number(one.active), 0);
+    (await asha().service(schoolHome).home({ day: '', session })).figures[0]!.logins;
+  const active = rows.reduce((sum, one) => sum + Number(one.active), 0);
   assert.deepEqual([await figureOf(running!.id), await figureOf(last!.id)], [String(active), '0']);
-  const row = schRes.find(({ last }) => last === account.sid)!;
-  const silent = async ({ key } = row) =>
-    (await logins.getClsAccesCnt({ place: key, period: '15' })).schRes.map(one => one.name);
+  const row = rows.find(({ last }) => last === account.sid)!;
+  const silent = async ({ key } = row) => (await logins.logins({ place: key, period: '15' })).rows.map(one => one.name);
   // Who has never signed in may have a number alone.
-  assert.deepEqual(await silent(schRes.find(one => one.class === '6' && one.name === 'A')), ['9000000004']);
+  assert.deepEqual(await silent(rows.find(one => one.class === '6' && one.name === 'A')), ['9000000004']);
   assert.equal((await silent()).length, Number(row.students) - Number(row.active));
   assert.ok(!(await silent()).includes('Meera Das'));
   store.run("update visit set day = '2020-01-01' where account = ?", account.accountid);
   assert.ok((await silent()).includes('Meera Das'));
-  await logins.sendAppMsg({ places: [row.key], period: '15', text: 'Have a look', channel: 'Y' });
+  await logins.remind({ places: [row.key], period: '15', text: 'Have a look', channel: 'Y' });
   const sent = readOutbox()
     .filter(({ text }) => text === 'Have a look')
     .map(({ to }) => to);
   assert.ok(sent.includes('9000000003') && sent.includes('meera.das@example.org'));
-  await assert.rejects(logins.sendAppMsg({ places: [], period: '15', text: 'Nobody', channel: 'Y' }), refused(21));
+  await assert.rejects(logins.remind({ places: [], period: '15', text: 'Nobody', channel: 'Y' }), refused(21));
 });

@@ -33,40 +33,40 @@ function begin(title: string, seconds = 60) {
   return { ...exam, key: opaque('exam', exam.id) };
 }
 const paper = (exam: string, device = 'phone', by = nina(), mode = 'S') =>
-  by.getAsstQuesS({ exam, mode, device, model: 'Pixel' });
+  by.openPaper({ exam, mode, device, model: 'Pixel' });
 const row = async (exam: string, student = 'Nina Paul') =>
-  (await ravi().getAsstCheck({ exam, section: '-1' })).schRes.find(({ name }) => name === student)!;
+  (await ravi().sheets({ exam, section: '-1' })).students.find(({ name }) => name === student)!;
 
 test('a paper opens from the first to the last second, without its right answers', async () => {
   const { key, starts, ends } = begin('Unit Test 2', -1);
   await assert.rejects(paper(key), refused(examCodes.notYet));
   await assert.rejects(paper(key, 'phone', nina(), 'V'), refused(1001));
   setClock(starts);
-  const { subLst: questions, xl } = await paper(key);
-  assert.equal(Date.parse(`${xl.replace(' ', 'T')}+05:30`), starts);
+  const { questions, time } = await paper(key);
+  assert.equal(Date.parse(`${time.replace(' ', 'T')}+05:30`), starts);
   assert.deepEqual([...new Set(questions.map(({ correct }) => correct))], ['']);
   setClock(ends);
   await assert.rejects(paper(key), refused(examCodes.over));
   const other = actAs('9000000061', undefined).service(sittingService);
-  await assert.rejects(other.getAsstQuesS({ exam: opaque('exam', 999), mode: 'S' }), refused(1001));
+  await assert.rejects(other.openPaper({ exam: opaque('exam', 999), mode: 'S' }), refused(1001));
 });
 
 test('answers are saved as they change, and every version is kept', async () => {
   const { key, starts, ends } = begin('Unit Test 2');
-  const questions = (await paper(key)).subLst;
+  const questions = (await paper(key)).questions;
   const save = (at: number, answer: string, more = {}) =>
-    nina().saveAsstAns({
+    nina().saveAnswer({
       ...{ answer, files: '', review: 'N', sheet: questions[at]!.key, question: questions[at]!.id, given: '' },
       ...more,
     });
   await save(0, '0');
   await save(0, '1');
   await save(0, '1', { review: 'Y' });
-  const [first] = (await paper(key)).subLst;
+  const [first] = (await paper(key)).questions;
   assert.deepEqual([first?.answer, first?.review], ['1', 'Y']);
-  const versions = await ravi().getAnsRev({ sheet: (await row(key)).key, question: questions[0]!.id });
+  const versions = await ravi().versions({ sheet: (await row(key)).key, question: questions[0]!.id });
   assert.deepEqual(
-    versions.schRes.map(({ answer }) => answer),
+    versions.versions.map(({ answer }) => answer),
     ['0', '1'],
   );
 
@@ -77,10 +77,10 @@ test('answers are saved as they change, and every version is kept', async () => 
     ['Lig', 9],
   ] as const)
     await save(5, answer, { given: starts + seconds * 1000 });
-  assert.equal((await paper(key)).subLst[5]?.answer, 'Light');
-  const typed = await ravi().getAnsRev({ sheet: (await row(key)).key, question: questions[5]!.id });
+  assert.equal((await paper(key)).questions[5]?.answer, 'Light');
+  const typed = await ravi().versions({ sheet: (await row(key)).key, question: questions[5]!.id });
   assert.deepEqual(
-    typed.schRes.map(({ answer }) => answer),
+    typed.versions.map(({ answer }) => answer),
     ['Light'],
   );
 
@@ -88,28 +88,28 @@ test('answers are saved as they change, and every version is kept', async () => 
   await assert.rejects(save(2, 'x'), refused(1002), 'a stem');
   await assert.rejects(save(5, 'x'.repeat(10_001)), refused(1002));
   const own = { files: '', review: 'N', sheet: questions[0]!.key, question: questions[0]!.id, answer: '2' };
-  await assert.rejects(meera().saveAsstAns(own), refused(1001), "somebody else's sheet");
+  await assert.rejects(meera().saveAnswer(own), refused(1001), "somebody else's sheet");
 
   setClock(ends + 60_000);
   await assert.rejects(save(1, '2'), refused(examCodes.over), 'given after the end');
   await save(1, '2', { given: ends - 1000 });
   const { score, attempted } = await row(key);
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
-  await asha().updAsstRes({ exam: key, flag: 'Y' });
+  await asha().publishResults({ exam: key, flag: 'Y' });
   await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(examCodes.over), 'after the results');
-  assert.equal((await paper(key, '', nina(), 'V')).subLst[1]?.correct, '2');
+  assert.equal((await paper(key, '', nina(), 'V')).questions[1]?.correct, '2');
 });
 
 test('a late answer is believed while its device may have been away, and none after the right ones were read', async () => {
   const { key, ends } = begin('Unit Test 3');
-  await asha().updAsstStat({ exam: key, state: 'P' });
+  await asha().publishExam({ exam: key, state: 'P' });
   const phone = meera();
-  const open = async () => (await paper(key, 'm', phone)).subLst;
+  const open = async () => (await paper(key, 'm', phone)).questions;
   const [question] = await open();
   const save = (answer: string, given: number | '') =>
-    phone.saveAsstAns({ answer, files: '', review: 'N', sheet: question!.key, question: question!.id, given });
+    phone.saveAnswer({ answer, files: '', review: 'N', sheet: question!.key, question: question!.id, given });
   const hour = 3_600_000;
-  const look = (by: ReturnType<typeof meera>) => by.getAsstS({ kind: 'A', month: '-1' });
+  const look = (by: ReturnType<typeof meera>) => by.givenExams({ kind: 'A', month: '-1' });
   setClock(ends + hour);
   await look(meera());
   setClock(ends + 2 * hour);
@@ -121,7 +121,7 @@ test('a late answer is believed while its device may have been away, and none af
   await assert.rejects(save('2', ends - 500), refused(examCodes.over));
 
   begin('Unit Test 3', 120);
-  const results = (flag: string) => asha().updAsstRes({ exam: key, flag });
+  const results = (flag: string) => asha().publishResults({ exam: key, flag });
   await results('Y');
   await results('N');
   await open();
@@ -133,10 +133,10 @@ test('a late answer is believed while its device may have been away, and none af
 
 test('the photo of an answer stays, also when the answer holds another one by now', async () => {
   const { key } = begin('Plants, practice', 300);
-  const question = (await paper(key)).subLst[2]!;
+  const question = (await paper(key)).questions[2]!;
   const { account } = store.one<{ account: number }>("select account from exam_sheet where device = 'phone'")!;
   const save = (files: string) =>
-    nina().saveAsstAns({ answer: '', files, review: 'N', sheet: question.key, question: question.id });
+    nina().saveAnswer({ answer: '', files, review: 'N', sheet: question.key, question: question.id });
   const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(id => {
     store.run(
       "insert into file(id, account, organisation, module, name, type, size, preview, time) select ?, a.id, b.organisation, 'LMSASMTA', 'a.jpg', 'image/jpeg', 1, 0, 0 from account a join branch b on b.id = a.branch where a.id = ?",
@@ -155,25 +155,25 @@ test('the photo of an answer stays, also when the answer holds another one by no
 
 test('one device holds the exam until a teacher frees it; a reset starts it anew', async () => {
   const { key } = begin('Plants, practice');
-  const [question] = (await paper(key)).subLst;
+  const [question] = (await paper(key)).questions;
   const save = (sheet: string) =>
-    nina().saveAsstAns({ answer: '1', files: '', review: 'N', sheet, question: question!.id });
+    nina().saveAnswer({ answer: '1', files: '', review: 'N', sheet, question: question!.id });
   await save(question!.key);
   await assert.rejects(paper(key, 'tablet'), refused(examCodes.otherDevice));
 
   const sheet = (await row(key)).key;
-  const [device] = (await ravi().getExamDevice({ sheet })).schRes;
+  const [device] = (await ravi().device({ sheet })).devices;
   assert.deepEqual([device?.name, device?.device], ['Nina Paul', 'Pixel']);
-  await ravi().delAsstDevice({ sheet, flag: 'P' });
+  await ravi().freeDevice({ sheet, flag: 'P' });
   await save(question!.key);
-  const [there] = (await paper(key, 'tablet')).subLst;
+  const [there] = (await paper(key, 'tablet')).questions;
   assert.equal(there?.answer, '1');
   await assert.rejects(save(question!.key), refused(examCodes.otherDevice));
   await save(there!.key);
 
-  await ravi().delAsstDevice({ sheet, flag: 'D' });
+  await ravi().freeDevice({ sheet, flag: 'D' });
   await assert.rejects(save(there!.key), refused(examCodes.otherDevice));
-  assert.equal((await paper(key, 'phone')).subLst[0]?.answer, '');
+  assert.equal((await paper(key, 'phone')).questions[0]?.answer, '');
 });
 
 test('who comes when many open their papers waits a second', async () => {
@@ -188,21 +188,23 @@ test('who comes when many open their papers waits a second', async () => {
 test('answers are checked after the end; a student sees the result and asks for a second look', async () => {
   const { key, ends } = begin('Unit Test 1');
   const student = (await row(key)).student;
-  await assert.rejects(ravi().getStuExamAns({ exam: key, student }), refused(examCodes.notOver));
+  await assert.rejects(ravi().sheet({ exam: key, student }), refused(examCodes.notOver));
   setClock(ends);
-  const sheet = async () => (await ravi().getStuExamAns({ exam: key, student })).subLst;
+  const sheet = async () => (await ravi().sheet({ exam: key, student })).answers;
   const [, objective, last] = await sheet();
   assert.deepEqual([objective?.checked, objective?.score, last?.score], ['Y', '0', '1.5']);
-  const mark = (marks: string) => ravi().updQuesMrks({ sheet: last!.key, question: last!.id, marks, remark: 'Better' });
+  const mark = (marks: string) => ravi().saveMarks({ sheet: last!.key, question: last!.id, marks, remark: 'Better' });
   await assert.rejects(mark('3.5'), refused(1002));
 
-  const result = async () => (await paper(key, '', nina(), 'V')).subLst[2]!;
-  await nina().rchkQues({ sheet: (await result()).key, question: last!.id });
+  const result = async () => (await paper(key, '', nina(), 'V')).questions[2]!;
+  await nina().askForRecheck({ sheet: (await result()).key, question: last!.id });
   assert.deepEqual([(await sheet())[2]?.recheck, (await sheet())[2]?.checked], ['Y', 'N']);
   await mark('2.5');
   const { score, remark, recheck } = await result();
   assert.deepEqual([score, remark, recheck], ['2.5', 'Better', 'N']);
-  const given = (await nina().getAsstS({ kind: 'I', month: '-1' })).schRes.find(({ title }) => title === 'Unit Test 1');
+  const given = (await nina().givenExams({ kind: 'I', month: '-1' })).exams.find(
+    ({ title }) => title === 'Unit Test 1',
+  );
   assert.deepEqual([given?.attempted, given?.score], ['3', '3.5']);
 });
 
@@ -210,15 +212,15 @@ test('what the phone before had not sent counts, where the next one has nothing 
   const { key, starts, ends } = begin('Plants, practice');
   const at = (minutes: number) => starts + minutes * 60_000;
   const [old, next] = [nina(), nina()];
-  const free = async () => ravi().delAsstDevice({ sheet: (await row(key)).key, flag: 'P' });
+  const free = async () => ravi().freeDevice({ sheet: (await row(key)).key, flag: 'P' });
   await free();
-  const questions = (await paper(key, 'old', old)).subLst.filter(({ marks }) => marks !== '0');
+  const questions = (await paper(key, 'old', old)).questions.filter(({ marks }) => marks !== '0');
   const save = (by: typeof old, sheet: string, question: number, answer: string, given: number) =>
-    by.saveAsstAns({ answer, files: '', review: 'N', sheet, question: questions[question]!.id, given });
+    by.saveAnswer({ answer, files: '', review: 'N', sheet, question: questions[question]!.id, given });
   const before = questions[0]!.key;
   await free();
   setClock(at(10));
-  const after = (await paper(key, 'next', next)).subLst[0]!.key;
+  const after = (await paper(key, 'next', next)).questions[0]!.key;
   setClock(at(12));
   await save(next, after, 0, '1', at(11));
   // Both were given on the old phone without a network.
@@ -227,13 +229,13 @@ test('what the phone before had not sent counts, where the next one has nothing 
   await assert.rejects(save(old, before, 1, '1', at(11)), refused(examCodes.otherDevice), 'after it was taken over');
   setClock(at(30));
   await assert.rejects(save(old, before, 1, '1', at(9) + 1), refused(examCodes.otherDevice), 'it was back long ago');
-  const { subLst } = await paper(key, 'next', next);
+  const { questions: ownQuestions } = await paper(key, 'next', next);
   assert.deepEqual(
-    questions.slice(0, 2).map(({ id }) => subLst.find(one => one.id === id)?.answer),
+    questions.slice(0, 2).map(({ id }) => ownQuestions.find(one => one.id === id)?.answer),
     ['1', '0'],
   );
 
-  const reset = async () => ravi().delAsstDevice({ sheet: (await row(key)).key, flag: 'D' });
+  const reset = async () => ravi().freeDevice({ sheet: (await row(key)).key, flag: 'D' });
   setClock(ends);
   await assert.rejects(reset(), refused(2000), 'the exam is over');
   assert.equal((await row(key)).appeared, '1');
@@ -246,18 +248,18 @@ test('options keep their places once somebody sits the exam', async () => {
   const { key: exam } = begin('Plants, practice');
   await paper(exam, 'm', meera());
   const writer = actAs('9000000002', ({ otype }) => otype === 'S').service(examService);
-  await writer.updAsstStat({ exam, state: 'D' });
-  const { schRes: sections, subLst } = await writer.getAsstQues({ exam });
-  const question = subLst.find(({ type }) => type === 'O')!;
+  await writer.publishExam({ exam, state: 'D' });
+  const { sections, questions } = await writer.questions({ exam });
+  const question = questions.find(({ type }) => type === 'O')!;
   const { marks, text, correct, key } = question;
   const [first, second, ...rest] = readOptions(question.options) as [string, string, ...string[]];
   const save = (options: string[], more = {}) =>
-    writer.updAsstQues({
+    writer.changeQuestion({
       ...{ section: sections[0]!.key, marks, text, correct, question: key, options: toOptions(options), ...more },
     });
   await assert.rejects(save([second, first, ...rest]), refused(2000));
   await assert.rejects(save([second, ...rest]), refused(2000));
   await assert.rejects(save([first, second, ...rest], { marks: '0' }), refused(2000));
   await save([`${first}!`, second, ...rest, 'One more'], { correct: '0' });
-  await writer.updAsstStat({ exam, state: 'P' });
+  await writer.publishExam({ exam, state: 'P' });
 });

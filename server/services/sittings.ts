@@ -54,30 +54,30 @@ function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefi
 }
 
 serve(sittingService, {
-  getAsstS(caller, { kind, month }) {
+  givenExams(caller, { kind, month }) {
     if (!/^[AI]$/.test(kind) || !(month === '-1' || kind === 'A' || isDay(month))) return invalid;
     const { from, until } = isDay(month) ? monthFrom(month) : { from: 0, until: Number.MAX_SAFE_INTEGER };
     const found =
       kind === 'A'
         ? examsWhere(caller, 'e.ends > :now', { now: now() })
         : examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), from, until });
-    return { schRes: found.map(exam => givenExam(caller, exam)) };
+    return { exams: found.map(exam => givenExam(caller, exam)) };
   },
-  getAsstQuesS(caller, { exam, mode, device, model }) {
+  openPaper(caller, { exam, mode, device, model }) {
     if (!/^[SV]$/.test(mode)) return invalid;
-    const reply = { schRes: sectionsOf(exam), xl: clock(), snm: caller.name };
-    if (!caller.student) return { ...reply, subLst: paperFor(exam, undefined, undefined, false) };
+    const reply = { sections: sectionsOf(exam), time: clock(), name: caller.name };
+    if (!caller.student) return { ...reply, questions: paperFor(exam, undefined, undefined, false) };
     if (mode === 'V') {
       if (!exam.results) return notAllowed;
       if (!exam.revealed) changeExam(exam, { revealed: 1 });
-      return { ...reply, subLst: paperFor(exam, sheetOf(exam, caller.account), caller.account, true) };
+      return { ...reply, questions: paperFor(exam, sheetOf(exam, caller.account), caller.account, true) };
     }
     if (!device || device.length > 100) return invalid;
     const sheet = sit(caller, exam, { device, model: model.slice(0, 100) });
     if (typeof sheet === 'number') return { errorCode: sheet };
-    return { ...reply, subLst: paperFor(exam, sheet, caller.account, false) };
+    return { ...reply, questions: paperFor(exam, sheet, caller.account, false) };
   },
-  saveAsstAns(caller, { answer, files: list, review, sheet, question: id, given }) {
+  saveAnswer(caller, { answer, files: list, review, sheet, question: id, given }) {
     const question = questionIn({ id: sheet.exam }, id);
     const files = ownFiles(caller, list, limits.files);
     if (!question || files === undefined || !/^[YN]$/.test(review) || !/^\d*$/.test(given)) return invalid;
@@ -93,9 +93,9 @@ serve(sittingService, {
       { answer, files, review: Number(review === 'Y') },
       Number(given),
     );
-    return errorCode ? { errorCode } : { xl: clock() };
+    return errorCode ? { errorCode } : { time: clock() };
   },
-  rchkQues(_, { sheet, question }) {
+  askForRecheck(_, { sheet, question }) {
     const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
     if (!exam.results || !exam.rechecks) return notAllowed;
     const changed = store.run(
@@ -105,9 +105,9 @@ serve(sittingService, {
     return changed ? {} : invalid;
   },
 
-  getAsstCheck(_, { exam, section }) {
+  sheets(_, { exam, section }) {
     return {
-      schRes: sitters(exam)
+      students: sitters(exam)
         .filter(student => section === '-1' || student.section === section)
         .map(({ id, name, admission, place }) => {
           const sheet = sheetOf(exam, id);
@@ -133,15 +133,15 @@ serve(sittingService, {
         }),
     };
   },
-  getStuExamAns(_, { exam, student }) {
+  sheet(_, { exam, student }) {
     if (!isOver(exam)) return { errorCode: examCodes.notOver };
     if (!sitters(exam).some(({ id }) => id === student.id)) return invalid;
     const sheet = sheetOf(exam, student.id);
     return {
-      schRes: sectionsOf(exam),
+      sections: sectionsOf(exam),
       // There is nothing to mark of those who did not appear.
-      xl: String(Number(!!sheet)),
-      subLst: answersOf(exam, sheet).map(row => ({
+      mayMark: String(Number(!!sheet)),
+      answers: answersOf(exam, sheet).map(row => ({
         ...paperFields(row),
         answer: text(row.answer),
         answerFiles: text(row.answer_files),
@@ -156,7 +156,7 @@ serve(sittingService, {
       })),
     };
   },
-  updQuesMrks(_, { sheet: { exam, sheet }, question: id, marks, remark }) {
+  saveMarks(_, { sheet: { exam, sheet }, question: id, marks, remark }) {
     const question = questionIn(exam, id);
     if (!question || !marksScale.includes(marks) || Number(marks) > question.marks) return invalid;
     if (remark.length > limits.remark) return invalid;
@@ -169,16 +169,16 @@ serve(sittingService, {
     );
     return {};
   },
-  getAnsRev: (_, { sheet: { sheet }, question }) => ({
-    schRes: store
+  versions: (_, { sheet: { sheet }, question }) => ({
+    versions: store
       .all<{ answer: string; files: string; time: number }>(
         'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
         ...[sheet?.id, question],
       )
       .map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
   }),
-  getExamDevice: (_, { sheet: { student, sheet } }) => ({
-    schRes: sheet?.held
+  device: (_, { sheet: { student, sheet } }) => ({
+    devices: sheet?.held
       ? [
           {
             device: sheet.model,
@@ -192,17 +192,17 @@ serve(sittingService, {
         ]
       : [],
   }),
-  delAsstDevice(_, { sheet: { exam, sheet }, flag: how }) {
+  freeDevice(_, { sheet: { exam, sheet }, flag: how }) {
     if (!/^[PD]$/.test(how)) return invalid;
     if (how === 'D' && isOver(exam)) return { errorCode: 2000, freason: 'This exam is over: what was answered stays.' };
     store.run(`update exam_sheet set ${how === 'P' ? 'held = 0' : 'reset = 1'} where id = ?`, sheet?.id);
     return {};
   },
-  resetAnsAttch(_, { file, sheet: { sheet }, question }) {
+  restorePhoto(_, { file, sheet: { sheet }, question }) {
     const original = fileOf(originalOf(file));
     if (!sheet || !original) return invalid;
     const { id, size } = original;
     if (!replacePhoto(sheet, Number(question), file, { id, size })) return invalid;
-    return { xl: id };
+    return { file: id };
   },
 });

@@ -26,11 +26,11 @@ function asked({ branch, type }: Caller, session: AcademicSession | undefined) {
 }
 
 serve(suggestionService, {
-  getSuggCount(caller, { session }) {
+  count(caller, { session }) {
     const { where, values } = asked(caller, session);
-    return { result: store.one<{ n: number }>(`select count(*) n from suggestion s where ${where}`, ...values)!.n };
+    return { count: store.one<{ n: number }>(`select count(*) n from suggestion s where ${where}`, ...values)!.n };
   },
-  getSuggList(caller, { session, ...page }) {
+  suggestions(caller, { session, ...page }) {
     const { where, values } = asked(caller, session);
     const query = `select s.id, s.title, s.text, s.time, trim(p.first_name || ' ' || coalesce(p.last_name, '')) sender,
         coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
@@ -39,7 +39,7 @@ serve(suggestionService, {
             ${newestPlace('s.account')})), '') class
       from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${where}`;
     return {
-      schRes: pageOf<Suggestion>(query, values, { of: 'suggestion s', by: 's.id' }, page).map(({ time, ...row }) => ({
+      rows: pageOf<Suggestion>(query, values, { of: 'suggestion s', by: 's.id' }, page).map(({ time, ...row }) => ({
         ...row,
         id: String(row.id),
         date: wireTime(time),
@@ -59,8 +59,8 @@ function suggest({ branch, account }: Caller, { title, text }: { title: string; 
   return {};
 }
 serve(suggestionBox, {
-  getSuggList: ({ account }) => ({
-    fcmBeanList: store
+  suggestions: ({ account }) => ({
+    suggestions: store
       .all<Suggestion>('select title, text, time from suggestion where account = ? order by id desc', account)
       .map(({ time, ...suggestion }) => ({ ...suggestion, time: wireTime(time) })),
   }),

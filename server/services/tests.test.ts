@@ -23,10 +23,10 @@ function person(phone: string) {
   return { tests: () => acting().service(testService), courses: () => acting().service(courseService) };
 }
 
-const physics = async () => (await staff.courses().getSub()).subList.find(({ name }) => name === 'Physics')!.xs;
-const batch = async () => (await staff.courses().getSecList()).chapList.find(({ name }) => name === 'Morning')!.xc;
+const physics = async () => (await staff.courses().subjects()).subjects.find(({ name }) => name === 'Physics')!.xs;
+const batch = async () => (await staff.courses().batches()).batches.find(({ name }) => name === 'Morning')!.xc;
 const given = async (title: string) =>
-  (await lena.courses().getChapS({ subject: await physics(), section: '', class: '' })).asgnList.find(
+  (await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' })).tests.find(
     row => row.title === title,
   );
 const form = { title: 'Light', text: 'Mirrors', options: 3, reveal: 'M', rows: 0 };
@@ -36,52 +36,55 @@ const none = { option4: noOption, option5: noOption };
 /** A test with so many questions, which runs tomorrow from ten to eleven. */
 async function scheduled(type: 'A' | 'O', title: string, more = {}) {
   const subject = await physics();
-  const { xl: master } = await staff.tests().addAsse({ ...form, ...more, title, type, subject, rows: 3 });
+  const { key: master } = await staff.tests().addTest({ ...form, ...more, title, type, subject, rows: 3 });
   if (type === 'A')
     for (const text of ['One?', 'Two?', 'Three?'])
-      await staff.tests().addAsQues({ ...question, ...none, text, test: master });
+      await staff.tests().addQuestion({ ...question, ...none, text, test: master });
   else {
-    const { qstnList } = await staff.tests().getOMRQues({ test: master });
-    await staff.tests().updateOMRAns({ rows: qstnList.map(({ xq }) => xq), correct: [1, 1, null] });
+    const { rows } = await staff.tests().key({ test: master });
+    await staff.tests().saveKey({ rows: rows.map(({ xq }) => xq), correct: [1, 1, null] });
   }
   const date = wireTime(begun + day).slice(0, 10);
   const times = { day: date, start: '10:00:00', end: '11:00:00' };
-  const { xl } = await staff.tests().addNAsse({ ...times, test: master, batch: await batch(), type, kind: 'B' });
-  return { master, test: xl, starts: Date.parse(`${date}T10:00:00+05:30`) };
+  const { key } = await staff.tests().schedule({ ...times, test: master, batch: await batch(), type, kind: 'B' });
+  return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
-const start = (of: string) => lena.tests().addAsgnAns({ test: of, flag: 'Y', kind: 'B' });
+const start = (of: string) => lena.tests().start({ test: of, flag: 'Y', kind: 'B' });
 const results = { section: '', type: 'A' };
 
 test("a quiz runs by the server's clock, is submitted once and keeps its key until then", async () => {
   const { test: quiz, starts } = await scheduled('A', 'Light', { reveal: 'I' });
   const early = await start(quiz);
-  assert.deepEqual([early.chkFlg, early.qstnList, early.xl], ['', [], null]);
-  assert.equal((await lena.tests().chkAsFlg({ test: quiz })).result, 0);
+  assert.deepEqual([early.state, early.questions, early.key], ['', [], null]);
+  assert.equal((await lena.tests().hasBegun({ test: quiz })).begun, 0);
 
   setClock(starts);
-  const { xl: sheet, qstnList, chkFlg, dt } = await start(quiz);
-  assert.deepEqual([chkFlg, dt, qstnList.map(({ answer }) => answer)], ['A', wireTime(starts), [null, null, null]]);
-  assert.deepEqual([qstnList[0]?.opt3, qstnList[0]?.opt4], ['Venus', noOption]);
+  const { key: sheet, questions, state, started } = await start(quiz);
+  assert.deepEqual(
+    [state, started, questions.map(({ answer }) => answer)],
+    ['A', wireTime(starts), [null, null, null]],
+  );
+  assert.deepEqual([questions[0]?.opt3, questions[0]?.opt4], ['Venus', noOption]);
   await assert.rejects(
-    lena.tests().getAsPrt({ ...results, test: quiz }),
+    lena.tests().takers({ ...results, test: quiz }),
     refused(2000),
     'marks would tell what is right',
   );
-  await assert.rejects(lena.tests().getAsQues({ test: quiz }), refused(1001));
+  await assert.rejects(lena.tests().questions({ test: quiz }), refused(1001));
 
   setClock(starts + 5 * minute);
-  assert.deepEqual([(await start(quiz)).xl, (await start(quiz)).dt], [sheet, dt], 'it begins once');
+  assert.deepEqual([(await start(quiz)).key, (await start(quiz)).started], [sheet, started], 'it begins once');
   const choose = (at: number, option: number, last = 'N') =>
-    lena.tests().updAsgnAns({ sheet, question: qstnList[at]!.xq, option, last });
+    lena.tests().saveChoice({ sheet, question: questions[at]!.xq, option, last });
   await choose(0, 2);
   await choose(0, 1);
   await choose(1, 3);
   await assert.rejects(choose(1, 4), refused(1002), 'no such option');
-  const { res } = await choose(1, 9, 'Y');
-  assert.deepEqual(res, { [qstnList[0]!.quesId]: 1 });
+  const { choices } = await choose(1, 9, 'Y');
+  assert.deepEqual(choices, { [questions[0]!.quesId]: 1 });
   await assert.rejects(choose(2, 1, 'Y'), refused(testCodes.submitted));
   assert.deepEqual(
-    (await start(quiz)).qstnList.map(({ answer }) => answer),
+    (await start(quiz)).questions.map(({ answer }) => answer),
     [1, 1, 1],
   );
 });
@@ -89,31 +92,31 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
 test('an answer sheet takes what was filled in at the end and nothing later; its key comes when it is published', async () => {
   const { test: paper, starts } = await scheduled('O', 'Light, on paper');
   setClock(starts + minute);
-  const { xl: sheet } = await start(paper);
-  const key = async () => (await lena.tests().getOMRQues({ test: paper })).qstnList;
+  const { key: sheet } = await start(paper);
+  const key = async () => (await lena.tests().key({ test: paper })).rows;
   const rows = (await key()).map(({ xq }) => xq);
   const fill = (options: number[], last = 'N') =>
-    lena.tests().updOMRAns({ sheet, rows: rows.slice(0, options.length), options, given: [], last });
+    lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], last });
   await fill([2]);
   setClock(starts + 60 * minute + 4000);
   await fill([1, 2]);
   setClock(starts + 61 * minute);
   await assert.rejects(fill([1, 1], 'Y'), refused(testCodes.over));
 
-  assert.deepEqual([(await start(paper)).chkFlg, (await given('Light, on paper'))?.rans], ['B', 'U']);
+  assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.rans], ['B', 'U']);
   assert.deepEqual(
     (await key()).map(({ answer }) => answer),
     [null, null, null],
   );
-  await staff.tests().updateAsFlg({ value: 'P', test: paper, kind: 'P' });
+  await staff.tests().publishAnswers({ value: 'P', test: paper, kind: 'P' });
   assert.deepEqual(
     (await key()).map(({ answer }) => answer),
     [1, 1, null],
   );
 
   const marks = async (by: typeof staff) => {
-    const { ansList, qstnList } = await by.tests().getAsPrt({ ...results, test: paper });
-    return ranked(ansList, qstnList).map(({ taker, marks: count, rank }) => [taker.ques, count, rank]);
+    const { takers, key } = await by.tests().takers({ ...results, test: paper });
+    return ranked(takers, key).map(({ taker, marks: count, rank }) => [taker.ques, count, rank]);
   };
   assert.deepEqual((await marks(staff))[0], ['Lena Voss', 1, 1]);
   assert.deepEqual(await marks(lena), await marks(staff));
@@ -124,104 +127,104 @@ test('a phone that was away at the end sends what was chosen in time, until it h
   const end = starts + 60 * minute;
   const lost = lena.tests();
   setClock(end - minute);
-  const { xl: sheet, qstnList } = await lost.addAsgnAns({ test: quiz, flag: 'Y', kind: 'B' });
+  const { key: sheet, questions } = await lost.start({ test: quiz, flag: 'Y', kind: 'B' });
   const choose = (option: number, time: number) =>
-    lost.updAsgnAns({ sheet, question: qstnList[0]!.xq, option, last: 'N', given: time });
+    lost.saveChoice({ sheet, question: questions[0]!.xq, option, last: 'N', given: time });
   setClock(end + 120 * minute);
-  assert.deepEqual(Object.values((await choose(2, end - 2000)).res), [2]);
-  assert.deepEqual(Object.values((await choose(3, end - 3000)).res), [2], 'the call before comes after it');
+  assert.deepEqual(Object.values((await choose(2, end - 2000)).choices), [2]);
+  assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'the call before comes after it');
   await assert.rejects(choose(3, end + 2000), refused(testCodes.over));
   setClock(end + 140 * minute);
   await assert.rejects(choose(3, end - 1000), refused(testCodes.over), 'it was back long ago');
   setClock(end + 121 * minute);
-  assert.equal((await start(quiz)).qstnList[0]?.answer, 1);
+  assert.equal((await start(quiz)).questions[0]?.answer, 1);
   await assert.rejects(choose(1, end - 1000), refused(testCodes.over));
 });
 
 test('of two phones the later choice counts, whichever submits', async () => {
   const { test: quiz, starts } = await scheduled('A', 'Lenses');
   setClock(starts);
-  const { xl: sheet, qstnList } = await start(quiz);
-  const [old, other, third] = qstnList.map(({ xq }) => xq);
+  const { key: sheet, questions } = await start(quiz);
+  const [old, other, third] = questions.map(({ xq }) => xq);
   const choose = (question: string | undefined, option: number, given: number) =>
-    lena.tests().updAsgnAns({ sheet, question, option, last: 'N', given });
+    lena.tests().saveChoice({ sheet, question, option, last: 'N', given });
   setClock(starts + 10 * minute);
   await choose(old, 2, starts + 5 * minute);
   await choose(third, 9, starts + 5 * minute);
   // The first phone was away, and submits with what it kept.
   const rows = [old, other, third];
   const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
-  const { res } = await lena.tests().updOMRAns({ sheet, ...kept, last: 'Y' });
-  const expected = { [qstnList[0]!.quesId]: 2, [qstnList[1]!.quesId]: 3 };
-  assert.deepEqual(res, expected);
+  const { choices } = await lena.tests().saveChoices({ sheet, ...kept, last: 'Y' });
+  const expected = { [questions[0]!.quesId]: 2, [questions[1]!.quesId]: 3 };
+  assert.deepEqual(choices, expected);
   // What went with the end comes once more by itself: that is no mistake of the student.
-  assert.deepEqual((await choose(other, 3, starts + 2 * minute)).res, expected);
+  assert.deepEqual((await choose(other, 3, starts + 2 * minute)).choices, expected);
   await assert.rejects(choose(other, 1, starts + 6 * minute), refused(testCodes.submitted));
-  const { res: seen, chkFlg } = await lena.tests().getOMRQues({ test: quiz });
-  assert.deepEqual([seen, chkFlg], [expected, 'B']);
+  const { choices: seen, state } = await lena.tests().key({ test: quiz });
+  assert.deepEqual([seen, state], [expected, 'B']);
 });
 
 test('a choice still arrives after the family has opened the account of another child, at a school', async () => {
   const { test: quiz, starts } = await scheduled('A', 'Prisms');
   setClock(starts);
-  const { xl: sheet, qstnList } = await start(quiz);
+  const { key: sheet, questions } = await start(quiz);
   const own = actAs('9000000010').account.accountid;
   store.run("update person set phone = '9000000010' where phone = '9000000008'");
   const { sender } = actAs('9000000010', ({ otype }) => otype === 'S');
   const body = encodeRequest(
-    [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, qstnList[0]!.xq, '2', 'N', ''] }],
+    [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.xq, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${own}` },
   );
   const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
   assert.deepEqual(answer && 'result' in answer && (answer.result as { res: object }).res, {
-    [qstnList[0]!.quesId]: 2,
+    [questions[0]!.quesId]: 2,
   });
 });
 
 test('whoever has read the marks after the end sends nothing any more: they would tell what is right', async () => {
   const { test: paper, starts } = await scheduled('O', 'Shadows');
   setClock(starts);
-  const { xl: sheet, qstnList } = await start(paper);
+  const { key: sheet, questions } = await start(paper);
   const given = starts + minute;
   const choose = (option: number) =>
-    lena.tests().updAsgnAns({ sheet, question: qstnList[0]!.xq, option, last: 'N', given });
+    lena.tests().saveChoice({ sheet, question: questions[0]!.xq, option, last: 'N', given });
   setClock(starts + 120 * minute);
   await choose(2);
-  await lena.tests().getAsPrt({ ...results, test: paper });
+  await lena.tests().takers({ ...results, test: paper });
   await assert.rejects(choose(1), refused(testCodes.over));
 });
 
 test("students get marks and ranks, but nobody's choices", async () => {
   const quiz = (await given('Motion, quick quiz'))!.xa;
   const [own, all] = [
-    await lena.tests().getAsPrt({ ...results, test: quiz }),
-    await staff.tests().getAsPrt({ ...results, test: quiz }),
+    await lena.tests().takers({ ...results, test: quiz }),
+    await staff.tests().takers({ ...results, test: quiz }),
   ];
-  const table = ({ ansList, qstnList }: typeof own) =>
-    ranked(ansList, qstnList).map(({ taker, marks, rank }) => [taker.ques, marks, rank]);
+  const table = ({ takers, key }: typeof own) =>
+    ranked(takers, key).map(({ taker, marks, rank }) => [taker.ques, marks, rank]);
   assert.deepEqual(table(own), table(all));
-  assert.ok(own.ansList.every(({ usrMap }) => Object.values(usrMap ?? {}).every(option => option === 1)));
-  assert.ok(own.qstnList.every(({ quesId, answer }, at) => quesId === at + 1 && answer === 1));
+  assert.ok(own.takers.every(({ usrMap }) => Object.values(usrMap ?? {}).every(option => option === 1)));
+  assert.ok(own.key.every(({ quesId, answer }, at) => quesId === at + 1 && answer === 1));
 });
 
 test('a scheduled test keeps its questions; its right answers can still be mended', async () => {
   const { master, test: quiz, starts } = await scheduled('A', 'Sound');
-  const [first] = (await staff.tests().getAsQues({ test: quiz })).qstnList;
-  await staff.tests().deleteAsgn({ test: master });
+  const [first] = (await staff.tests().questions({ test: quiz })).questions;
+  await staff.tests().deleteTest({ test: master });
   const change = (more = {}) =>
-    staff.tests().updAsQues({ ...question, ...none, text: first!.ques, correct: 2, ...more, question: first!.xq });
+    staff.tests().changeQuestion({ ...question, ...none, text: first!.ques, correct: 2, ...more, question: first!.xq });
   await assert.rejects(change({ text: 'Which is loudest?' }), refused(1001));
-  await assert.rejects(staff.tests().deleteAsQues({ question: first!.xq }), refused(1001));
+  await assert.rejects(staff.tests().deleteQuestion({ question: first!.xq }), refused(1001));
   setClock(starts + minute);
   await change();
-  assert.equal((await staff.tests().getAsQues({ test: quiz })).qstnList[0]?.answer, 2);
-  await assert.rejects(staff.tests().deleteAssmt({ test: quiz, type: 'A' }), refused(2000), 'it has begun');
+  assert.equal((await staff.tests().questions({ test: quiz })).questions[0]?.answer, 2);
+  await assert.rejects(staff.tests().unschedule({ test: quiz, type: 'A' }), refused(2000), 'it has begun');
   await assert.rejects(start(master), refused(2000), 'gone');
 });
 
 test('what makes no test is refused', async () => {
   const subject = await physics();
-  const add = (more: object) => staff.tests().addAsse({ ...form, type: 'A', subject, ...more });
+  const add = (more: object) => staff.tests().addTest({ ...form, type: 'A', subject, ...more });
   for (const more of [
     { title: ' ' },
     { text: '' },
@@ -232,14 +235,14 @@ test('what makes no test is refused', async () => {
   ])
     await assert.rejects(add(more), refused(1002), JSON.stringify(more));
 
-  const { xl: master } = await add({});
+  const { key: master } = await add({});
   const times = { day: wireTime(begun + day).slice(0, 10), start: '10:00:00', end: '11:00:00', type: 'A', kind: 'B' };
-  const give = async (more = {}) => staff.tests().addNAsse({ ...times, test: master, batch: await batch(), ...more });
+  const give = async (more = {}) => staff.tests().schedule({ ...times, test: master, batch: await batch(), ...more });
   await assert.rejects(give(), refused(2000), 'no questions');
   for (const more of [{ option3: '' }, { option4: 'Mars' }, { correct: 4 }, { correct: '' }, { text: 'x'.repeat(501) }])
-    await assert.rejects(staff.tests().addAsQues({ ...question, ...none, ...more, test: master }), refused(1002));
-  const { xl: only } = await staff.tests().addAsQues({ ...question, ...none, test: master });
-  await assert.rejects(staff.tests().updateAsse({ ...form, type: 'A', options: 4, test: master }), refused(2000));
+    await assert.rejects(staff.tests().addQuestion({ ...question, ...none, ...more, test: master }), refused(1002));
+  const { key: only } = await staff.tests().addQuestion({ ...question, ...none, test: master });
+  await assert.rejects(staff.tests().changeTest({ ...form, type: 'A', options: 4, test: master }), refused(2000));
   for (const more of [
     { end: '10:00:00' },
     { end: '24:00:00' },
@@ -250,9 +253,9 @@ test('what makes no test is refused', async () => {
   await give();
   await assert.rejects(give(), refused(2000), 'the batch has it');
 
-  await staff.tests().deleteAsQues({ question: only });
+  await staff.tests().deleteQuestion({ question: only });
   await assert.rejects(
-    staff.tests().updAsQues({ ...question, ...none, question: only }),
+    staff.tests().changeQuestion({ ...question, ...none, question: only }),
     refused(2000),
     'gone meanwhile',
   );

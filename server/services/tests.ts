@@ -31,7 +31,7 @@ import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const refuse = (freason: string) => ({ errorCode: 2000, freason });
-const madeOf = (kind: string, id: number) => ({ lastInsertId: id, xl: opaque(kind, id) });
+const madeOf = (kind: string, id: number) => ({ id: id, key: opaque(kind, id) });
 
 type Typed = Record<'type' | 'title' | 'text' | 'options' | 'reveal', string>;
 function fieldsOf({ type, title: name, text: below, options: count, reveal: mode }: Typed): TestFields | undefined {
@@ -86,11 +86,11 @@ function take(
   const choices = readChoices(sheet, questions, options, times);
   if (!choices || !/^[YN]$/.test(last)) return invalid;
   const errorCode = choose(caller, sheet, choices, last === 'Y');
-  return errorCode ? { errorCode } : { res: choicesOf(sheet), dt: wireTime(now()) };
+  return errorCode ? { errorCode } : { choices: choicesOf(sheet), time: wireTime(now()) };
 }
 
 serve(testService, {
-  addAsse(_, { subject, rows, ...typed }) {
+  addTest(_, { subject, rows, ...typed }) {
     const fields = fieldsOf(typed);
     const count = fields?.type === 'O' ? rows : 0;
     if (!fields || !Number.isInteger(count) || count < 0 || count > limits.rows) return invalid;
@@ -98,7 +98,7 @@ serve(testService, {
     for (let row = 0; row < count; row++) addQuestion(id, {});
     return madeOf('test', id);
   },
-  updateAsse(_, { test, changed, ...typed }) {
+  changeTest(_, { test, changed, ...typed }) {
     const fields = fieldsOf(typed);
     if (!fields || fields.type !== test.type) return invalid;
     const { title, text, options, reveal: mode } = withChanges<TestFields>(test, fields, changed);
@@ -112,17 +112,17 @@ serve(testService, {
     );
     return {};
   },
-  deleteAsgn(_, { test }) {
+  deleteTest(_, { test }) {
     store.run('delete from test where id = ?', test.id);
     return {};
   },
 
-  getAsQues: (_, { test }) => ({ qstnList: questionsOf(test).map(question => questionRow(question)) }),
-  addAsQues(_, { test, ...typed }) {
+  questions: (_, { test }) => ({ questions: questionsOf(test).map(question => questionRow(question)) }),
+  addQuestion(_, { test, ...typed }) {
     const fields = test.type === 'A' ? questionFields(test, typed) : undefined;
     return fields ? madeOf('test question', addQuestion(test.id, fields)) : invalid;
   },
-  updAsQues(_, { question, changed, ...typed }) {
+  changeQuestion(_, { question, changed, ...typed }) {
     const entered = question.of.type === 'A' ? questionFields(question.of, typed) : undefined;
     if (!entered) return invalid;
     const stored = { text: question.text, options: JSON.parse(question.options), correct: question.correct ?? 0 };
@@ -135,23 +135,23 @@ serve(testService, {
     );
     return {};
   },
-  deleteAsQues: (_, { question }) => removeQuestion(question),
-  getOMRQues(caller, { test }) {
+  deleteQuestion: (_, { question }) => removeQuestion(question),
+  key(caller, { test }) {
     const withKey = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
     const rows = questionsOf(test).map(question => questionRow(question, withKey));
     const sheet = caller.student ? sheetOf(test, caller.account) : undefined;
     return {
-      qstnList: rows.map(({ quesId, xq, answer }) => ({ quesId, xq, answer })),
-      dt1: wireTime(now()),
-      res: sheet ? choicesOf(sheet) : {},
-      chkFlg: isScheduled(test) && isDone(test, sheet) ? 'B' : 'A',
+      rows: rows.map(({ quesId, xq, answer }) => ({ quesId, xq, answer })),
+      time: wireTime(now()),
+      choices: sheet ? choicesOf(sheet) : {},
+      state: isScheduled(test) && isDone(test, sheet) ? 'B' : 'A',
     };
   },
-  addOMRAns(_, { test }) {
+  addRows(_, { test }) {
     if (test.type !== 'O' || questionsOf(test).length >= limits.rows) return invalid;
     return madeOf('test question', addQuestion(test.id, {}));
   },
-  updateOMRAns(_, { rows, correct }) {
+  saveKey(_, { rows, correct }) {
     const key = rows.map((row, at) => (correct[at] ? readOption(row.of, correct[at]) : null));
     const isGood = rows.length === correct.length && rows.every(({ of }) => of.type === 'O' && of.id === rows[0]?.test);
     if (!isGood || key.includes(undefined)) return invalid;
@@ -159,9 +159,9 @@ serve(testService, {
       store.run('update test_question set correct = ? where id = ?', key[at], row.id);
     return {};
   },
-  deleteOMRAns: (_, { row }) => removeQuestion(row),
+  deleteRow: (_, { row }) => removeQuestion(row),
 
-  addNAsse(caller, { test, batch, day, start, end }) {
+  schedule(caller, { test, batch, day, start, end }) {
     const [starts, ends] = [start, end].map(time => Date.parse(`${day}T${time}+05:30`)) as [number, number];
     const isTime = [start, end].every(time => /^([01]\d|2[0-3]):[0-5]\d:00$/.test(time));
     const isStudied = subjectsOfClass(caller, batch.class).some(({ subId }) => subId === test.learning_subject);
@@ -172,19 +172,19 @@ serve(testService, {
       return refuse('This batch has it already.');
     return madeOf('test', schedule(test, batch.id, starts, ends));
   },
-  deleteAssmt(_, { test }) {
+  unschedule(_, { test }) {
     if (test.starts <= now()) return refuse('It has begun already.');
     store.run('delete from test where id = ?', test.id);
     return {};
   },
-  updateAsFlg(_, { value, test, kind }) {
+  publishAnswers(_, { value, test, kind }) {
     if (kind === 'P' && /^[PU]$/.test(value))
       store.run('update test set published = ? where id = ?', Number(value === 'P'), test.id);
     else if (kind === 'A' && /^[IM]$/.test(value)) store.run('update test set reveal = ? where id = ?', value, test.id);
     else return invalid;
     return {};
   },
-  getAsPrt(caller, { test }) {
+  takers(caller, { test }) {
     const results = resultsOf(caller, test);
     if (!caller.student) return results;
     if (!isDone(test, sheetOf(test, caller.account)))
@@ -193,22 +193,22 @@ serve(testService, {
     return veiled(results);
   },
 
-  chkAsFlg: (_, { test }) => ({ result: Number(now() >= test.starts) }),
-  addAsgnAns(caller, { test }) {
-    const none = { dt: null, dt1: wireTime(now()), lastInsertId: null, xl: null, qstnList: [], res: {} };
-    if (now() < test.starts) return { ...none, chkFlg: '' };
+  hasBegun: (_, { test }) => ({ begun: Number(now() >= test.starts) }),
+  start(caller, { test }) {
+    const none = { started: null, time: wireTime(now()), id: null, key: null, questions: [], choices: {} };
+    if (now() < test.starts) return { ...none, state: '' };
     const sheet = begin(test, caller);
     const withKey = showsAnswers(test, caller.account);
     return {
       ...none,
-      ...(sheet && { ...madeOf('test sheet', sheet.id), dt: wireTime(sheet.started), res: choicesOf(sheet) }),
-      chkFlg: isDone(test, sheet) ? 'B' : 'A',
-      qstnList: questionsOf(test).map(question => questionRow(question, withKey)),
+      ...(sheet && { ...madeOf('test sheet', sheet.id), started: wireTime(sheet.started), choices: choicesOf(sheet) }),
+      state: isDone(test, sheet) ? 'B' : 'A',
+      questions: questionsOf(test).map(question => questionRow(question, withKey)),
     };
   },
-  updAsgnAns: (caller, { sheet, question, option, last, given }) =>
+  saveChoice: (caller, { sheet, question, option, last, given }) =>
     take(caller, sheet, [question], [option], [given], last),
-  updOMRAns: (caller, { sheet, rows, options, last, given }) => take(caller, sheet, rows, options, given, last),
+  saveChoices: (caller, { sheet, rows, options, last, given }) => take(caller, sheet, rows, options, given, last),
 });
 
 /** Only a test that nobody takes loses questions. */

@@ -32,29 +32,29 @@ test('videos reach those whom their category is for, once they are published', a
   const counts = (id: number) =>
     Promise.all(
       [asha, ravi, nina, leela, omar].map(async (who: Acting) => {
-        const { schRes } = await who.service(videoService).getVdoCat();
-        return schRes.find(one => one.id === String(id))?.videos;
+        const { categories } = await who.service(videoService).categories();
+        return categories.find(one => one.id === String(id))?.videos;
       }),
     );
-  const id = (await own.addVdoCat({ ...category, audience: 'S' })).lastInsertId;
-  const video = (await own.addVdoUrl({ category: id, video: 'open_______', title: 'Rain' })).lastInsertId;
+  const id = (await own.addCategory({ ...category, audience: 'S' })).id;
+  const video = (await own.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
   assert.deepEqual(await counts(id), ['1', undefined, '0', undefined, undefined]);
-  await assert.rejects(nina.service(videoService).updCurVdo({ id: video }), refused(1001));
-  await own.updVdoUrlStat({ id: video, place: 'W', published: 'Y' });
-  await own.updVdoCat({ ...category, audience: 'A', reach: 'O', id });
+  await assert.rejects(nina.service(videoService).watch({ id: video }), refused(1001));
+  await own.publishVideo({ id: video, place: 'W', published: 'Y' });
+  await own.changeCategory({ ...category, audience: 'A', reach: 'O', id });
   assert.deepEqual(await counts(id), ['1', '1', '1', '1', undefined]);
-  await own.updVdoUrlStat({ id: video, place: 'W', published: 'N' });
-  await own.updVdoCat({ ...category, audience: 'E', id, changed: 'audience' });
+  await own.publishVideo({ id: video, place: 'W', published: 'N' });
+  await own.changeCategory({ ...category, audience: 'E', id, changed: 'audience' });
   assert.deepEqual(await counts(id), ['1', '1', undefined, '1', undefined]);
 
   for (const wrong of ['https://youtu.be/open_______', 'open', ''])
-    await assert.rejects(own.addVdoUrl({ category: id, video: wrong, title: 'Rain' }), refused(1002));
-  await assert.rejects(ravi.service(videoService).delVdoCat({ id }), refused(1001));
+    await assert.rejects(own.addVideo({ category: id, video: wrong, title: 'Rain' }), refused(1002));
+  await assert.rejects(ravi.service(videoService).deleteCategory({ id }), refused(1001));
 });
 
 test('only what the video site said of a video is known of it, and for a day', async () => {
   const ask = async (video: string) =>
-    readSiteData((await actAs('9000000009').service(videoService).getYtubeDta({ video })).xl);
+    readSiteData((await actAs('9000000009').service(videoService).siteData({ video })).found);
   assert.deepEqual(await ask('open_______'), { title: 'Rain', picture: 'https://i.example/1.jpg', embeddable: true });
   assert.equal((await ask('closed_____'))?.embeddable, false);
   assert.equal(await ask('none_______'), undefined);

@@ -35,10 +35,10 @@ function readCategory({ branch }: Caller, { name, language, audience, reach }: E
 const isFit = ({ video, title }: { video: string; title: string }) => isVideo(video) && !!readName(title, 200);
 
 serve(videoService, {
-  getYtubeDta: async (_, { video }) => ({ xl: await siteData(video) }),
+  siteData: async (_, { video }) => ({ found: await siteData(video) }),
 
-  getVdoCat: caller => ({
-    schRes: categoriesOf(caller).map(({ watched, videos, ...category }) => ({
+  categories: caller => ({
+    categories: categoriesOf(caller).map(({ watched, videos, ...category }) => ({
       ...toEntered(category),
       id: String(category.id),
       key: String(category.id),
@@ -47,57 +47,57 @@ serve(videoService, {
       video: watched === null ? null : String(watched),
     })),
   }),
-  addVdoCat(caller, args) {
+  addCategory(caller, args) {
     const category = readCategory(caller, args);
     if (!category) return invalid;
-    const lastInsertId = store.insert(
+    const id = store.insert(
       'insert into video_category(organisation, branch, name, language, audience) values (?, ?, ?, ?, ?)',
       ...[caller.organisation, ...category],
     );
-    return { lastInsertId, xl: String(lastInsertId) };
+    return { id, found: String(id) };
   },
-  updVdoCat(caller, { id: before, changed, place: _, ...args }) {
+  changeCategory(caller, { id: before, changed, place: _, ...args }) {
     const category = readCategory(caller, withChanges(toEntered(before), args, changed));
     if (!category) return invalid;
     const change = 'update video_category set branch = ?, name = ?, language = ?, audience = ? where id = ?';
     store.run(change, ...category, before.id);
     return {};
   },
-  delVdoCat(_, { id: category }) {
+  deleteCategory(_, { id: category }) {
     store.run('delete from video_category where id = ?', category.id);
     return {};
   },
 
-  getVdoUrl: (caller, { category }) => ({
-    schRes: videosIn(caller, category).map(({ id, video, title, time, picture, published, website }) => ({
+  videos: (caller, { category }) => ({
+    videos: videosIn(caller, category).map(({ id, video, title, time, picture, published, website }) => ({
       ...{ id: String(id), video, title, time: wireTime(time), picture: picture ?? '' },
       ...{ published: flag(published), website: flag(website), category: String(category.id) },
     })),
   }),
-  async updCurVdo({ account }, { id: { id, category, video } }) {
+  async watch({ account }, { id: { id, category, video } }) {
     store.run(
       `insert into watched_video(account, category, video) values (?, ?, ?)
        on conflict(account, category) do update set video = excluded.video`,
       ...[account, category, id],
     );
-    return { xl: await siteData(video) };
+    return { found: await siteData(video) };
   },
-  addVdoUrl(_, { category, video, title }) {
+  addVideo(_, { category, video, title }) {
     if (!isFit({ video, title })) return invalid;
     const add = 'insert into library_video(category, video, title, time) values (?, ?, ?, ?)';
-    return { lastInsertId: store.insert(add, category.id, video, title.trim(), now()) };
+    return { id: store.insert(add, category.id, video, title.trim(), now()) };
   },
-  updVdoUrl(_, { id: { id }, video, title }) {
+  changeVideo(_, { id: { id }, video, title }) {
     if (!isFit({ video, title })) return invalid;
     store.run('update library_video set video = ?, title = ? where id = ?', video, title.trim(), id);
     return {};
   },
-  updVdoUrlStat(_, { id: { id }, place, published }) {
+  publishVideo(_, { id: { id }, place, published }) {
     const column = place === 'WB' ? 'website' : 'published';
     store.run(`update library_video set ${column} = ? where id = ?`, Number(published === 'Y'), id);
     return {};
   },
-  delVdoUrl(_, { id: video }) {
+  deleteVideo(_, { id: video }) {
     store.run('delete from library_video where id = ?', video.id);
     return {};
   },

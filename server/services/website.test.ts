@@ -25,85 +25,88 @@ const contact = { phone: '1', mail: 'a@example.org', other: '', days: 'Monday', 
 
 test('each change sets its own tick, and taking the last one away clears it', async () => {
   const [mine, hers] = [website(), website()];
-  const done = async () => [...(await mine.getStat()).stat].flatMap((letter, at) => (letter === 'Y' ? at + 1 : []));
-  const about = (section: string) => mine.setAbout({ text: 'We are here.', section });
-  assert.equal((await mine.getStat()).stat, 'N'.repeat(ticks.length));
-  const steps: [tick: number | undefined, change: () => Promise<{ stat: string }>][] = [
-    [1, () => mine.setSlider({ picture: picture(), slot: 's1' })],
-    [14, () => hers.setContact(contact)],
-    [undefined, () => mine.setAbout({ text: `Welcome${joiner}to us`, section: 'SH' })],
+  const done = async () => [...(await mine.ticks()).ticks].flatMap((letter, at) => (letter === 'Y' ? at + 1 : []));
+  const about = (section: string) => mine.saveText({ text: 'We are here.', section });
+  assert.equal((await mine.ticks()).ticks, 'N'.repeat(ticks.length));
+  const steps: [tick: number | undefined, change: () => Promise<{ ticks: string }>][] = [
+    [1, () => mine.saveSlide({ picture: picture(), slot: 's1' })],
+    [14, () => hers.saveContact(contact)],
+    [undefined, () => mine.saveText({ text: `Welcome${joiner}to us`, section: 'SH' })],
     [2, () => about('A')],
     [3, () => about('I')],
     [4, () => about('M')],
     [5, () => about('V')],
-    [6, () => hers.setWhyImg({ picture: picture(), item: '1' })],
-    [7, () => mine.setWhy({ title: 'Welcome', content: 'Come in.', item: '2' })],
-    [undefined, () => mine.addProg()],
-    [8, () => mine.setProg({ title: 'KG', age: '5', content: 'We play.', number: '3' })],
-    [12, () => mine.setFeat({ text: 'Small classes', slot: '' })],
-    [undefined, () => mine.setAdmFile({ file: picture() })],
-    [13, () => mine.setAdm({ content: 'Come and see.', requirements: 'Nothing.' })],
-    [15, () => mine.addGal({ name: 'Sports' })],
-    [16, () => mine.updSocial({ twitter: '', linkedin: '', youtube: '', facebook: '' })],
-    [17, () => mine.updateDesign({ design: 'Harbour' })],
-    [undefined, () => mine.setFranImg({ picture: picture() })],
-    [18, () => mine.addFran({ heading: 'Open a school', content: '' })],
+    [6, () => hers.saveReasonPicture({ picture: picture(), item: '1' })],
+    [7, () => mine.saveReason({ title: 'Welcome', content: 'Come in.', item: '2' })],
+    [undefined, () => mine.addProgramme()],
+    [8, () => mine.saveProgramme({ title: 'KG', age: '5', content: 'We play.', number: '3' })],
+    [12, () => mine.saveFeature({ text: 'Small classes', slot: '' })],
+    [undefined, () => mine.saveAdmissionFile({ file: picture() })],
+    [13, () => mine.saveAdmission({ content: 'Come and see.', requirements: 'Nothing.' })],
+    [15, () => mine.addAlbum({ name: 'Sports' })],
+    [16, () => mine.saveSocialPages({ twitter: '', linkedin: '', youtube: '', facebook: '' })],
+    [17, () => mine.chooseDesign({ design: 'Harbour' })],
+    [undefined, () => mine.saveFranchisePicture({ picture: picture() })],
+    [18, () => mine.addDetail({ heading: 'Open a school', content: '' })],
     [19, () => mine.addBranch(branch)],
   ];
   const expected: number[] = [];
   for (const [tick, change] of steps) {
-    const { stat } = await change();
+    const { ticks: shown } = await change();
     if (tick) expected.push(tick);
     assert.deepEqual(
       await done(),
       expected.toSorted((a, b) => a - b),
       String(change),
     );
-    assert.equal(stat, (await hers.getStat()).stat);
+    assert.equal(shown, (await hers.ticks()).ticks);
   }
-  await mine.setFeat({ text: '', slot: 'f1' });
-  await hers.setSlider({ picture: '', slot: 's1' });
+  await mine.saveFeature({ text: '', slot: 'f1' });
+  await hers.saveSlide({ picture: '', slot: 's1' });
   assert.deepEqual((await done()).slice(0, 2), [2, 3]);
   assert.ok(!(await done()).includes(12));
-  await assert.rejects(mine.updateDesign({ design: 'Meadow' }), refused(2000));
+  await assert.rejects(mine.chooseDesign({ design: 'Meadow' }), refused(2000));
 });
 
 test('what a form does not show stays, and two who add at once both find theirs', async () => {
   const [mine, hers] = [website(), website()];
   savePart({ branch: 1, section: 'contact', number: 1 }, { other: 'head@example.org' });
-  await mine.setContact({ ...contact, other: ' ' });
-  assert.equal((await hers.getContact()).contact[0]!.other, 'head@example.org');
-  await mine.setWhy({ title: 'Hello', content: 'Welcome.', item: '1' });
-  assert.ok((await mine.getWhy()).why[0]!.files);
+  await mine.saveContact({ ...contact, other: ' ' });
+  assert.equal((await hers.contact()).contact[0]!.other, 'head@example.org');
+  await mine.saveReason({ title: 'Hello', content: 'Welcome.', item: '1' });
+  assert.ok((await mine.reasons()).reasons[0]!.files);
 
-  const added = await Promise.all([mine, hers].map((one, at) => one.setFeat({ text: `Feature ${at}`, slot: '' })));
+  const added = await Promise.all([mine, hers].map((one, at) => one.saveFeature({ text: `Feature ${at}`, slot: '' })));
   assert.deepEqual(
-    added.map(({ xl }) => xl),
+    added.map(({ slot }) => slot),
     ['f1', 'f2'],
   );
-  for (let more = 2; more < mostFeatures; more++) await mine.setFeat({ text: 'More', slot: '' });
-  await assert.rejects(hers.setFeat({ text: 'Too much', slot: '' }), { ...refused(2000), message: /Maximum of 10/ });
+  for (let more = 2; more < mostFeatures; more++) await mine.saveFeature({ text: 'More', slot: '' });
+  await assert.rejects(hers.saveFeature({ text: 'Too much', slot: '' }), {
+    ...refused(2000),
+    message: /Maximum of 10/,
+  });
 
   // The number of a branch that was deleted is given to no other, so nobody changes the wrong one.
-  const { xl: old } = await mine.addBranch(branch);
-  await hers.delBranch({ id: old });
+  const { id: old } = await mine.addBranch(branch);
+  await hers.deleteBranch({ id: old });
   await mine.addBranch({ ...branch, name: 'Newtown' });
-  await assert.rejects(hers.updBranch({ ...branch, id: old }), refused(1001));
+  await assert.rejects(hers.changeBranch({ ...branch, id: old }), refused(1001));
 });
 
 test('what does not fit is refused, and so are files of other places', async () => {
   const mine = website();
   const wrong: [string, () => Promise<unknown>][] = [
-    ['blanks', () => mine.setAbout({ text: '   ', section: 'A' })],
-    ['too long', () => mine.setAbout({ text: 'a'.repeat(1001), section: 'A' })],
-    ['another section', () => mine.setAbout({ text: 'a', section: 'toString' })],
-    ['a seventh slide', () => mine.setSlider({ picture: picture(), slot: 's7' })],
-    ['a picture of the chat', () => mine.setSlider({ picture: picture('CHAT'), slot: 's2' })],
-    ['no picture', () => mine.addImg({ id: '', pictures: [] })],
+    ['blanks', () => mine.saveText({ text: '   ', section: 'A' })],
+    ['too long', () => mine.saveText({ text: 'a'.repeat(1001), section: 'A' })],
+    ['another section', () => mine.saveText({ text: 'a', section: 'toString' })],
+    ['a seventh slide', () => mine.saveSlide({ picture: picture(), slot: 's7' })],
+    ['a picture of the chat', () => mine.saveSlide({ picture: picture('CHAT'), slot: 's2' })],
+    ['no picture', () => mine.addPictures({ id: '', pictures: [] })],
   ];
   for (const [what, call] of wrong) await assert.rejects(call, { name: 'Refused' }, what);
-  await mine.setAbout({ text: 'a'.repeat(1000), section: 'A' });
+  await mine.saveText({ text: 'a'.repeat(1000), section: 'A' });
   assert.equal(partOf(1, 'about').text?.length, 1000);
-  const [kg] = (await mine.getProg()).prog;
-  await assert.rejects(mine.delProg({ id: kg!.id }), refused(1001));
+  const [kg] = (await mine.programmes()).programmes;
+  await assert.rejects(mine.deleteProgramme({ id: kg!.id }), refused(1001));
 });

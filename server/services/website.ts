@@ -22,7 +22,7 @@ import {
 } from '../domain/website.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
-const ticks = ({ branch }: Pick<Caller, 'branch'>) => ({ stat: ticksOf(branch) });
+const ticks = ({ branch }: Pick<Caller, 'branch'>) => ({ ticks: ticksOf(branch) });
 
 /** Texts are kept by the names that replies and forms have for them. */
 const row = <Row>(texts: Texts) => texts as Row;
@@ -52,7 +52,7 @@ const saveOnly = ({ branch }: Caller, section: Form, texts: Texts) => save({ bra
 function add({ branch }: Caller, form: Form, texts: Texts) {
   if (!fits(form, texts)) return invalid;
   const place = addPart(branch, form, texts);
-  return { ...ticks(place), lastInsertId: place.number, xl: keyOf(place) };
+  return { ...ticks(place), number: place.number, id: keyOf(place) };
 }
 function erase(place: Place) {
   erasePart(place);
@@ -71,57 +71,57 @@ const full = { errorCode: 2000, freason: `Maximum of ${mostFeatures} features is
 const chosen = { errorCode: 2000, freason: 'The design has been chosen already.' };
 
 serve(websiteService, {
-  getStat: ticks,
+  ticks: ticks,
 
-  getSlider(caller) {
+  slider(caller) {
     const { heading, subHeading } = partOf(caller.branch, 'slider');
-    return { tmpDta: heading ? heading + joiner + subHeading : null, feat: slots(caller, 'slide', 'files') };
+    return { headings: heading ? heading + joiner + subHeading : null, pictures: slots(caller, 'slide', 'files') };
   },
-  setSlider(caller, { picture, slot }) {
+  saveSlide(caller, { picture, slot }) {
     const number = slotOf(slot, mostSlides);
     return number ? putPicture(caller, { section: 'slide', number }, picture) : invalid;
   },
-  getAbout: ({ branch }) => ({
-    about: [row(Object.fromEntries(Array.from(abouts.values(), name => [name, partOf(branch, name).text])))],
+  about: ({ branch }) => ({
+    texts: [row(Object.fromEntries(Array.from(abouts.values(), name => [name, partOf(branch, name).text])))],
   }),
-  setAbout(caller, { text, section }) {
+  saveText(caller, { text, section }) {
     const [heading, subHeading] = text.split(joiner);
     if (section === 'SH') return saveOnly(caller, 'slider', { heading, subHeading });
     const about = abouts.get(section);
     return about ? saveOnly(caller, about, { text }) : invalid;
   },
 
-  getWhy: ({ branch }) => ({ why: [row(partOf(branch, 'message1')), row(partOf(branch, 'message2'))] }),
-  setWhy: (caller, { item, ...texts }) => (isMessage(item) ? saveOnly(caller, `message${item}`, texts) : invalid),
-  setWhyImg: (caller, { picture, item }) =>
+  reasons: ({ branch }) => ({ reasons: [row(partOf(branch, 'message1')), row(partOf(branch, 'message2'))] }),
+  saveReason: (caller, { item, ...texts }) => (isMessage(item) ? saveOnly(caller, `message${item}`, texts) : invalid),
+  saveReasonPicture: (caller, { picture, item }) =>
     isMessage(item) ? putPicture(caller, { section: `message${item}`, number: 1 }, picture) : invalid,
 
-  getProg: caller => ({ prog: rows(caller, 'programme') }),
-  addProg(caller) {
+  programmes: caller => ({ programmes: rows(caller, 'programme') }),
+  addProgramme(caller) {
     addPart(caller.branch, 'programme', { title: 'New Program' });
     return ticks(caller);
   },
-  setProg({ branch }, { number, ...texts }) {
+  saveProgramme({ branch }, { number, ...texts }) {
     const programme = partsOf(branch, 'programme').find(one => one.number === Number(number));
     return programme ? save(programme, texts) : notAllowed;
   },
-  setPrgImg: (caller, { picture, id: programme }) => putPicture(caller, programme, picture),
-  delProg: (_, { id: programme }) => (isLasting(programme) ? notAllowed : erase(programme)),
+  saveProgrammePicture: (caller, { picture, id: programme }) => putPicture(caller, programme, picture),
+  deleteProgramme: (_, { id: programme }) => (isLasting(programme) ? notAllowed : erase(programme)),
 
-  getFeat: caller => ({ feat: slots(caller, 'feature', 'text') }),
-  setFeat({ branch }, { text, slot }) {
+  features: caller => ({ features: slots(caller, 'feature', 'text') }),
+  saveFeature({ branch }, { text, slot }) {
     const taken = partsOf(branch, 'feature').map(({ number }) => number);
     const free = Array.from({ length: mostFeatures }, (_, at) => at + 1).find(number => !taken.includes(number));
     if (!slot && !free) return full;
     const number = slot ? slotOf(slot, mostFeatures) : free;
     if (!number) return invalid;
     const feature = { branch, section: 'feature', number };
-    return { ...(text ? save(feature, { text }) : erase(feature)), xl: `f${number}` };
+    return { ...(text ? save(feature, { text }) : erase(feature)), slot: `f${number}` };
   },
 
-  getAdm: caller => ({ adm: rows(caller, 'admission') }),
-  setAdm: (caller, texts) => saveOnly(caller, 'admission', texts),
-  setAdmFile(caller, { file }) {
+  admission: caller => ({ admission: rows(caller, 'admission') }),
+  saveAdmission: (caller, texts) => saveOnly(caller, 'admission', texts),
+  saveAdmissionFile(caller, { file }) {
     const files = filesFor(caller, [file], /./);
     if (!files) return invalid;
     nameFiles(files);
@@ -129,22 +129,22 @@ serve(websiteService, {
     return ticks(caller);
   },
 
-  getContact: caller => ({ contact: rows(caller, 'contact') }),
-  setContact: (caller, { other, ...texts }) =>
+  contact: caller => ({ contact: rows(caller, 'contact') }),
+  saveContact: (caller, { other, ...texts }) =>
     saveOnly(caller, 'contact', other.trim() ? { ...texts, other: other.slice(0, 100) } : texts),
-  getSocial: caller => ({ feat: rows(caller, 'social') }),
-  updSocial: (caller, texts) => saveOnly(caller, 'social', texts),
+  socialPages: caller => ({ pages: rows(caller, 'social') }),
+  saveSocialPages: (caller, texts) => saveOnly(caller, 'social', texts),
 
-  selGal: caller => ({
-    gallery: rows<{ files?: string }>(caller, 'album').map(({ files, ...album }) =>
+  albums: caller => ({
+    albums: rows<{ files?: string }>(caller, 'album').map(({ files, ...album }) =>
       row({ ...album, files: readList(files).slice(0, 1).map(toEntry)[0] }),
     ),
   }),
-  addGal: (caller, texts) => add(caller, 'album', texts),
-  updGal: (_, { id: album, ...texts }) => save(album, texts),
-  delGal: (_, { id: album }) => erase(album),
-  selImg: (_, { id: album }) => ({
-    gallery: [
+  addAlbum: (caller, texts) => add(caller, 'album', texts),
+  renameAlbum: (_, { id: album, ...texts }) => save(album, texts),
+  deleteAlbum: (_, { id: album }) => erase(album),
+  pictures: (_, { id: album }) => ({
+    albums: [
       {
         list: readList(album.texts.files).map(file => ({
           name: toEntry(file),
@@ -153,36 +153,36 @@ serve(websiteService, {
       },
     ],
   }),
-  addImg(caller, { id: album, pictures }) {
+  addPictures(caller, { id: album, pictures }) {
     const files = filesFor(caller, pictures);
     if (!files) return invalid;
     savePart(album, { files: (album.texts.files ?? '') + files });
     return ticks(caller);
   },
-  delImg(caller, { id: picture }) {
+  deletePicture(caller, { id: picture }) {
     removePicture(picture);
     return ticks(caller);
   },
 
-  getDesign({ branch }) {
+  design({ branch }) {
     const { name } = partOf(branch, 'design');
-    return { themeCd: name ?? '', isLocked: name ? null : designs.join() };
+    return { design: name ?? '', choice: name ? null : designs.join() };
   },
-  updateDesign({ branch }, { design }) {
+  chooseDesign({ branch }, { design }) {
     if (partOf(branch, 'design').name) return chosen;
     if (!(designs as readonly string[]).includes(design)) return invalid;
     savePart({ branch, section: 'design', number: 1 }, { name: design });
     return ticks({ branch });
   },
 
-  selFran: caller => ({ vdoList: rows(caller, 'detail'), xl: partOf(caller.branch, 'franchise').files ?? null }),
-  addFran: (caller, texts) => add(caller, 'detail', texts),
-  updFran: (_, { id: detail, ...texts }) => save(detail, texts),
-  delFran: (_, { id: detail }) => erase(detail),
-  setFranImg: (caller, { picture }) => putPicture(caller, { section: 'franchise', number: 1 }, picture),
+  franchise: caller => ({ details: rows(caller, 'detail'), picture: partOf(caller.branch, 'franchise').files ?? null }),
+  addDetail: (caller, texts) => add(caller, 'detail', texts),
+  changeDetail: (_, { id: detail, ...texts }) => save(detail, texts),
+  deleteDetail: (_, { id: detail }) => erase(detail),
+  saveFranchisePicture: (caller, { picture }) => putPicture(caller, { section: 'franchise', number: 1 }, picture),
 
-  selBranch: caller => ({ vdoList: rows(caller, 'branch') }),
+  branches: caller => ({ branches: rows(caller, 'branch') }),
   addBranch: (caller, texts) => add(caller, 'branch', texts),
-  updBranch: (_, { id: branch, ...texts }) => save(branch, texts),
-  delBranch: (_, { id: branch }) => erase(branch),
+  changeBranch: (_, { id: branch, ...texts }) => save(branch, texts),
+  deleteBranch: (_, { id: branch }) => erase(branch),
 });

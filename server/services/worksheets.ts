@@ -22,18 +22,18 @@ const mostStars = 100;
 const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
 function days(caller: Caller, group: Group | undefined, { month, year }: { month: string; year: string }) {
   if (group?.kind !== 'S') return notAllowed;
-  return { schRes: daysWith(caller, group, `${year}-${month}`), freason: placeIdOf(group) };
+  return { days: daysWith(caller, group, `${year}-${month}`), place: placeIdOf(group) };
 }
 
 serve(worksheetService, {
-  getWsDtls: (caller, { group, ...month }) => days(caller, group, month),
-  getWsDtlsStu: (caller, month) => days(caller, ownGroup(caller), month),
+  daysOfGroup: (caller, { group, ...month }) => days(caller, group, month),
+  ownDays: (caller, month) => days(caller, ownGroup(caller), month),
 
-  getWrksht(caller, { day, section: group }) {
+  worksheets(caller, { day, section: group }) {
     if (!isDay(day)) return invalid;
     const students = studentsOf(group);
     return {
-      schRes: worksheetsOn(caller, group, students, day).map(
+      worksheets: worksheetsOn(caller, group, students, day).map(
         ({ id, done, code, subject, topic, stars, deleted, name, creator }) => ({
           ...{ students: String(students.length), done: String(done), code, subject, topic },
           ...{
@@ -48,7 +48,7 @@ serve(worksheetService, {
     };
   },
 
-  addWrkshtHw(caller, { section: group, day, code, stars: wanted, ...heading }) {
+  giveWorksheet(caller, { section: group, day, code, stars: wanted, ...heading }) {
     if (group.kind !== 'S' || group.type !== 'S' || !isPrimary(group)) return notAllowed;
     const [subject, topic, stars] = [readName(heading.subject), readName(heading.topic), Number(wanted)];
     if (!isDay(day) || !/^[\w-]{1,50}$/.test(code) || !subject || !topic) return invalid;
@@ -58,17 +58,17 @@ serve(worksheetService, {
     return give(caller, group, { day, code, subject, topic, stars });
   },
 
-  getWrkshtStat(caller, { id, asked }) {
+  standing(caller, { id, asked }) {
     if (asked.startsWith('N@')) {
       const group = classGroupOf(caller, id);
       if (!group) return notAllowed;
       remind(caller, group);
-      return { schRes: [] };
+      return { students: [] };
     }
     const worksheet = worksheetOf(caller, id);
     if (!worksheet) return notAllowed;
     return {
-      schRes: standingOf(worksheet).map(({ name, submission }) => ({
+      students: standingOf(worksheet).map(({ name, submission }) => ({
         name,
         rounds: String(submission?.rounds ?? 0),
         submitted: flag(submission),
@@ -76,9 +76,9 @@ serve(worksheetService, {
       })),
     };
   },
-  getWrkshtCnvs: (_, { submission: { picture, code } }) => ({ schRes: [{ picture: picture ?? '', code }] }),
+  colouring: (_, { submission: { picture, code } }) => ({ pictures: [{ picture: picture ?? '', code }] }),
 
-  wrkshtSubmit(caller, { id: worksheet, work, stars: sent, kind }) {
+  submitWorksheet(caller, { id: worksheet, work, stars: sent, kind }) {
     if (worksheet.deleted) return { errorCode: 2000, freason: 'Your teacher has taken this worksheet back' };
     // A colouring has no stars to collect; nothing else is handed in without them.
     if ((kind === 'C') !== (worksheet.stars === 0)) return invalid;
@@ -91,7 +91,7 @@ serve(worksheetService, {
     return submit(caller, worksheet, { rounds, stars, picture: null });
   },
 
-  delWrkshtHw(caller, { id: worksheet, deleted }) {
+  deleteWorksheet(caller, { id: worksheet, deleted }) {
     if (!caller.admin && worksheet.creator !== caller.account) return notAllowed;
     return setDeleted(caller, worksheet, deleted === 'Y');
   },

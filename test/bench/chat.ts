@@ -1,6 +1,6 @@
 /** What people feel in the chat: opening a thread, typing and scrolling in a long one, and how fast a message arrives. */
 import { chromium, type Frame } from '@playwright/test';
-import { dwrChatService } from '../../contract/services/chat.ts';
+import { chatService } from '../../contract/services/chat.ts';
 import config from '../../playwright.config.ts';
 import { Person, startServer } from '../fixture.ts';
 
@@ -8,15 +8,15 @@ const median = (values: number[]) => values.sort((a, b) => a - b)[values.length 
 
 /** Stores messages in the staff group. */
 async function write(person: Person, count: number) {
-  const chat = person.service(dwrChatService);
-  const { grpList } = await chat.getGroup();
-  const group = grpList.find(({ name }) => name === 'Staff')!.groupId;
+  const chat = person.service(chatService);
+  const { groups } = await chat.groups();
+  const group = groups.find(({ name }) => name === 'Staff')!.groupId;
   for (let n = 0; n < count; n += 100) {
     const each = <T>(value: T) => Array.from({ length: 100 }, () => value);
     const msg = each('').map((_, at) => `Message ${n + at + 1} has a few words, as most of them do`);
     const none = each('');
     const lists = { byId: none, byName: none, role: none, attch: none, deviceId: none, lcalId: none };
-    await chat.addMsg({ ...lists, msg, grpId: each(group), gname: '', toid: none, toname: none });
+    await chat.sendMessages({ ...lists, msg, grpId: each(group), gname: '', toid: none, toname: none });
   }
 }
 

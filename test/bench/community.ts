@@ -1,6 +1,6 @@
 /** How smoothly a long feed scrolls. */
 import { chromium } from '@playwright/test';
-import { dwrCommunityGroupService } from '../../contract/services/community.ts';
+import { communityService } from '../../contract/services/community.ts';
 import config from '../../playwright.config.ts';
 import { Person, startServer } from '../fixture.ts';
 
@@ -14,12 +14,11 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const isha = new Person(await context.newPage(), server);
     await isha.signIn('9000000011');
     await isha.open('Isha Nair');
-    const service = isha.service(dwrCommunityGroupService);
-    const { grpList } = await service.pollPost({ newest: '0' });
+    const service = isha.service(communityService);
+    const { pages } = await service.newPosts({ newest: '0' });
     const post = { names: [], files: [], kinds: [], shared: 'N', scope: 'G', everyPage: 'N', owner: '' };
     const text = 'The bus leaves at four. See https://example.org/plan for the way back.\n'.repeat(3);
-    for (let n = 0; n < wanted; n++)
-      await service.addPost({ ...post, pages: [grpList[1]!.key], text: `${n}. ${text}` });
+    for (let n = 0; n < wanted; n++) await service.addPost({ ...post, pages: [pages[1]!.key], text: `${n}. ${text}` });
 
     // What came by push is thrown away: a reader begins with the newest and scrolls.
     await isha.page.reload();

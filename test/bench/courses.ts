@@ -58,9 +58,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const searches: number[] = [];
   for (let n = 0; n < 30; n++) {
     const start = performance.now();
-    const { topicList } = await courses.getSearchRes({ text: 'topic 1150' });
+    const { topics } = await courses.search({ text: 'topic 1150' });
     searches.push(performance.now() - start);
-    if (topicList.length !== 10) throw new Error(`The search found ${topicList.length} topics.`);
+    if (topics.length !== 10) throw new Error(`The search found ${topics.length} topics.`);
   }
   await browser.close();
   await server.end();

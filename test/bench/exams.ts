@@ -92,9 +92,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
         }
     }
     const phone = connect(sittingService, { call } as unknown as Remote);
-    const open = async (): Promise<Awaited<ReturnType<typeof phone.getAsstQuesS>>> => {
+    const open = async (): Promise<Awaited<ReturnType<typeof phone.openPaper>>> => {
       try {
-        return await phone.getAsstQuesS({ exam, mode: 'S', device: `phone ${index}`, model: 'Bench' });
+        return await phone.openPaper({ exam, mode: 'S', device: `phone ${index}`, model: 'Bench' });
       } catch (error) {
         if (!(error instanceof Refused && error.code === examCodes.queue)) throw error;
         await wait(1000);
@@ -103,17 +103,17 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     };
     const end = Date.now() + length;
     await wait((index / students) * startsWithin);
-    const questions = (await open()).subLst;
+    const questions = (await open()).questions;
     const given = new Map<string, string>();
     for (let turn = 0; Date.now() < end; turn++) {
       const { id, key: sheet, type } = questions[turn % questions.length]!;
       const answer = type === 'O' ? String(turn % 2) : `Answer ${turn} of student ${index}`;
       const began = Date.now();
-      await phone.saveAsstAns({ answer, files: '', review: 'N', sheet, question: id, given: began });
+      await phone.saveAnswer({ answer, files: '', review: 'N', sheet, question: id, given: began });
       given.set(id, answer);
       await wait(Math.max(every - (Date.now() - began), 0));
     }
-    for (const { id, answer } of (await open()).subLst) if (given.has(id) && given.get(id) !== answer) lost++;
+    for (const { id, answer } of (await open()).questions) if (given.has(id) && given.get(id) !== answer) lost++;
   }
   const killed = wait(length / 2).then(async () => {
     await server.stop();

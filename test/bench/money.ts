@@ -49,14 +49,14 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const [ledger, dues] = [actAs('9000000001').service(ledgerService), actAs('9000000001').service(duesService)];
   const query = { type: 'C', status: 'A', mode: 'X', from: `${month}-01`, to: `${month}-31` };
   const showMonth = async () => {
-    await ledger.getLdgrTransCount(query);
-    await ledger.getLdgrTransList({ ...query, direction: '0', anchor: '0' });
+    await ledger.totals(query);
+    await ledger.bookings({ ...query, direction: '0', anchor: '0' });
   };
-  const listed = (await dues.getDuesLst()).schRes.length;
+  const listed = (await dues.dues()).students.length;
   if (listed < students) throw new Error(`Only ${listed} students owe fees.`);
   const figures: [string, number, string][] = [
     [`a month's ledger of ${bookings} bookings`, await median(showMonth), 'ms'],
-    [`dues of ${students} students`, await median(() => dues.getDuesLst()), 'ms'],
+    [`dues of ${students} students`, await median(() => dues.dues()), 'ms'],
   ];
   store.close();
   return figures;

@@ -1,6 +1,6 @@
 /** What the server does to open a thread of 50 messages, and how much of it travels. */
 import { gzipSync } from 'node:zlib';
-import { dwrChatService } from '../../contract/services/chat.ts';
+import { chatService } from '../../contract/services/chat.ts';
 import { encodeRequest } from '../../contract/wire.ts';
 import { answerRequest } from '../../server/remoting.ts';
 import { store } from '../../server/store/store.ts';
@@ -11,15 +11,15 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await openDemo();
   console.log = print;
   const { sender, service } = actAs('9000000002', ({ otype }) => otype === 'S');
-  const chat = service(dwrChatService);
-  const group = (await chat.getGroup()).grpList.find(({ name }) => name === 'Staff')!;
+  const chat = service(chatService);
+  const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const each = <T>(value: T) => Array.from({ length: 50 }, () => value);
   const none = each('');
   const lists = { byId: none, byName: none, role: none, attch: none, deviceId: none, lcalId: none };
   const msg = none.map((_, at) => `Message ${at + 1} has a few words, as most of them do`);
-  await chat.addMsg({ ...lists, msg, grpId: each(group.groupId), gname: '', toid: none, toname: none });
+  await chat.sendMessages({ ...lists, msg, grpId: each(group.groupId), gname: '', toid: none, toname: none });
 
-  const call = { service: dwrChatService.name, method: 'getMsg', args: [group.xg, '', ''] };
+  const call = { service: chatService.name, method: 'getMsg', args: [group.xg, '', ''] };
   const open = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, () => '');
   const reply = await open();
   if (!reply.includes('Message 50')) throw new Error('The thread was not opened.');

@@ -119,13 +119,13 @@ const paged = createPages({
   empty: true,
   count: async () => {
     await wait(150);
-    return state.filter === 'fails' ? refused(5001) : { result: state.filter === 'none' ? 0 : 23, sum: 1234567.5 };
+    return state.filter === 'fails' ? refused(5001) : { count: state.filter === 'none' ? 0 : 23, sum: 1234567.5 };
   },
   async page({ direction, anchor }) {
     await wait(150);
     const at = records.findIndex(({ id }) => id === anchor);
     const from = { 0: 0, 1: at - 10, 2: at + 1 }[direction];
-    return { schRes: records.slice(Math.max(0, from), from + 10) };
+    return { rows: records.slice(Math.max(0, from), from + 10) };
   },
 });
 const pagesScreen: Screen = {
@@ -212,7 +212,7 @@ const clubs = createLinker({
   linked: 'Added Clubs',
   others: 'All Clubs',
   searches: true,
-  add: async ({ id }) => ({ xl: id }),
+  add: async ({ id }) => ({ key: id }),
   remove: () => saved(),
 });
 const openClubs = () =>

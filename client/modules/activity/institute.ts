@@ -3,8 +3,7 @@
  * answer is kept on the device, so that the home is complete at once and without a connection.
  */
 import { holds, type Right } from '../../../contract/rights.ts';
-import type { Reply } from '../../../contract/service.ts';
-import { coachingHome, schoolHome } from '../../../contract/services/home.ts';
+import { type CoachingHome, coachingHome, type SchoolHome, schoolHome } from '../../../contract/services/home.ts';
 import { kept } from '../../device/kept.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool, supply } from '../../frame/session.ts';
@@ -14,26 +13,24 @@ import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { refresher } from '../../kit/refresh.ts';
 
-type SchoolReply = Reply<(typeof schoolHome)['methods']['getSlots']['reply']>;
-type CoachingReply = Reply<(typeof coachingHome)['methods']['getSlots']['reply']>;
-type HomeReply = SchoolReply | CoachingReply;
-export type Figure = keyof SchoolReply['maxList'][number];
+type HomeReply = SchoolHome | CoachingHome;
+export type Figure = keyof SchoolHome['figures'][number];
 
 export const institute = store({
   loading: false,
   role: account.role,
   access: account.accesslist,
-  figures: undefined as SchoolReply['maxList'][number] | undefined,
-  sessions: [] as SchoolReply['subLst'],
+  figures: undefined as SchoolHome['figures'][number] | undefined,
+  sessions: [] as SchoolHome['sessions'],
   /** The academic session that the administration works in, and whose figures these are. */
-  session: undefined as SchoolReply['subLst'][number] | undefined,
+  session: undefined as SchoolHome['sessions'][number] | undefined,
   /** The classes of the session that runs, or the courses with the number of their batches. */
-  classes: [] as (SchoolReply['subMrk'][number] & { batches?: string })[],
+  classes: [] as (SchoolHome['classes'][number] & { batches?: string })[],
   /** What a student can pay for beside the fee. */
-  payable: [] as SchoolReply['schRes'],
+  payable: [] as SchoolHome['payables'],
   /** The day of the timetable on view and its lessons; the week of its day buttons begins on `from`. */
   day: '',
-  slots: [] as CoachingReply['schRes'],
+  slots: [] as CoachingHome['lessons'],
   week: { from: '', weekday: 0 },
 });
 
@@ -45,34 +42,34 @@ supply({ session: () => institute.session?.id ?? (isSchool ? 'null' : 'X') });
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
-const runningSession = ({ subLst }: SchoolReply) => subLst.find(({ current }) => current === '1') ?? subLst[0];
-function takeSchool(reply: SchoolReply, session?: string) {
-  const { role, sa, access, maxList, subLst, subMrk, schRes } = reply;
+const runningSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current === '1') ?? sessions[0];
+function takeSchool(reply: SchoolHome, session?: string) {
+  const { role, mayEnter, access, figures, sessions, classes, payables } = reply;
   // The shell keeps a student who is held back for dues on this page.
-  kept.set('astu', sa ?? 'Y');
+  kept.set('astu', mayEnter ?? 'Y');
   Object.assign(institute, {
     role,
     access,
-    figures: maxList[0],
-    sessions: subLst,
-    session: subLst.find(({ id }) => id === session) ?? runningSession(reply),
-    classes: subMrk,
-    payable: schRes,
+    figures: figures[0],
+    sessions: sessions,
+    session: sessions.find(({ id }) => id === session) ?? runningSession(reply),
+    classes: classes,
+    payable: payables,
   });
 }
-const takeSlots = ({ schRes }: CoachingReply, day: string) => Object.assign(institute, { slots: schRes, day });
-function takeCoaching(reply: CoachingReply, day: string) {
+const takeSlots = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { slots: lessons, day });
+function takeCoaching(reply: CoachingHome, day: string) {
   takeSlots(reply, day);
   Object.assign(institute, {
     access: reply.access,
-    figures: reply.maxList[0],
-    classes: reply.subMrk ?? [],
-    week: { from: day, weekday: Number(reply.xl) },
+    figures: reply.figures[0],
+    classes: reply.courses ?? [],
+    week: { from: day, weekday: Number(reply.weekday) },
   });
 }
 
 function take(reply: HomeReply, day: string, session?: string) {
-  if ('subLst' in reply) takeSchool(reply, session);
+  if ('sessions' in reply) takeSchool(reply, session);
   else takeCoaching(reply, day);
 }
 
@@ -85,7 +82,9 @@ async function takeKept() {
     { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.accountid] },
   ]);
   const found = home?.rows[0];
-  if (found && !answered) take(JSON.parse(String(found.reply)), String(found.day));
+  const reply: HomeReply | undefined = found && JSON.parse(String(found.reply));
+  // What an earlier version of the app kept has other names.
+  if (reply?.figures && !answered) take(reply, String(found!.day));
 }
 const keep = (reply: HomeReply, day: string) =>
   sql([
@@ -101,20 +100,20 @@ export async function loadInstitute(session = answered ? institute.session?.id :
   const day = schoolDay();
   const reply = await newest<HomeReply>('home', () =>
     isSchool
-      ? school.getSlots({ day, session: `${session ?? 'null'}@@${account.sid ?? ''}` })
-      : coaching.getSlots({ day, session: 'null' }),
+      ? school.home({ day, session: `${session ?? 'null'}@@${account.sid ?? ''}` })
+      : coaching.home({ day, session: 'null' }),
   );
   institute.loading = false;
   if (!reply) return undefined;
   answered = true;
   take(reply, day, session);
   // The next start shows the running session again.
-  if (!('subLst' in reply) || institute.session?.id === runningSession(reply)?.id) await keep(reply, day);
+  if (!('sessions' in reply) || institute.session?.id === runningSession(reply)?.id) await keep(reply, day);
   return false;
 }
 /** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
 export async function loadDay(day: string) {
-  const reply = await newest('day', () => coaching.getSlots({ day, session: 'null' }));
+  const reply = await newest('day', () => coaching.home({ day, session: 'null' }));
   if (reply) takeSlots(reply, day);
 }
 

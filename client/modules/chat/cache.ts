@@ -98,13 +98,13 @@ const waitingGroups = () =>
 
 /** Fetches a whole thread, from its newest message back to its first. */
 async function fetchThread(group: string): Promise<boolean> {
-  let reply = await quietly(() => chat.getMsg({ group }));
+  let reply = await quietly(() => chat.newestMessages({ group }));
   while (reply) {
-    const messages = reply.cmntList;
+    const messages = reply.messages;
     if (messages.length) await sql(saving(messages));
     if (messages.length < moreMessages) return true;
     const oldest = messages.at(-1)!.xm;
-    reply = await quietly(() => chat.loadMoreMsg({ group, oldest }));
+    reply = await quietly(() => chat.olderMessages({ group, oldest }));
   }
   return false;
 }

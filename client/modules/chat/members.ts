@@ -18,11 +18,11 @@ export async function openMembers() {
   const { group } = thread;
   if (!group) return;
   const { orgId, orgType, appType, xg } = group;
-  const reply = await ask(chat.getGrpMembers({ branch: orgId, group: xg, type: orgType, kind: appType }), {
+  const reply = await ask(chat.members({ branch: orgId, group: xg, type: orgType, kind: appType }), {
     cover: true,
   });
   if (!reply) return;
-  state.members = reply.friendList;
+  state.members = reply.members;
   go({ title: 'Members', look: 'members', full: true, view: () => membersView(appType === 'S') });
 }
 
@@ -67,11 +67,11 @@ const membersView = (hasStudents: boolean) => html`
 export async function openParticipants() {
   const { group } = thread;
   if (!group) return;
-  const reply = await ask(chat.getEmpList({ branch: group.orgId, group: group.xg, type: group.orgType }), {
+  const reply = await ask(chat.colleagues({ branch: group.orgId, group: group.xg, type: group.orgType }), {
     cover: true,
   });
   if (!reply) return;
-  state.staff = reply.friendList;
+  state.staff = reply.colleagues;
   go({ title: 'Add Participant', look: 'members', full: true, view: () => participantsView(group.xg) });
 }
 /** A person who was added or removed goes to the end of the other list. */
@@ -80,11 +80,11 @@ const move = (person: ChatCandidate, membership: string | null) => {
   state.staff = [...state.staff.filter(({ uid }) => uid !== person.uid), moved];
 };
 async function add(person: ChatCandidate, group: string) {
-  const reply = await ask(chat.addGrpMap({ person: person.xu, group }), { cover: true });
-  if (reply) move(person, reply.xl);
+  const reply = await ask(chat.addMember({ person: person.xu, group }), { cover: true });
+  if (reply) move(person, reply.membership);
 }
 async function remove(person: ChatCandidate) {
-  if (await ask(chat.delGrpMap({ membership: person.xm }), { cover: true })) move(person, null);
+  if (await ask(chat.removeMember({ membership: person.xm }), { cover: true })) move(person, null);
 }
 
 function participantsView(group: string) {

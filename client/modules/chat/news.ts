@@ -26,10 +26,10 @@ import {
 
 /** Answers whether the server told them. */
 async function loadGroups() {
-  const reply = await quietly(() => chat.getGroup());
+  const reply = await quietly(() => chat.groups());
   if (!reply) return false;
-  rights.seesContacts = reply.erole === 'ADMIN' || reply.sctc !== 'N';
-  const groups = reply.grpList
+  rights.seesContacts = reply.role === 'ADMIN' || reply.places !== 'N';
+  const groups = reply.groups
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => {
       const { unread, syncing } = groupOf(group.groupId) ?? { unread: 0, syncing: hasCache };
@@ -84,9 +84,9 @@ async function poll() {
   if (!groups.length) return 0;
   const fetched = await source.fetched();
   const seen = groups.map(id => fetched[id] ?? 0);
-  const reply = await quietly(() => chat.pollMsg({ groups, seen, device: deviceId }));
-  if (reply?.cmntList.length) await receive(reply.cmntList);
-  return reply?.cmntList.length;
+  const reply = await quietly(() => chat.newMessages({ groups, seen, device: deviceId }));
+  if (reply?.messages.length) await receive(reply.messages);
+  return reply?.messages.length;
 }
 
 async function receive(messages: readonly ChatMessage[]) {

@@ -161,7 +161,7 @@ function nextBatch() {
 function deliver(batch: readonly Outgoing[], options: CallOptions) {
   const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
   const call = () =>
-    chat.addMsg({
+    chat.sendMessages({
       byId: list(() => account.ovid),
       byName: list(() => name),
       msg: list(({ msg }) => msg),
@@ -179,9 +179,9 @@ function deliver(batch: readonly Outgoing[], options: CallOptions) {
 /** Answers false when it has to be tried again. */
 async function sendBatch(batch: readonly Outgoing[]) {
   try {
-    const { ret } = await deliver(batch, { silent: true, keepalive: true });
+    const { ids } = await deliver(batch, { silent: true, keepalive: true });
     stumbles = 0;
-    await sent(batch, ret);
+    await sent(batch, ids);
     return true;
   } catch (error) {
     const reason = error instanceof CallError ? error.reason : undefined;

@@ -62,10 +62,10 @@ const toOption = ({ xb, byName }: { xb: string; byName: string }) => ({ value: x
 
 export async function openHomework(group: Group) {
   const toolRole = isAdmin || mayUse('mChat') ? 'A' : 'E';
-  const reply = await ask(chat.getClassSub({ group: group.xg, type: group.orgType, toolRole }), { cover: true });
+  const reply = await ask(chat.subjects({ group: group.xg, type: group.orgType, toolRole }), { cover: true });
   if (!reply) return;
-  if (!reply.cmntList.length) return say(texts.notAllowed);
-  subjects.list = reply.cmntList;
+  if (!reply.subjects.length) return say(texts.notAllowed);
+  subjects.list = reply.subjects;
   form.reset();
   go(homeworkScreen(group));
 }
@@ -84,7 +84,7 @@ async function postHomework(screen: Screen, group: Group, composer: Composer) {
   const subject = subjects.list.find(({ xb }) => xb === form.values.subject);
   if (!subject) return say(own.noSubject);
   const text = composer.text.trim() || ' ';
-  const call = chat.insertHomework({
+  const call = chat.giveHomework({
     subject: subject.byName,
     subjectKey: subject.xb,
     text,

@@ -53,10 +53,10 @@ export const fromServer: Source = {
 
   async open({ groupId, xg }) {
     const known = remembered.get(groupId)?.at(-1)?.msgId ?? 0;
-    const reply = await ask(chat.getMsg({ group: xg }), { cover: true });
+    const reply = await ask(chat.newestMessages({ group: xg }), { cover: true });
     const before = remembered.get(groupId);
     if (!reply) return before && !connection.online ? { messages: before, more: false } : undefined;
-    const fresh = reply.cmntList.toReversed();
+    const fresh = reply.messages.toReversed();
     // What a poll brought while the server was answering is newer than its reply; what was here before and is missing
     // there was deleted.
     const last = fresh.at(-1)?.msgId ?? 0;
@@ -66,8 +66,8 @@ export const fromServer: Source = {
     return { messages, more: fresh.length >= firstPart };
   },
   async older({ xg }, { xm }) {
-    const reply = await ask(chat.loadMoreMsg({ group: xg, oldest: xm }));
-    return reply && { messages: reply.cmntList, more: reply.cmntList.length >= moreMessages };
+    const reply = await ask(chat.olderMessages({ group: xg, oldest: xm }));
+    return reply && { messages: reply.messages, more: reply.messages.length >= moreMessages };
   },
   fetched: async () => newest,
   async keep(messages) {

@@ -1,12 +1,12 @@
 /** What the chat shows: groups, the open thread and messages on their way. Everything else is derived when drawing. */
-import { type ChatGroup, type ChatMessage, dwrChatService } from '../../../contract/services/chat.ts';
+import { type ChatGroup, type ChatMessage, chatService } from '../../../contract/services/chat.ts';
 import { kept } from '../../device/kept.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account } from '../../frame/session.ts';
 import { shell } from '../../frame/shell.ts';
 import { store } from '../../kit/draw.ts';
 
-export const chat = serviceOf(dwrChatService);
+export const chat = serviceOf(chatService);
 export const deviceId = shell.getDeviceID?.() ?? 'page';
 
 export interface Group extends Omit<ChatGroup, 'msg' | 'mclsId'>, Partial<Pick<ChatGroup, 'mclsId'>> {

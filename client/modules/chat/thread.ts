@@ -100,7 +100,7 @@ async function deleteChosen() {
   }
   if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, true))) return;
   const keys = thread.messages.filter(({ msgId }) => chosen.has(msgId)).map(({ xm }) => xm);
-  if (!(await ask(chat.delSMsg({ messages: keys }), { done: texts.deleted, cover: true }))) return;
+  if (!(await ask(chat.deleteMessages({ messages: keys }), { done: texts.deleted, cover: true }))) return;
   thread.messages = thread.messages.filter(({ msgId }) => !chosen.has(msgId));
   thread.chosen = undefined;
   await source.erase(group);
@@ -109,7 +109,7 @@ async function deleteChosen() {
 async function eraseAll() {
   const { group } = thread;
   if (!group || !(await showConfirm('Erase all messages ?', true))) return;
-  if (!(await ask(chat.delMsg({ group: group.xg }), { cover: true }))) return;
+  if (!(await ask(chat.clearGroup({ group: group.xg }), { cover: true }))) return;
   Object.assign(thread, { messages: [], more: false });
   showEnd();
   await source.erase(group);

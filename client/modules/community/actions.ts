@@ -23,7 +23,7 @@ const change = (post: Post, fields: Partial<Post>) => Object.assign(post, fields
 export async function love(post: Post) {
   if (isLoved(post)) return;
   post.loving = true;
-  const reply = await ask(community.updLvCnt({ post: post.key, action: 'A', author: post.authorKey }), ifGone(post));
+  const reply = await ask(community.lovePost({ post: post.key, action: 'A', author: post.authorKey }), ifGone(post));
   post.loving = false;
   if (!reply) return;
   change(post, { loved: true, loves: reply.count });
@@ -32,25 +32,25 @@ export async function love(post: Post) {
 }
 
 export async function loadComments(post: Post) {
-  const reply = await ask(community.getComment({ post: post.key }), ifGone(post));
+  const reply = await ask(community.comments({ post: post.key }), ifGone(post));
   if (!reply) return;
-  const thread = reply.cmntList.map(row => ({ ...row, at: serverTime(row.time) }));
+  const thread = reply.comments.map(row => ({ ...row, at: serverTime(row.time) }));
   change(post, { thread, comments: thread.length });
 }
 /** Answers whether the comment was taken. */
 export async function addComment(post: Post, text: string) {
   const { key, authorKey: author } = post;
-  const call = community.addCmnt({ post: key, text, action: 'A', author, counted: post.comments + 1 });
+  const call = community.addComment({ post: key, text, action: 'A', author, counted: post.comments + 1 });
   const reply = await ask(call, ifGone(post));
   if (!reply) return false;
-  const comment = { key: reply.xl, text, author: name, authorId: '', authorKey: '', time: reply.dt };
-  const others = post.thread?.filter(({ key }) => key !== reply.xl) ?? [];
-  const thread = [...others, { ...comment, at: serverTime(reply.dt) }];
+  const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
+  const others = post.thread?.filter(({ key }) => key !== reply.key) ?? [];
+  const thread = [...others, { ...comment, at: serverTime(reply.time) }];
   change(post, { thread, comments: reply.count });
   return true;
 }
 async function deleteComment(post: Post, comment: Comment) {
-  const reply = await ask(community.delCmnt({ comment: comment.key }), { done: texts.deleted });
+  const reply = await ask(community.deleteComment({ comment: comment.key }), { done: texts.deleted });
   if (reply) change(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
 }
 export const mayDeleteComment = (post: Post) => standing.manages && runsPageOf(post);
@@ -61,7 +61,7 @@ async function deletePost(post: Post) {
   if (await ask(community.deletePost({ post: post.key }), { cover: true, ...ifGone(post) })) forgetPost(post);
 }
 async function publish(post: Post, website: boolean) {
-  const call = community.updWstat({ post: post.key, shown: website ? 'Y' : 'N' });
+  const call = community.showPostOnWebsite({ post: post.key, shown: website ? 'Y' : 'N' });
   if (await ask(call, { cover: true, done: texts.updated })) change(post, { website });
 }
 /** On its page those who run the page may delete a post too. */

@@ -49,17 +49,17 @@ export async function sendPost({ page, text, files = [], everywhere }: NewPost) 
   const reply = await ask(call, { cover: true });
   if (!reply) return false;
   const row = {
-    id: reply.lastInsertId,
-    key: reply.xl,
+    id: reply.id,
+    key: reply.key,
     authorId: account.ovid,
-    authorKey: reply.byName,
+    authorKey: reply.author,
     author: name,
     role: account.role,
     pageId: page.id,
     pageKey: page.key,
     page: page.name,
     text,
-    time: reply.dt,
+    time: reply.time,
     files: files.map(toEntry).join(','),
     shared: 'N',
     personal: 'G',

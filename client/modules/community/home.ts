@@ -51,22 +51,22 @@ export const refreshFeed = refresher(async () => {
   const before = home.ids;
   const asked = turn();
   const newest = postsOf(home)[0]?.key ?? '0';
-  const reply = await quietly(() => community.pollPost({ newest }));
+  const reply = await quietly(() => community.newPosts({ newest }));
   view.failed = !reply;
   if (!reply) return undefined;
-  state.pages = reply.grpList;
-  state.promotions = reply.prmtnList;
-  void savePromotions(reply.prmtnList);
-  const ids = keepPosts(reply.postList, asked);
+  state.pages = reply.pages;
+  state.promotions = reply.promotions;
+  void savePromotions(reply.promotions);
+  const ids = keepPosts(reply.posts, asked);
   dropGone(
     before,
-    reply.postList.map(({ id }) => id),
+    reply.posts.map(({ id }) => id),
   );
   deliver(ids);
   view.live = true;
   view.cached = [];
-  void savePages(reply.grpList);
-  void savePosts(reply.postList);
+  void savePages(reply.pages);
+  void savePosts(reply.posts);
   // Comments that are on view grow with their count.
   for (const id of ids) {
     const post = posts.get(id);

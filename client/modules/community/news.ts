@@ -44,10 +44,10 @@ const records = (rows: readonly NewsRow[], seen: Date) =>
 
 export const refreshNews = refresher(async () => {
   const newest = news.list[0]?.key;
-  const reply = await quietly(() => community.getNotFirst({ newest: newest ?? '0' }));
+  const reply = await quietly(() => community.news({ newest: newest ?? '0' }));
   if (!reply) return undefined;
-  if (!reply.cmntList.length) return false;
-  const came = records(reply.cmntList, await savedSeen());
+  if (!reply.news.length) return false;
+  const came = records(reply.news, await savedSeen());
   // Later ones come oldest first, each to go on top.
   news.list = newest ? [...came.reverse(), ...news.list] : came;
   if (came.some(one => one.unseen)) news.fresh = true;
@@ -62,11 +62,11 @@ async function loadOlder() {
   const oldest = news.list.at(-1);
   if (!oldest || news.loading || news.ended) return;
   news.loading = true;
-  const reply = await quietly(() => community.loadMorePost({ anchor: '', pages: [oldest.key], flag: 'N', flags: [] }));
+  const reply = await quietly(() => community.olderPosts({ anchor: '', pages: [oldest.key], flag: 'N', flags: [] }));
   news.loading = false;
   if (!reply) return;
-  news.ended = !reply.cmntList.length;
-  news.list = [...news.list, ...records(reply.cmntList, new Date())];
+  news.ended = !reply.news.length;
+  news.list = [...news.list, ...records(reply.news, new Date())];
 }
 const onScroll = (event: Event) => {
   const { scrollTop, clientHeight, scrollHeight } = event.currentTarget as HTMLElement;

@@ -33,11 +33,11 @@ function screenOf(page: Page): Screen {
   async function load() {
     view.failed = false;
     const asked = turn();
-    const reply = await ask(community.getPost({ key: page.key, flag: 'P' }));
+    const reply = await ask(community.post({ key: page.key, flag: 'P' }));
     view.failed = !reply;
     if (!reply) return;
-    feed.ended = reply.postList.length < batch;
-    addTo(feed, keepPosts(reply.postList, asked));
+    feed.ended = reply.posts.length < batch;
+    addTo(feed, keepPosts(reply.posts, asked));
     view.loaded = true;
   }
   void load();
@@ -80,10 +80,10 @@ export function openPage(page: Page) {
 
 export async function openPost(key: string) {
   const asked = turn();
-  const reply = await ask(community.getPost({ key, flag: 'N' }), { cover: true });
+  const reply = await ask(community.post({ key, flag: 'N' }), { cover: true });
   if (!reply) return;
   const feed = createFeed();
-  addTo(feed, keepPosts(reply.postList, asked));
+  addTo(feed, keepPosts(reply.posts, asked));
   if (!postsOf(feed).length) return say(own.postGone);
   go({
     title: 'Post',

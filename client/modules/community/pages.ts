@@ -42,13 +42,13 @@ const adding = formScreen({
   closes: true,
   async save(entered) {
     const fields = toFields(entered);
-    const call = community.addGroup({ ...fields, text: '', audience: [fields.audience], replies: 'Y' });
+    const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: 'Y' });
     const reply = await ask(call, { cover: true });
     if (!reply) return false;
     const made = {
-      id: reply.lastInsertId,
-      key: reply.xl,
-      time: reply.dt,
+      id: reply.id,
+      key: reply.key,
+      time: reply.time,
       authorId: account.ovid,
       author: name,
       text: '',
@@ -67,7 +67,7 @@ const editing = (page: Page) =>
     async save(entered) {
       const fields = toFields(entered);
       const { key, state, text } = page;
-      const call = community.editGroup({
+      const call = community.changePage({
         ...fields,
         text,
         audience: [fields.audience],
@@ -88,7 +88,7 @@ function openForm(page?: Page) {
 
 /** "S" withdraws a page, "R" publishes it again, "D" deletes it. */
 const stop = (page: Page, action: 'S' | 'R' | 'D') => async () => {
-  const call = community.stopGroup({ page: page.key, action, type: page.ownerType.split('@')[0] });
+  const call = community.closePage({ page: page.key, action, type: page.ownerType.split('@')[0] });
   if (!(await ask(call, { cover: true }))) return;
   if (action === 'D') state.pages = state.pages.filter(one => one.id !== page.id);
   else change(page, { state: action === 'R' ? 'A' : 'B' });

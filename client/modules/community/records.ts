@@ -4,7 +4,7 @@
 import { type Attachment, readList } from '../../../contract/attachments.ts';
 import {
   type CommentRow,
-  dwrCommunityGroupService,
+  communityService,
   type PageRow,
   type PostRow,
   type PromotionRow,
@@ -15,7 +15,7 @@ import { quietly } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { redraw, store } from '../../kit/draw.ts';
 
-export const community = serviceOf(dwrCommunityGroupService);
+export const community = serviceOf(communityService);
 
 export interface Comment extends CommentRow {
   at: Date;
@@ -137,11 +137,11 @@ export async function loadOlder(feed: Feed) {
   const asked = turn();
   const { pages } = feed;
   const flags = pages.map(() => 'G');
-  const reply = await quietly(() => community.loadMorePost({ anchor: oldest.key, pages, flag: 'G', flags }));
+  const reply = await quietly(() => community.olderPosts({ anchor: oldest.key, pages, flag: 'G', flags }));
   feed.loading = false;
   if (!reply) return;
-  feed.ended = !reply.postList.length;
-  addTo(feed, keepPosts(reply.postList, asked));
+  feed.ended = !reply.posts.length;
+  addTo(feed, keepPosts(reply.posts, asked));
 }
 
 const ahead = 1000;

@@ -15,7 +15,7 @@ async function choose() {
   const { chosen: design } = state;
   if (!design) return say('Please select design');
   if (!(await askSure(`Design: ${design}`))) return;
-  if (await save(server.updateDesign({ design }))) Object.assign(state, { current: design, designs: [] });
+  if (await save(server.chooseDesign({ design }))) Object.assign(state, { current: design, designs: [] });
 }
 const preview = () => {
   const design = state.chosen && `?design=${state.chosen}`;
@@ -47,8 +47,8 @@ const screen: Screen = {
       <li>Contact customer support for any assistance.</li></ol></section></div>`,
 };
 export async function showDesign() {
-  const reply = await ask(server.getDesign(), { cover: true });
+  const reply = await ask(server.design(), { cover: true });
   if (!reply) return;
-  Object.assign(state, { current: reply.themeCd, designs: reply.isLocked?.split(',') ?? [], chosen: '' });
+  Object.assign(state, { current: reply.design, designs: reply.choice?.split(',') ?? [], chosen: '' });
   go(screen);
 }

@@ -22,12 +22,12 @@ const suggestions = [
 ];
 
 async function read() {
-  const reply = await ask(server.getFeat(), { cover: true });
-  return reply && Object.entries(reply.feat[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
+  const reply = await ask(server.features(), { cover: true });
+  return reply && Object.entries(reply.features[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
 }
 async function add(name: string) {
-  const added = await save(server.setFeat({ text: name, slot: '' }));
-  return added && { id: added.xl, name };
+  const added = await save(server.saveFeature({ text: name, slot: '' }));
+  return added && { id: added.slot, name };
 }
 const suggestion = (text: string) => html`<li class="record"><span class="row"><span class="text">${text}</span></span>
   <button class="tool" aria-label="Add ${text}" @click=${async () => (await add(text)) && features.refresh()}>${icon('plus')}</button></li>`;
@@ -37,8 +37,8 @@ const features = createNames<{ id: string; name: string }>({
   what: 'Feature',
   rule,
   add,
-  rename: ({ id }, text) => save(server.setFeat({ text, slot: id })),
-  remove: ({ id }) => save(server.setFeat({ text: '', slot: id }), texts.deleted),
+  rename: ({ id }, text) => save(server.saveFeature({ text, slot: id })),
+  remove: ({ id }) => save(server.saveFeature({ text: '', slot: id }), texts.deleted),
   none: { text: 'What makes your school special?', hint: 'Choose from the list, or write it below.' },
   below(added) {
     const left = suggestions.filter(text => !added.some(({ name }) => name === text));

@@ -1,7 +1,7 @@
 /**
  * A section that is a form: read when it is opened, saved as a whole. What is written stays on the device until then.
  *
- *   const social = formSection('social', { title: 'Social Links', read: ..., save: values => server.updSocial(values) });
+ *   const social = formSection('social', { title: 'Social Links', read: ..., save: values => server.saveSocialPages(values) });
  */
 import { html } from 'lit-html';
 import { type Form, forms } from '../../../contract/website.ts';

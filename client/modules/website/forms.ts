@@ -12,20 +12,20 @@ import { save, server } from './server.ts';
 
 export const openContact = formSection('contact', {
   title: 'Contact Us',
-  read: async () => (await server.getContact()).contact[0] ?? {},
-  save: values => server.setContact({ ...values, other: '' }),
+  read: async () => (await server.contact()).contact[0] ?? {},
+  save: values => server.saveContact({ ...values, other: '' }),
 });
 export const openSocial = formSection('social', {
   title: 'Social Links',
-  read: async () => (await server.getSocial()).feat[0] ?? {},
-  save: server.updSocial,
+  read: async () => (await server.socialPages()).pages[0] ?? {},
+  save: server.saveSocialPages,
 });
 
 const about = (name: 'about' | 'aim' | 'mission' | 'vision', title: string, section: string) =>
   formSection(name, {
     title,
-    read: async () => ({ text: (await server.getAbout()).about[0]![name] }),
-    save: ({ text }) => server.setAbout({ text, section }),
+    read: async () => ({ text: (await server.about()).texts[0]![name] }),
+    save: ({ text }) => server.saveText({ text, section }),
     samples: () => name,
   });
 export const openAbout = about('about', 'About Us', 'A');
@@ -38,17 +38,17 @@ function message(item: 1 | 2) {
   return formSection(`message${item}`, {
     title: `Message ${item}`,
     async read() {
-      const found = (await server.getWhy()).why[item - 1]!;
+      const found = (await server.reasons()).reasons[item - 1]!;
       state.files = found.files;
       return found;
     },
-    save: values => server.setWhy({ ...values, item }),
+    save: values => server.saveReason({ ...values, item }),
     samples: () => `message${item}`,
     more: () =>
       picturePlace({
         label: 'Picture',
         files: state.files,
-        put: picture => server.setWhyImg({ picture, item }),
+        put: picture => server.saveReasonPicture({ picture, item }),
         changed: files => {
           state.files = files;
         },
@@ -72,7 +72,7 @@ const uploadForm = () =>
       const picked = nameParts(file.name);
       const name = joinName(naming.read().name || picked.name.slice(0, 60), picked.extension);
       const files = toEntry({ ...file, name });
-      const saved = await save(server.setAdmFile({ file: files }));
+      const saved = await save(server.saveAdmissionFile({ file: files }));
       if (saved) admission.files = files;
       return saved;
     },
@@ -87,11 +87,11 @@ const usual = {
 export const openAdmission = formSection('admission', {
   title: 'Admission',
   async read() {
-    const found = (await server.getAdm()).adm[0];
+    const found = (await server.admission()).admission[0];
     admission.files = found?.files ?? null;
     return found?.content ? found : usual;
   },
-  save: server.setAdm,
+  save: server.saveAdmission,
   more: () => html`<div class="file-place">${admission.files ? showAttachments(readList(admission.files)) : ''}
     <button type="button" class="main soft" @click=${uploadForm}>Upload File</button></div>`,
 });

@@ -26,7 +26,7 @@ const thumbnail = (id: string) => html`<img src=${previewAddress(id)} alt="" loa
 
 async function showAlbum({ id, name }: Album) {
   const pictures = createReading<readonly { name: string; xi: string }[]>();
-  const read = async () => (await ask(server.selImg({ id }), { cover: true }))?.gallery[0]?.list;
+  const read = async () => (await ask(server.pictures({ id }), { cover: true }))?.albums[0]?.list;
   const composer = composerFor(`website album ${id}`, {
     module,
     sources: ['camera', 'gallery'],
@@ -34,7 +34,7 @@ async function showAlbum({ id, name }: Album) {
   });
   async function add() {
     if (!composer.isReady()) return;
-    if (!(await save(server.addImg({ id, pictures: composer.files.map(toEntry) })))) return;
+    if (!(await save(server.addPictures({ id, pictures: composer.files.map(toEntry) })))) return;
     composer.reset();
     await closeScreen(adding);
   }
@@ -46,7 +46,7 @@ async function showAlbum({ id, name }: Album) {
   };
   async function remove(picture: string) {
     if (!(await askSure('Delete: 1 picture', true))) return;
-    if (await save(server.delImg({ id: picture }), texts.deleted)) await pictures.refresh();
+    if (await save(server.deletePicture({ id: picture }), texts.deleted)) await pictures.refresh();
   }
   const tiles = (list: readonly { name: string; xi: string }[]) => {
     const files = list.flatMap(({ name }) => readList(name)).map(received);
@@ -73,15 +73,15 @@ const albums = createNames<Album>({
   what: 'Gallery',
   rule,
   async add(name) {
-    const added = await save(server.addGal({ name }));
-    return added && { id: added.xl, name, files: null };
+    const added = await save(server.addAlbum({ name }));
+    return added && { id: added.id, name, files: null };
   },
-  rename: ({ id }, name) => save(server.updGal({ id, name })),
-  remove: ({ id }) => save(server.delGal({ id }), texts.deleted),
+  rename: ({ id }, name) => save(server.renameAlbum({ id, name })),
+  remove: ({ id }) => save(server.deleteAlbum({ id }), texts.deleted),
   start: ({ files }) => readList(files).map(({ id }) => thumbnail(id)),
   open: showAlbum,
 });
-const read = async () => (await ask(server.selGal(), { cover: true }))?.gallery;
+const read = async () => (await ask(server.albums(), { cover: true }))?.albums;
 const gallery: Screen = {
   title: 'Picture Gallery',
   look: 'website',

@@ -7,10 +7,10 @@ import { server } from './server.ts';
 export const { show: showBranches } = recordSection('branch', {
   title: 'Branches',
   one: 'Branch',
-  read: async () => (await server.selBranch()).vdoList,
+  read: async () => (await server.branches()).branches,
   add: server.addBranch,
-  change: ({ id }, values) => server.updBranch({ ...values, id }),
-  remove: ({ id }) => server.delBranch({ id }),
+  change: ({ id }, values) => server.changeBranch({ ...values, id }),
+  remove: ({ id }) => server.deleteBranch({ id }),
   describe: ({ name, line1 }) => ({ title: name, note: line1 }),
 });
 
@@ -19,19 +19,19 @@ export const { show: showFranchise } = recordSection('detail', {
   title: 'Franchise',
   one: 'Detail',
   async read() {
-    const { vdoList, xl } = await server.selFran();
-    offer.files = xl;
-    return vdoList;
+    const { details, picture } = await server.franchise();
+    offer.files = picture;
+    return details;
   },
-  add: server.addFran,
-  change: ({ id }, values) => server.updFran({ ...values, id }),
-  remove: ({ id }) => server.delFran({ id }),
+  add: server.addDetail,
+  change: ({ id }, values) => server.changeDetail({ ...values, id }),
+  remove: ({ id }) => server.deleteDetail({ id }),
   describe: ({ heading, content }) => ({ title: heading, note: content ?? '' }),
   above: () =>
     picturePlace({
       label: 'Picture',
       files: offer.files,
-      put: picture => server.setFranImg({ picture }),
+      put: picture => server.saveFranchisePicture({ picture }),
       changed: files => {
         offer.files = files;
       },
@@ -43,10 +43,10 @@ const begun = ['programme1', 'programme2', 'programme3'] as const;
 export const { show: showProgrammes, records: programmes } = recordSection('programme', {
   title: 'Our Programs',
   one: 'Program',
-  read: async () => (await server.getProg()).prog,
-  make: server.addProg,
-  change: ({ number }, values) => server.setProg({ ...values, number }),
-  remove: ({ id }) => server.delProg({ id }),
+  read: async () => (await server.programmes()).programmes,
+  make: server.addProgramme,
+  change: ({ number }, values) => server.saveProgramme({ ...values, number }),
+  remove: ({ id }) => server.deleteProgramme({ id }),
   isLasting: ({ number }) => Number(number) <= begun.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samples: ({ number }) => begun[Number(number) - 1] ?? 'programme4',
@@ -54,7 +54,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
     picturePlace({
       label: 'Picture',
       files: programme.files,
-      put: picture => server.setPrgImg({ picture, id: programme.id }),
+      put: picture => server.saveProgrammePicture({ picture, id: programme.id }),
       changed: files => programmes.change(programme, { files }),
     }),
 });

@@ -12,18 +12,18 @@ import { policies } from '../../remote/policy.ts';
 export const server = connect(websiteService, remoteOf(policies.website), context);
 
 export interface Saved {
-  stat: string;
+  ticks: string;
 }
 const state = store({ stat: '' });
 export const isDone = (tick: Tick) => state.stat[ticks.indexOf(tick)] === 'Y';
 export async function loadTicks() {
-  const reply = await ask(server.getStat(), { cover: true });
-  if (reply) state.stat = reply.stat;
+  const reply = await ask(server.ticks(), { cover: true });
+  if (reply) state.stat = reply.ticks;
   return !!reply;
 }
 /** Every change answers the ticks anew. */
 export async function save<Reply extends Saved>(call: Promise<Reply>, done: string = texts.saved) {
   const reply = await ask(call, { cover: true, done });
-  if (reply) state.stat = reply.stat;
+  if (reply) state.stat = reply.ticks;
   return reply;
 }

@@ -13,7 +13,7 @@ const slide = (number: number) =>
   html`<li>${picturePlace({
     label: `Slide ${number}`,
     files: slides[`f${number}`],
-    put: picture => server.setSlider({ picture, slot: `s${number}` }),
+    put: picture => server.saveSlide({ picture, slot: `s${number}` }),
     changed: files => {
       slides[`f${number}`] = files;
     },
@@ -23,11 +23,11 @@ const slide = (number: number) =>
 export const openSlider = formSection('slider', {
   title: 'Home Slider',
   async read() {
-    const { tmpDta, feat } = await server.getSlider();
-    Object.assign(slides, feat[0]);
-    const [heading = '', subHeading = ''] = tmpDta?.split(joiner) ?? [];
+    const { headings, pictures } = await server.slider();
+    Object.assign(slides, pictures[0]);
+    const [heading = '', subHeading = ''] = headings?.split(joiner) ?? [];
     return { heading, subHeading };
   },
-  save: ({ heading, subHeading }) => server.setAbout({ text: heading + joiner + subHeading, section: 'SH' }),
+  save: ({ heading, subHeading }) => server.saveText({ text: heading + joiner + subHeading, section: 'SH' }),
   more: () => html`<ul class="places" aria-label="Slides">${slots.map(slide)}</ul>`,
 });

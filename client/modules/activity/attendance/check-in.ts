@@ -48,15 +48,15 @@ const screen = formScreen({
   form,
   edits: true,
   save: ({ range, ...place }) =>
-    ask(server.addSmrtAttSett({ ...place, range: Number(range) }), { cover: true, done: texts.saved }),
+    ask(server.saveCheckInRules({ ...place, range: Number(range) }), { cover: true, done: texts.saved }),
   more: () =>
     html`<button type="button" class="main soft" ?disabled=${state.looking} @click=${takePosition}>Get GPS Loc</button>`,
 });
 
 export async function showCheckIn() {
-  const reply = await ask(server.getSmrtAttSett(), { cover: true });
+  const reply = await ask(server.checkInRules(), { cover: true });
   if (!reply) return;
   form.reset();
-  form.fill(reply.mrkList[0] ?? {});
+  form.fill(reply.rules[0] ?? {});
   go(screen);
 }

@@ -2,8 +2,7 @@
 import '../timetable/slots.css';
 import './batch.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { batchService } from '../../../../contract/services/batches.ts';
+import { batchService, type Slot } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
@@ -34,7 +33,7 @@ type Entered = Record<(typeof fields)[number]['name'], string>;
 async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, ...entered }: Entered, changed = '') {
   if (entered.ends < entered.starts) return say('To date must be greater');
   const fees = { admissionFee: Number(admissionFee), monthlyFee: Number(monthlyFee) };
-  const call = server.updBatchDtls({ ...entered, ...fees, id: Number(id), change, changed });
+  const call = server.saveBatch({ ...entered, ...fees, id: Number(id), change, changed });
   const saved = await ask(call, { cover: true, done: change === '1' ? texts.updated : texts.added });
   if (saved) void refreshInstitute();
   return saved;
@@ -53,13 +52,13 @@ export function addBatch(course: Class) {
   go(adding);
 }
 
-type Slot = Reply<(typeof batchService)['methods']['getBatchDtls']['reply']>['subLst'][number];
 const slots = createRecords<Slot>();
-const nameIn = (list: 'maxList' | 'subLst', id: string) => state.choices[list]?.find(one => one.id === id)?.name ?? '';
-const optionsIn = (list: 'maxList' | 'subLst') => () => state.choices[list] && optionsOf(state.choices[list]);
+const nameIn = (list: 'teachers' | 'subjects', id: string) =>
+  state.choices[list]?.find(one => one.id === id)?.name ?? '';
+const optionsIn = (list: 'teachers' | 'subjects') => () => state.choices[list] && optionsOf(state.choices[list]);
 const lesson = createForm([
-  { name: 'teacher', label: 'Staff', kind: 'select', options: optionsIn('maxList') },
-  { name: 'subject', label: 'Subject', kind: 'select', options: optionsIn('subLst') },
+  { name: 'teacher', label: 'Staff', kind: 'select', options: optionsIn('teachers') },
+  { name: 'subject', label: 'Subject', kind: 'select', options: optionsIn('subjects') },
   { name: 'starts', label: 'Starts at', kind: 'time', rule: 'O_X_X_5_5' },
   { name: 'ends', label: 'Ends at', kind: 'time', rule: 'O_X_X_5_5' },
 ]);
@@ -69,23 +68,23 @@ async function addLesson() {
   if (!slot.teacher || !slot.subject) return say('Please select all options');
   const saved = await ask(server.addSlot({ ...slot, batch: state.batch }), { cover: true, done: texts.added });
   if (!saved) return;
-  slots.add({ ...slot, id: String(saved.lastInsertId) });
+  slots.add({ ...slot, id: String(saved.id) });
   lesson.reset();
 }
 async function removeLesson(slot: Slot) {
   if (
-    (await askSure(`Delete: ${nameIn('subLst', slot.subject)}, ${slot.starts}`, true)) &&
-    (await ask(server.dltSlot({ id: slot.id }), { cover: true }))
+    (await askSure(`Delete: ${nameIn('subjects', slot.subject)}, ${slot.starts}`, true)) &&
+    (await ask(server.deleteSlot({ id: slot.id }), { cover: true }))
   )
     slots.remove(slot);
 }
 
 const days = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
 function lessonRow(slot: Slot) {
-  const subject = nameIn('subLst', slot.subject);
+  const subject = nameIn('subjects', slot.subject);
   return recordRow({
     title: subject,
-    note: nameIn('maxList', slot.teacher),
+    note: nameIn('teachers', slot.teacher),
     end: html`<time>${[slot.starts, slot.ends].filter(Boolean).join(' - ')}</time>
       <button class="tool" aria-label="Delete ${subject} at ${slot.starts}" @click=${() => removeLesson(slot)}>${icon('bin')}</button>`,
   });
@@ -125,13 +124,13 @@ const details: Screen = { ...editing, view: () => html`${editing.view()}${lesson
 
 /** `choices`: who can teach in it, and what. */
 export async function openBatch({ id }: { id: string }, choices: Listing) {
-  const reply = await ask(server.getBatchDtls({ id }), { cover: true });
-  const [batch] = reply?.schRes ?? [];
+  const reply = await ask(server.batch({ id }), { cover: true });
+  const [batch] = reply?.batches ?? [];
   if (!reply || !batch) return;
   const { ends, until, ...rest } = batch;
   form.fill({ ...rest, ends: ends ?? '', until: until ?? '' });
   lesson.reset();
-  Object.assign(state, { batch: id, choices, day: Number(reply.freason) });
-  await slots.load(async () => reply.subLst);
+  Object.assign(state, { batch: id, choices, day: Number(reply.weekday) });
+  await slots.load(async () => reply.slots);
   go(details);
 }

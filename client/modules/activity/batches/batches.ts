@@ -1,6 +1,5 @@
 /** The batches of a course: those that run, have ended or are still to begin. */
-import type { Reply } from '../../../../contract/service.ts';
-import { batchService } from '../../../../contract/services/batches.ts';
+import { type Batches, batchService } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { daysAway, today } from '../../../kit/dates.ts';
@@ -13,8 +12,8 @@ import { addBatch, openBatch } from './batch.ts';
 
 const server = serviceOf(batchService);
 
-export type Listing = Reply<(typeof batchService)['methods']['getBatchLst']['reply']>;
-type Batch = Listing['schRes'][number];
+export type Listing = Batches;
+type Batch = Listing['batches'][number];
 const batches = createRecords<Batch>();
 
 const isOver = ({ ends }: Batch) => !!ends && ends < today();
@@ -28,9 +27,9 @@ function when(batch: Batch) {
 async function openCourse(course: Class) {
   let choices: Listing | undefined;
   const read = async () => {
-    const found = await ask(server.getBatchLst({ id: course.id }), { cover: true });
+    const found = await ask(server.batches({ id: course.id }), { cover: true });
     choices = found ?? choices;
-    return found?.schRes;
+    return found?.batches;
   };
   if (!(await batches.load(read))) return;
   const add = may('mnMnu_12') && { action: { label: 'Add Batch', run: () => addBatch(course) } };

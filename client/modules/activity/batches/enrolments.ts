@@ -1,8 +1,7 @@
 /** The batches of a student: joining another one with its first payment, leaving one and coming back. */
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
 import { enrolmentService } from '../../../../contract/services/enrolments.ts';
-import type { peopleService } from '../../../../contract/services/people.ts';
+import type { Enrolment } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -20,7 +19,6 @@ import { feesOf, firstFees, toFees } from './first-fees.ts';
 
 const server = serviceOf(enrolmentService);
 
-type Enrolment = Reply<(typeof peopleService)['methods']['getEmpDtls']['reply']>['subLst'][number];
 const enrolments = createRecords<Enrolment>();
 export const setEnrolments = (found: readonly Enrolment[]) => enrolments.load(async () => found);
 
@@ -44,10 +42,10 @@ const joining = formScreen({
     const { id: student, name, phone } = joins;
     const { id: place, classId, className: course, name: batch } = chosen;
     const { first } = splitName(name);
-    const call = server.addToBatch({ ...toFees(entered), first, phone, place, classId, student });
+    const call = server.enrol({ ...toFees(entered), first, phone, place, classId, student });
     const saved = await ask(call, { cover: true, done: texts.added });
     if (!saved) return false;
-    const id = String(saved.lastInsertId);
+    const id = String(saved.id);
     // Who comes back to a batch is listed once.
     enrolments.remove({ id });
     enrolments.add({ id, course, batch, since: schoolDay(), ended: '0', place });
@@ -74,7 +72,7 @@ async function change(enrolment: Enrolment, student: Student, changed: Changed) 
   const { id, place, ended } = enrolment;
   const leaves = ended === '0';
   if (!(await askSure(`${leaves ? 'Terminate' : 'Take back'}: ${student.name}`))) return;
-  const call = server.removeFrmBatch({ id, change: leaves ? '1' : '2', student: student.id, place });
+  const call = server.changeEnrolment({ id, change: leaves ? '1' : '2', student: student.id, place });
   if (!(await ask(call, { cover: true }))) return;
   enrolments.change(enrolment, { ended: leaves ? '1' : '0' });
   changed(place, leaves ? '1' : null);

@@ -1,6 +1,5 @@
 /** The branches of the institute: add, rename, switch on and off. */
-import type { Reply } from '../../../../contract/service.ts';
-import { branchService } from '../../../../contract/services/branches.ts';
+import { type Branch, branchService } from '../../../../contract/services/branches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -8,16 +7,15 @@ import { createNames } from '../../../kit/names.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 
 const server = serviceOf(branchService);
-type Branch = Reply<(typeof branchService)['methods']['getBranchLst']['reply']>['schRes'][number];
 
 const branches = createNames<Branch>({
   what: 'Branch',
   rule: 'O_X_X_1_100',
   async add(name) {
     const saved = await ask(server.addBranch({ name }), { cover: true, done: texts.added });
-    return saved && { id: String(saved.lastInsertId), name, active: 'Y' };
+    return saved && { id: String(saved.id), name, active: 'Y' };
   },
-  rename: ({ id }, name) => ask(server.updBranch({ name, id }), { cover: true, done: texts.updated }),
+  rename: ({ id }, name) => ask(server.renameBranch({ name, id }), { cover: true, done: texts.updated }),
   switches: [
     {
       label: ({ active }) => (active === 'N' ? 'Inactive' : 'Active'),
@@ -26,7 +24,7 @@ const branches = createNames<Branch>({
         if (!(await askSure(`${active === 'N' ? 'Activate' : 'Deactivate'}: ${name}`))) return undefined;
         const next = active === 'N' ? 'Y' : 'N';
         return (
-          (await ask(server.updBranchStat({ id, active: next }), { cover: true, done: texts.updated })) && {
+          (await ask(server.switchBranch({ id, active: next }), { cover: true, done: texts.updated })) && {
             active: next,
           }
         );
@@ -36,6 +34,6 @@ const branches = createNames<Branch>({
 });
 
 export async function showBranches() {
-  const read = async () => (await ask(server.getBranchLst(), { cover: true }))?.schRes;
+  const read = async () => (await ask(server.branches(), { cover: true }))?.branches;
   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
 }

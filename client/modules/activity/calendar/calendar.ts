@@ -24,7 +24,7 @@ const state = store({
   edited: undefined as Entry | undefined,
 });
 const load = () =>
-  entries.load(async () => (await ask(server.getCalList({ year: state.year }), { cover: true }))?.schRes);
+  entries.load(async () => (await ask(server.entries({ year: state.year }), { cover: true }))?.entries);
 
 const types = { H: 'Holiday', E: 'Event', W: 'Working Day' } as Record<string, string>;
 const options = (labels: Record<string, string>) => Object.entries(labels).map(([value, label]) => ({ value, label }));
@@ -56,11 +56,11 @@ const editing = formScreen({
     if (entry.starts > entry.ends) return say('End date must be greater/equal');
     const { edited } = state;
     const saved = edited
-      ? await ask(server.updateHol({ id: edited.id, ...entry, changed: form.changed() }), {
+      ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {
           cover: true,
           done: texts.updated,
         })
-      : await ask(server.addHol(entry), { cover: true, done: texts.added });
+      : await ask(server.addEntry(entry), { cover: true, done: texts.added });
     // Whoever has changed the type still finds the entry.
     if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
     // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
@@ -79,12 +79,12 @@ function edit(entry?: Entry) {
   go(editing);
 }
 async function remove(entry: Entry) {
-  if (!(await ask(server.deleteHol({ id: entry.id }), { cover: true, done: texts.deleted }))) return;
+  if (!(await ask(server.deleteEntry({ id: entry.id }), { cover: true, done: texts.deleted }))) return;
   entries.remove(entry);
   await refreshDashboard();
 }
 const announce = ({ name, starts, ends, audience, type, reach }: Entry) =>
-  ask(server.sendCalSMS({ name, starts, ends, audience, type, reach, confirmed: 'Y' }), {
+  ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: 'Y' }), {
     cover: true,
     done: 'SMS Sent Successfully',
   });
@@ -99,7 +99,7 @@ const showOptions = (entry: Entry) =>
   );
 const switchWebsite = (entry: Entry) => {
   const website = entry.website === 'Y' ? 'N' : 'Y';
-  return entries.save(entry, { website }, server.updateCalWstat({ id: entry.id, website }));
+  return entries.save(entry, { website }, server.showEntryOnWebsite({ id: entry.id, website }));
 };
 
 const shortDay = (date: string) => dateText(date, 'dd Mmm');

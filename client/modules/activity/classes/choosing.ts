@@ -25,10 +25,10 @@ export const words = isSchool ? { one: 'Class', all: 'Classes' } : { one: 'Cours
 
 export const readClasses = async (list: List = '2'): Promise<Class[] | undefined> =>
   (
-    await ask<{ schRes: Class[] }>(isSchool ? school.getCourseLstS({ list }) : coaching.getCourseLst({ list }), {
+    await ask<{ classes: Class[] }>(isSchool ? school.classes({ list }) : coaching.courses({ list }), {
       cover: true,
     })
-  )?.schRes;
+  )?.classes;
 
 const notes: Record<List, (one: Class) => string | undefined> = {
   1: ({ batches }) => `${batches} active`,

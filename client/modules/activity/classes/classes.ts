@@ -16,31 +16,31 @@ const sections = serviceOf(sectionService);
 /** What both can do, by the names that each has for it. */
 const server = isSchool
   ? {
-      add: (name: string, level: string) => school.createClass({ name, level: Number(level) }),
-      rename: school.updateClass,
+      add: (name: string, level: string) => school.addClass({ name, level: Number(level) }),
+      rename: school.renameClass,
       remove: school.deleteClass,
-      subjects: async (id: string) => (await school.getSubLst({ id })).subLst,
-      addSubject: school.createSubject,
-      renameSubject: school.updateSubject,
+      subjects: async (id: string) => (await school.subjects({ id })).subjects,
+      addSubject: school.addSubject,
+      renameSubject: school.renameSubject,
       removeSubject: school.deleteSubject,
     }
   : {
-      add: (name: string) => coaching.addCls({ key: '', name }),
-      rename: coaching.updCls,
-      remove: coaching.delCourse,
-      subjects: async (id: string) => (await coaching.getSub({ id })).schRes,
-      addSubject: coaching.insSub,
-      renameSubject: coaching.updSub,
-      removeSubject: coaching.delSub,
+      add: (name: string) => coaching.addCourse({ key: '', name }),
+      rename: coaching.renameCourse,
+      remove: coaching.deleteCourse,
+      subjects: async (id: string) => (await coaching.subjects({ id })).subjects,
+      addSubject: coaching.addSubject,
+      renameSubject: coaching.renameSubject,
+      removeSubject: coaching.deleteSubject,
     };
 
 interface Named {
   id: string;
   name: string;
 }
-async function added(name: string, call: Promise<{ lastInsertId: number }>): Promise<Named | undefined> {
+async function added(name: string, call: Promise<{ id: number }>): Promise<Named | undefined> {
   const reply = await ask(call, { cover: true, done: texts.added });
-  return reply && { id: String(reply.lastInsertId), name };
+  return reply && { id: String(reply.id), name };
 }
 const renamed = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
 const removed = (call: Promise<unknown>, done: string = texts.deleted) => ask(call, { cover: true, done });
@@ -71,8 +71,8 @@ const sectionsOf = (of: Named) =>
   createNames<Named>({
     what: 'Section',
     of: of.id,
-    add: name => added(name, school.createSection({ name, id: of.id })),
-    rename: ({ id }, name) => renamed(school.updateSection({ name, id })),
+    add: name => added(name, school.addSection({ name, id: of.id })),
+    rename: ({ id }, name) => renamed(school.renameSection({ name, id })),
     remove: ({ id }) => removed(school.deleteSection({ id })),
   });
 const subjectsOf = (of: Named) =>
@@ -89,7 +89,7 @@ async function open(of: Named, names: ReturnType<typeof sectionsOf>, read: () =>
   else go({ title: 'Add Subjects', full: true, view: () => html`<h2 class="section">${of.name}</h2>${names.view()}` });
 }
 const openSections = (of: Named) =>
-  open(of, sectionsOf(of), async () => (await ask(sections.getBatchLst({ id: of.id }), { cover: true }))?.schRes);
+  open(of, sectionsOf(of), async () => (await ask(sections.sections({ id: of.id }), { cover: true }))?.sections);
 function openSubjects(of: Named) {
   return open(of, subjectsOf(of), () => ask(server.subjects(of.id), { cover: true }));
 }

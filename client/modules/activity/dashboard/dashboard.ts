@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { absencesIn, indexOn, lastAbsence, monthsBetween, presence } from '../../../../contract/days.ts';
-import { dwrFCMService } from '../../../../contract/services/feed.ts';
+import { feedService } from '../../../../contract/services/feed.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
@@ -18,7 +18,7 @@ import { keepFolders, showDrive } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
 import { createMonths, tile } from './tiles.ts';
 
-const server = serviceOf(dwrFCMService);
+const server = serviceOf(feedService);
 
 interface AttendanceRow {
   att: string | null;
@@ -51,21 +51,27 @@ async function show(answered: boolean) {
 }
 
 async function load() {
-  const reply = await quietly(() => server.getUsrDashData({ part: 'D' }));
+  const reply = await quietly(() => server.dashboard({ part: 'D' }));
   if (!reply) return undefined;
-  const { cal, drive, unbldTrns, usrDtls, actPoll } = reply;
-  const { att, sdt, edt, astat, out, xo } = usrDtls;
+  const { calendar, folders, fees, state, polls } = reply;
+  const { att, sdt, edt, astat, out, xo } = state;
   await sql([
-    ...(cal
+    ...(calendar
       ? replaceOwn(
           'Calendar',
-          cal.map(({ holId, name, startDt, endDt, type }) => ({ holid: holId, name, sdt: startDt, edt: endDt, type })),
+          calendar.map(({ holId, name, startDt, endDt, type }) => ({
+            holid: holId,
+            name,
+            sdt: startDt,
+            edt: endDt,
+            type,
+          })),
         )
       : []),
-    ...(drive ? keepFolders(drive) : []),
+    ...(folders ? keepFolders(folders) : []),
     ...replaceOwn(
       'Unbilled',
-      (unbldTrns ?? []).map(({ componentName, fromDate, amount, ttype }) => ({
+      (fees ?? []).map(({ componentName, fromDate, amount, ttype }) => ({
         name: componentName,
         dt: fromDate,
         amt: amount,
@@ -76,7 +82,7 @@ async function load() {
     ...replaceOwn('Attendance', [{ att, sdt, edt, astat, bal: out, xbal: xo }]),
   ]);
   await show(true);
-  const [poll] = actPoll;
+  const [poll] = polls;
   if (poll?.answered === '0') (await import('../polls/polls.ts')).offerPoll(poll);
   return false;
 }

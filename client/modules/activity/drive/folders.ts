@@ -52,11 +52,11 @@ const editing = formScreen({
     if (access === 'S' && !classes.length) return say('Kindly select a class');
     const { edited: id } = state;
     const saved = id
-      ? await ask(server.updateFolderName({ id, name, access, classes, changed: form.changed() }), {
+      ? await ask(server.changeFolder({ id, name, access, classes, changed: form.changed() }), {
           cover: true,
           done: texts.updated,
         })
-      : await ask(server.saveFolder({ name, access, classes }), { cover: true, done: texts.added });
+      : await ask(server.addFolder({ name, access, classes }), { cover: true, done: texts.added });
     if (saved) await refreshDashboard();
     return saved;
   },
@@ -67,11 +67,11 @@ export function addFolder() {
   go(editing);
 }
 export async function editFolder(id: string) {
-  const reply = await ask(server.getFldData({ id }), { cover: true });
-  const folder = reply?.schRes[0];
+  const reply = await ask(server.folder({ id }), { cover: true });
+  const folder = reply?.folders[0];
   if (!folder) return;
   state.edited = id;
-  form.begin(`folder ${id} details`, { ...folder, classes: reply.subLst[0]?.classes ?? '' });
+  form.begin(`folder ${id} details`, { ...folder, classes: reply.classes[0]?.classes ?? '' });
   go(editing);
 }
 

@@ -1,12 +1,12 @@
 /** The folder of the drive that is open, from the server and from the device: one opened before can be read offline. */
-import { type DriveFolder, dwrFCMService } from '../../../../contract/services/feed.ts';
+import { type DriveFolder, feedService } from '../../../../contract/services/feed.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { store } from '../../../kit/draw.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
 
-const server = serviceOf(dwrFCMService);
+const server = serviceOf(feedService);
 
 export interface DriveRow {
   drvid: string;
@@ -71,12 +71,12 @@ export async function openFolder(path: Folder[]) {
   const { drvid, edrvid } = path.at(-1)!;
   if (!edrvid) return;
   const level = path.length;
-  const reply = await ask(server.getFldrData({ folder: edrvid }), { quiet: true });
+  const reply = await ask(server.folder({ folder: edrvid }), { quiet: true });
   if (!reply) {
     if (path === drive.path) drive.failed = true;
     return;
   }
-  const files = reply.fileList.map(({ fileId, eFileId, name }) => ({
+  const files = reply.files.map(({ fileId, eFileId, name }) => ({
     drvid: fileId,
     edrvid: eFileId,
     parntid: drvid,
@@ -84,7 +84,7 @@ export async function openFolder(path: Folder[]) {
     fcnt: '-1',
     lvl: String(level),
   }));
-  const folders = reply.drive.map(folder => folderRecord(folder, drvid, level));
+  const folders = reply.folders.map(folder => folderRecord(folder, drvid, level));
   await sql(replaceOwn('Drive', [...folders, ...files], inFolder(drvid, level)));
   if (path === drive.path) await showFolder(true);
 }

@@ -42,7 +42,7 @@ const adding = formScreen({
   form,
   keeps: true,
   async save({ phone, other, ...entry }) {
-    const saved = await ask(server.addEnq({ ...entry, class: chosen.id, phones: `${phone},${other}`, mail: '' }), {
+    const saved = await ask(server.addEnquiry({ ...entry, class: chosen.id, phones: `${phone},${other}`, mail: '' }), {
       cover: true,
       done: 'Enquiry Created Successfully',
     });

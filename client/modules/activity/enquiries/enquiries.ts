@@ -1,8 +1,7 @@
 /** Following up those who asked about a place: whom to call when, what was said, and closing an enquiry. */
 import './enquiries.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
+import { type Enquiry, enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -21,7 +20,6 @@ import { reminder, who } from './adding.ts';
 
 const server = serviceOf(enquiryService);
 
-type Enquiry = Reply<(typeof enquiryService)['methods']['getEnq']['reply']>['schRes'][number];
 const enquiries = createRecords<Enquiry>();
 const isOpen = ({ state }: Enquiry) => state === 'O';
 const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
@@ -50,7 +48,8 @@ const list: Screen = {
 };
 export const showEnquiries = () => chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: '3' }, showThose);
 async function showThose({ id }: Class) {
-  if (await enquiries.load(async () => (await ask(server.getEnq({ class: id }), { cover: true }))?.schRes)) go(list);
+  if (await enquiries.load(async () => (await ask(server.enquiries({ class: id }), { cover: true }))?.enquiries))
+    go(list);
 }
 
 const state = store({ remarks: [] as { text: string; day: string }[] });
@@ -65,7 +64,7 @@ const form = createForm([
 const remark = createForm([{ name: 'text', label: 'Add Remark', rule: 'O_X_X_1_50', placeholder: 'Add Remark' }]);
 
 async function open(enquiry: Enquiry) {
-  const reply = await ask(server.getEnqRmk({ id: enquiry.id }), { cover: true });
+  const reply = await ask(server.remarks({ id: enquiry.id }), { cover: true });
   if (!reply) return;
   enquiries.open(enquiry);
   const { name, phone, other, address, level, source, reminder } = enquiry;
@@ -75,13 +74,13 @@ async function open(enquiry: Enquiry) {
     source: sources[source as unknown as keyof typeof sources],
   });
   remark.reset();
-  state.remarks = reply.schRes;
+  state.remarks = reply.remarks;
   go(details);
 }
 async function close() {
   const enquiry = enquiries.current()!;
   if (!(await askSure(`Close: ${enquiry.name}`))) return;
-  const call = server.updEnq({ id: enquiry.id, name: '', phones: '', address: '', reminder: '', change: '2' });
+  const call = server.changeEnquiry({ id: enquiry.id, name: '', phones: '', address: '', reminder: '', change: '2' });
   if (!(await ask(call, { cover: true }))) return;
   // It goes to the end of the closed ones.
   enquiries.remove(enquiry);
@@ -93,7 +92,7 @@ async function close() {
 async function addRemark() {
   if (!remark.isValid()) return;
   const { text } = remark.read();
-  const call = server.addEnqRmk({ id: enquiries.current()!.id, text });
+  const call = server.addRemark({ id: enquiries.current()!.id, text });
   if (!(await ask(call, { cover: true, done: 'Remark Added Successfully' }))) return;
   remark.reset({ text });
   state.remarks = [...state.remarks, { text, day: '' }];
@@ -110,7 +109,7 @@ const editing = formScreen({
     const phones = `${phone},${other}`;
     // The server has another name for the second number.
     const changed = form.changed().replace('other', 'alternate');
-    const call = server.updEnq({ id: enquiry.id, name, phones, address, reminder, change: '1', changed });
+    const call = server.changeEnquiry({ id: enquiry.id, name, phones, address, reminder, change: '1', changed });
     return enquiries.save(enquiry, { name, phone, other, address, reminder }, call, texts.updated);
   },
 });

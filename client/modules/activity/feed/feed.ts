@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { dwrFCMService, type FeedItem } from '../../../../contract/services/feed.ts';
+import { type FeedItem, feedService } from '../../../../contract/services/feed.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
@@ -17,13 +17,13 @@ import { refresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
 
-const server = serviceOf(dwrFCMService);
+const server = serviceOf(feedService);
 
 const pages = createPages({
   here: true,
-  count: async () => ({ result: (await ownRows<{ cnt: number }>('notification', {}, 'count(1) AS cnt'))[0]?.cnt ?? 0 }),
+  count: async () => ({ count: (await ownRows<{ cnt: number }>('notification', {}, 'count(1) AS cnt'))[0]?.cnt ?? 0 }),
   page: async ({ first }) => ({
-    schRes: await ownRows<FeedRow & { id: number }>('notification', {
+    rows: await ownRows<FeedRow & { id: number }>('notification', {
       sql: 'ORDER BY notid DESC LIMIT 10 OFFSET ?',
       values: [first - 1],
     }),
@@ -70,12 +70,10 @@ async function fetchNew() {
   const [highest] = await ownRows<{ maxid: number | null }>('notification', {}, 'max(notid) AS maxid');
   const known = highest?.maxid ?? 0;
   const mark = from ?? known;
-  const reply = await quietly(() =>
-    isStudent ? server.getFirstNotificationS({ mark }) : server.getFirstNotificationE({ mark }),
-  );
+  const reply = await quietly(() => (isStudent ? server.studentFeed({ mark }) : server.staffFeed({ mark })));
   state.failed = !reply;
   if (!reply) return undefined;
-  const items = reply.fcmBeanList;
+  const items = reply.items;
   const [newest, oldest] = [items[0]?.notId ?? 0, items.at(-1)?.notId ?? 0];
   // Between the newest items and those kept before there can be more: they follow, a part at a time.
   if (from === 0) from = known && oldest > known ? known : undefined;

@@ -2,8 +2,7 @@
 import './fees.css';
 import { html } from 'lit-html';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
-import type { Reply } from '../../../../contract/service.ts';
-import { accountService, counterService } from '../../../../contract/services/fees.ts';
+import { type AccountBooking, accountService, counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -58,13 +57,13 @@ const form = createForm([
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },
 ]);
 
-type Line = Reply<(typeof accountService)['methods']['getUnbldTrans']['reply']>['schRes'][number] & { id: number };
+type Line = AccountBooking & { id: number };
 const lines = createRecords<Line>();
 const showLines = () => {
   state.listed = true;
   return lines.load(async () => {
-    const reply = await ask(server.getUnbldTrans({ student: owing().student }), { cover: true });
-    return reply?.schRes.map((line, id) => ({ ...line, id }));
+    const reply = await ask(server.bookings({ student: owing().student }), { cover: true });
+    return reply?.bookings.map((line, id) => ({ ...line, id }));
   });
 };
 /** The server alone works out what is owed. */
@@ -81,9 +80,9 @@ const propose = () => form.fill({ amount: owing().balance.replace(/^-.*/, '0') }
 async function cancel({ receipt, amount: paid }: Line) {
   const { student, name } = owing();
   if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
-  const call = counter.cancelReceiptN({ student, class: place.classId, id: receipt, paid, name });
+  const call = counter.cancelReceipt({ student, class: place.classId, id: receipt, paid, name });
   const reply = await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' });
-  if (reply) take(reply.dt);
+  if (reply) take(reply.owed);
 }
 const lineRow = (line: Line) => {
   const title = line.note || 'Paid';
@@ -106,7 +105,7 @@ const entry = formScreen({
   async save({ type, mode, day, amount: typed, note }) {
     if (!isSum(typed)) return false;
     const { student, phones, name, balance: seen } = owing();
-    const call = server.addFees({
+    const call = server.book({
       ...{ type, day, note, student, seen, mode: mode || wayOfPaying.start, amount: Number(typed) },
       ...{ place: place.id, classId: place.classId, phone: phones.split(',')[0], first: splitName(name).first },
     });

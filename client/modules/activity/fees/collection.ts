@@ -1,8 +1,7 @@
 /** From a class or batch to its students with what each owes, and on to where the fee is received. */
 import './fees.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { duesService } from '../../../../contract/services/fees.ts';
+import { type Balance, duesService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -13,14 +12,13 @@ import { openProfile } from '../people/profile.ts';
 import { bookFee } from './booking.ts';
 
 const server = serviceOf(duesService);
-type Student = Reply<(typeof duesService)['methods']['getStuBtchBal']['reply']>['schRes'][number];
-const students = createRecords<Student>();
+const students = createRecords<Balance>();
 
 export const collectFees = () => choosePlace(showBalances, { list: '2', purpose: 'to receive a fee' });
 async function showBalances(place: Place) {
-  const read = async () => (await ask(server.getStuBtchBal({ place: place.id }), { cover: true }))?.schRes;
+  const read = async () => (await ask(server.balances({ place: place.id }), { cover: true }))?.students;
   if (!(await students.load(read))) return;
-  const open = (student: Student) => {
+  const open = (student: Balance) => {
     students.open(student);
     if (!isSchool) return bookFee(student, place, balance => students.change(student, { balance }));
     const { name, student: key } = student;

@@ -2,8 +2,7 @@
 import './fees.css';
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
-import type { Reply } from '../../../../contract/service.ts';
-import { accountService } from '../../../../contract/services/fees.ts';
+import { accountService, type Collected } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -17,14 +16,13 @@ import { choosePlace, type Place, placeName } from '../people/places.ts';
 
 const server = serviceOf(accountService);
 
-type Collected = Reply<(typeof accountService)['methods']['getBtchTrans']['reply']>;
 const state = store({
   place: undefined as Place | undefined,
   month: monthOf(schoolDay()),
   collected: undefined as Collected | undefined,
 });
 async function show(place: Place, month: Period) {
-  const collected = await ask(server.getBtchTrans({ place: place.id, ...month }), { cover: true });
+  const collected = await ask(server.collected({ place: place.id, ...month }), { cover: true });
   if (collected) Object.assign(state, { place, month, collected });
   return collected;
 }
@@ -33,7 +31,7 @@ const collections: Screen = {
   title: () => placeName(state.place!),
   look: 'fees',
   view() {
-    const { xl: total, schRes: days } = state.collected!;
+    const { total, days } = state.collected!;
     const monthly = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
     return html`
       ${periodBar(state.month, month => show(state.place!, month))}

@@ -4,8 +4,7 @@ import { html } from 'lit-html';
 import { banks } from '../../../../contract/banks.ts';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
-import type { Reply } from '../../../../contract/service.ts';
-import { counterService } from '../../../../contract/services/fees.ts';
+import { counterService, type OpenFee } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -22,7 +21,7 @@ import { moneyDay } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
-type Line = Reply<(typeof counterService)['methods']['getFeeDtlsN']['reply']>['feeComponentList'][number] & {
+type Line = OpenFee & {
   chosen: boolean;
 };
 const state = store({
@@ -98,7 +97,7 @@ async function receive(entry: Entry) {
   const { paid, mode, day, bank, chequeDay } = entry;
   const reference = ways.map(([[way]]) => (entry as Record<string, string>)[`reference${way}`]).find(Boolean);
   const saved = await ask(
-    server.createReceiptS({
+    server.addReceipt({
       names: [...lines.map(shownName), 'PBal'],
       days: [...lines.map(({ day }) => day), schoolDay()],
       amounts: [...lines.map(({ due }) => due), rupees(Math.abs(before))],
@@ -124,7 +123,7 @@ async function remove(line: Line) {
   if (!(await askSure(`Delete: ${shownName(line)}, ${line.due}`, true))) return;
   const { key: student, name } = state.student!;
   const { id, due, type } = line;
-  const call = server.deleteUbTransaction({ id, student, amount: due, type, name });
+  const call = server.deleteCharge({ id, student, amount: due, type, name });
   if (!(await ask(call, { cover: true }))) return;
   state.lines = state.lines.filter(one => one !== line);
   proposePaid();
@@ -169,10 +168,10 @@ const sheet: Screen = {
     ${entry.view()}`,
 };
 export async function receiveFee(student: Student) {
-  const reply = await ask(server.getFeeDtlsN({ student: student.key, class: student.classId }), { cover: true });
+  const reply = await ask(server.openFees({ student: student.key, class: student.classId }), { cover: true });
   if (!reply) return;
-  const { balance, xi: carried, feeComponentList } = reply;
-  Object.assign(state, { student, balance, carried, lines: feeComponentList.map(line => ({ ...line, chosen: true })) });
+  const { balance, key: carried, lines } = reply;
+  Object.assign(state, { student, balance, carried, lines: lines.map(line => ({ ...line, chosen: true })) });
   form.reset();
   form.fill({ day: schoolDay() });
   proposePaid();

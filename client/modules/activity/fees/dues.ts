@@ -1,8 +1,7 @@
 /** Who owes fees, for what, and reminding one of them or all. */
 import './fees.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { duesService } from '../../../../contract/services/fees.ts';
+import { duesService, type Owing } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
@@ -15,17 +14,16 @@ import { createRecords, dial, recordRow } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 
 const server = serviceOf(duesService);
-type Owing = Reply<(typeof duesService)['methods']['getDuesLst']['reply']>['schRes'][number];
 const owing = createRecords<Owing>();
 
 const types: Record<string, string> = { C: 'Credit', D: 'Debit', N: 'Credit', P: 'Debit' };
 async function showLines({ id, name }: Owing) {
-  const reply = await ask(server.getDuesComp({ student: id }), { cover: true });
+  const reply = await ask(server.duesLines({ student: id }), { cover: true });
   if (!reply) return;
   go({
     title: name,
     view: () =>
-      recordTable(reply.schRes, {
+      recordTable(reply.lines, {
         'Component Name': line => line.name,
         Date: ({ day }) => dateText(day, 'dd-Mmm-yy') || '–',
         Amount: line => amount(line.amount),
@@ -56,7 +54,7 @@ const reminder = formScreen({
   more: () => html`<p>${reminded.length === 1 ? `To ${reminded[0]!.name}` : `To ${reminded.length} students`}</p>`,
   save: ({ way }) =>
     ask(
-      server.feeNotify({
+      server.remind({
         students: reminded.map(({ id }) => id),
         balances: reminded.map(({ balance }) => balance),
         names: reminded.map(({ name }) => name),
@@ -90,5 +88,5 @@ const dues: Screen = {
     ),
 };
 export async function showDues() {
-  if (await owing.load(async () => (await ask(server.getDuesLst(), { cover: true }))?.schRes)) go(dues);
+  if (await owing.load(async () => (await ask(server.dues(), { cover: true }))?.students)) go(dues);
 }

@@ -37,7 +37,7 @@ function addressOf(details: PaymentDetails, activity: Activity | undefined): str
 
 /** `sum` is the opaque form of what is to be paid: the fee, or that of an activity. */
 export async function pay(sum: string, activity?: Activity) {
-  const details = await ask(server.getPaymentDtlsA({ sum: `${sum}@@Y` }), { cover: true });
+  const details = await ask(server.beginPayment({ sum: `${sum}@@Y` }), { cover: true });
   if (!details) return;
   const { amount, convAmt, totAmt, fname, lname, phone, txnid } = details;
   const address = addressOf(details, activity);
@@ -49,11 +49,11 @@ export async function pay(sum: string, activity?: Activity) {
     'Phone Number': phone,
   };
   const cancel = async () => {
-    if (await ask(server.deleteTxnA({ id: txnid }), { cover: true })) close();
+    if (await ask(server.cancelPayment({ id: txnid }), { cover: true })) close();
   };
   const open = async (event: Event) => {
     event.preventDefault();
-    if (!(await ask(server.updateTxnStatusA({ status: '2', id: txnid }), { cover: true }))) return;
+    if (!(await ask(server.handOverPayment({ status: '2', id: txnid }), { cover: true }))) return;
     tell('openBrowser', address);
     close();
   };
@@ -63,6 +63,6 @@ export async function pay(sum: string, activity?: Activity) {
       <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
       <div class="answers"><button class="main soft" @click=${cancel}>Cancel</button>
         <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${open}>Pay</a></div></div>`,
-    { firm: true, closed: () => void ask(server.deleteTxnA({ id: txnid }), { quiet: true }) },
+    { firm: true, closed: () => void ask(server.cancelPayment({ id: txnid }), { quiet: true }) },
   );
 }

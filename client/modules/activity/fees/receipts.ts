@@ -51,19 +51,19 @@ async function toggle(receipt: Receipt) {
   if (receipt.lines || !state.open) return;
   const { student } = state;
   const { id } = receipt;
-  const reply = await ask<{ fcmBeanList: Line[]; xi?: string }>(
-    student ? counter.getStuReceiptComp({ student: student.key, id }) : own.getStuReceiptComp({ id }),
+  const reply = await ask<{ lines: Line[]; settled?: string }>(
+    student ? counter.receiptLines({ student: student.key, id }) : own.receiptLines({ id }),
   );
   if (!reply) return;
   // Those up to this one can't be cancelled any more.
-  const isFixed = Number(reply.xi ?? 0) >= Number(id);
-  change(receipt, { lines: reply.fcmBeanList, ...(isFixed && { cancellable: 'N' }) });
+  const isFixed = Number(reply.settled ?? 0) >= Number(id);
+  change(receipt, { lines: reply.lines, ...(isFixed && { cancellable: 'N' }) });
 }
 async function cancel(receipt: Receipt) {
   const { student } = state;
   const { id, paid } = receipt;
   if (!student || !(await showConfirm('Are you sure?', true, `Cancel: ${paid} of ${student.name}`))) return;
-  const call = counter.cancelReceiptN({ student: student.key, class: student.classId, id, paid, name: student.name });
+  const call = counter.cancelReceipt({ student: student.key, class: student.classId, id, paid, name: student.name });
   if (!(await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' }))) return;
   state.receipts = state.receipts.filter(one => one.id !== id);
   await refreshStudent();
@@ -131,15 +131,15 @@ const receipts: Screen = {
 };
 
 export async function showOwnReceipts() {
-  const reply = await ask(own.getStuReceipt(), { cover: true });
+  const reply = await ask(own.receipts(), { cover: true });
   if (!reply) return;
-  const { fcmBeanList, tot: total, paid } = reply;
-  Object.assign(state, { receipts: fcmBeanList, student: undefined, open: '', total, paid });
+  const { receipts: issued, due: total, paid } = reply;
+  Object.assign(state, { receipts: issued, student: undefined, open: '', total, paid });
   go(receipts);
 }
 export async function showReceipts(student: Student) {
-  const reply = await ask(counter.getStuReceipt({ student: student.key }), { cover: true });
+  const reply = await ask(counter.receipts({ student: student.key }), { cover: true });
   if (!reply) return;
-  Object.assign(state, { receipts: reply.fcmBeanList, student, open: '' });
+  Object.assign(state, { receipts: reply.receipts, student, open: '' });
   go(receipts);
 }

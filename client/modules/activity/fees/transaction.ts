@@ -47,7 +47,7 @@ const adding = formScreen({
     if (!component) return say('Please select component');
     const { key, classId } = state.student!;
     const saved = await ask(
-      server.saveDraftS({
+      server.addCharge({
         names: [state.components.find(({ value }) => value === component)?.label],
         components: [component],
         days: [day],
@@ -75,10 +75,10 @@ const adding = formScreen({
   },
 });
 export async function addTransaction(student: Student) {
-  const reply = await ask(server.retrieveFeeComponentList(), { cover: true });
+  const reply = await ask(server.feeKinds(), { cover: true });
   if (!reply) return;
-  const seen = opened.known?.userDetailsList[0]?.fees;
-  Object.assign(state, { student, seen, components: optionsOf(reply.feeComponentList, 'key') });
+  const seen = opened.known?.students[0]?.fees;
+  Object.assign(state, { student, seen, components: optionsOf(reply.kinds, 'key') });
   form.reset();
   form.fill({ day: schoolDay() });
   go({ ...adding, view: () => html`${payerCard(student)}${adding.view()}` });

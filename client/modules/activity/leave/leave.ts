@@ -47,23 +47,23 @@ const ownScreen = formScreen({
   button: 'Apply',
   async save({ from, to, reason }) {
     if (from > to) return say('To date must be greater');
-    const saved = await ask(own.addStuLeave({ from, to, reason }), { cover: true, done: 'Sent Successfully' });
+    const saved = await ask(own.addLeave({ from, to, reason }), { cover: true, done: 'Sent Successfully' });
     if (saved) state.applications = [{ days: `${from}@${to}`, reason, sent: true }, ...state.applications];
     return saved;
   },
   more: () => html`<h2>Previous Applications</h2>${list()}`,
 });
 export async function showOwnLeave() {
-  const reply = await ask(own.getStuLeave(), { cover: true });
+  const reply = await ask(own.leaves(), { cover: true });
   if (!reply) return;
-  state.applications = reply.fcmBeanList;
+  state.applications = reply.leaves;
   go(ownScreen);
 }
 
 const studentScreen: Screen = { title: 'Leave Application', full: true, view: list };
 export async function showLeave({ key }: { key: string }) {
-  const reply = await ask(students.getStuLeave({ key }), { cover: true });
+  const reply = await ask(students.leaves({ key }), { cover: true });
   if (!reply) return;
-  state.applications = reply.fcmBeanList;
+  state.applications = reply.leaves;
   go(studentScreen);
 }

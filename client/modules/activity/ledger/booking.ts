@@ -46,7 +46,7 @@ function entry(type: Type) {
       const entry = form.values.entry || crypto.randomUUID();
       form.write('entry', entry);
       const isAnswered = () => form.write('entry', '');
-      const saved = await ask(server.addLdgrTrans({ ...booking, type: types[type], entry }), {
+      const saved = await ask(server.addBooking({ ...booking, type: types[type], entry }), {
         cover: true,
         done: texts.added,
         codes: {

@@ -45,14 +45,14 @@ const pages = createPages({
   empty: true,
   async count() {
     const query = asked;
-    const { schRes } = await server.getLdgrTransCount(wire(query));
-    return { query, sums: schRes };
+    const { totals } = await server.totals(wire(query));
+    return { query, sums: totals };
   },
   total: ({ query: { status, mode }, sums }) =>
     sums
       .filter(sum => isIn(sum, status) && (mode === 'X' || sum.mode === mode))
       .reduce((count, sum) => count + Number(sum.count), 0),
-  page: where => server.getLdgrTransList({ ...wire(asked), ...where }),
+  page: where => server.bookings({ ...wire(asked), ...where }),
 });
 type Booking = Parameters<Parameters<typeof pages.view>[0]>[0];
 type Sum = { mode: string; amount: string; cancelled: string; count: string };
@@ -75,7 +75,7 @@ async function show(change: Partial<Query>) {
 
 async function cancel(booking: Booking) {
   if (!(await askSure(`Cancel: ${booking.note}`, true))) return;
-  const done = await ask(server.cnclTran({ id: booking.id }), { cover: true });
+  const done = await ask(server.cancelBooking({ id: booking.id }), { cover: true });
   if (!done) return;
   pages.change(booking, { cancelled: 'Y' });
   void refreshInstitute();

@@ -34,7 +34,7 @@ const state = store({
 });
 
 const load = async (place: string, period: Period) =>
-  (await ask(server.getClsAccesCnt({ place, period }), { cover: true }))?.schRes;
+  (await ask(server.logins({ place, period }), { cover: true }))?.rows;
 async function loadPeriod(period: Period) {
   const rows = await load('-1', period);
   if (!rows) return false;
@@ -85,7 +85,7 @@ const reminder = formScreen({
     <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
     <ul class="choices" aria-label="To">${state.reminded.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
   save: ({ text, channel }) =>
-    ask(server.sendAppMsg({ places: state.reminded.map(({ key }) => key), period: state.period, text, channel }), {
+    ask(server.remind({ places: state.reminded.map(({ key }) => key), period: state.period, text, channel }), {
       cover: true,
       done: 'Notified Successfully',
     }),

@@ -30,20 +30,20 @@ const areas = formScreen({
   async save({ areas }) {
     const ids = picked(areas);
     if (ids.length !== areaCount) return say(`${areaCount} areas must be selected`);
-    return ask(server.setBHead({ ids }), { cover: true, done: texts.updated });
+    return ask(server.chooseAreas({ ids }), { cover: true, done: texts.updated });
   },
 });
 export async function showAreas() {
-  const reply = await ask(server.getHeadsMaster(), { cover: true });
+  const reply = await ask(server.areas(), { cover: true });
   if (!reply) return;
-  state.areas = reply.schRes;
-  form.fill({ areas: reply.subLst[0]?.chosen ?? '' });
+  state.areas = reply.areas;
+  form.fill({ areas: reply.chosen[0]?.chosen ?? '' });
   go(areas);
 }
 
 type Cycle = Row<'record? id name open status'>;
 const switchOf = async ({ id, name, record }: Cycle, what: 'A' | 'E', value: string) =>
-  (await ask(server.updateCycleStatus({ id, name, record, what, value, kind: 'B' }), {
+  (await ask(server.switchCycle({ id, name, record, what, value, kind: 'B' }), {
     cover: true,
     done: texts.updated,
   })) && {
@@ -53,10 +53,10 @@ const switchOf = async ({ id, name, record }: Cycle, what: 'A' | 'E', value: str
 const cycles = createNames<Cycle>({
   what: 'Cycle',
   async add(name) {
-    const reply = await ask(server.createCycle({ name, kind: 'B' }), { cover: true, done: texts.added });
-    return reply && { id: String(reply.lastInsertId), name, record: null, open: 'N', status: 'W' };
+    const reply = await ask(server.addCycle({ name, kind: 'B' }), { cover: true, done: texts.added });
+    return reply && { id: String(reply.id), name, record: null, open: 'N', status: 'W' };
   },
-  rename: ({ id }, name) => ask(server.updateCycle({ name, id }), { cover: true, done: texts.updated }),
+  rename: ({ id }, name) => ask(server.renameCycle({ name, id }), { cover: true, done: texts.updated }),
   remove: ({ id }) => ask(server.deleteCycle({ id }), { cover: true, done: texts.deleted }),
   switches: [
     {
@@ -74,6 +74,6 @@ const cycles = createNames<Cycle>({
   none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },
 });
 export async function showCycles() {
-  const read = async () => (await ask(server.retrieveCycleList(), { cover: true }))?.schRes;
+  const read = async () => (await ask(server.cycles(), { cover: true }))?.cycles;
   if (await cycles.load(read)) go({ title: 'Cycle', full: true, view: cycles.view });
 }

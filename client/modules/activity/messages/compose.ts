@@ -64,7 +64,7 @@ const composer = formScreen({
       forget();
       return say('Please select batch');
     }
-    const call = server.sendSms({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' });
+    const call = server.send({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' });
     const sent = await ask(call, { cover: true, done: 'SMS Sent Successfully' });
     if (!sent) return false;
     state.batch = undefined;

@@ -18,7 +18,7 @@ const writing = formScreen({
   button: 'Send',
   keeps: true,
   save: ({ text }) =>
-    ask(server.sendSms({ audience: 'X', text, to: numbers.join(), class: '' }), {
+    ask(server.send({ audience: 'X', text, to: numbers.join(), class: '' }), {
       cover: true,
       done: 'SMS Sent Successfully',
     }),

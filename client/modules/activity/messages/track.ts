@@ -6,7 +6,7 @@ import { createPages } from '../../../kit/pages.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(messageService);
-const track = createPages({ count: () => server.getSmsTrackCount(), page: where => server.getSmsTrack(where) });
+const track = createPages({ count: () => server.count(), page: where => server.messages(where) });
 
 export async function showTrack() {
   if (!(await track.open())) return;

@@ -78,14 +78,14 @@ const writing: Screen = {
 };
 export const writeNotice = () => go(writing);
 
-const sent = createPages({ count: () => server.getNoticeCount(), page: args => server.getNoticeList(args) });
+const sent = createPages({ count: () => server.count(), page: args => server.notices(args) });
 type Notice = Parameters<Parameters<typeof sent.view>[0]>[0];
 /** Notices whose whole text is on view. */
 const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {
   const website = notice.website === 'Y' ? 'N' : 'Y';
-  const saved = await ask(server.updNotWstat({ website, id: notice.id }), { cover: true, done: texts.updated });
+  const saved = await ask(server.showOnWebsite({ website, id: notice.id }), { cover: true, done: texts.updated });
   if (saved) sent.change(notice, { website });
 }
 

@@ -53,7 +53,7 @@ export const accessOf = (owner: () => { id: string }): Part => ({
       label: 'Save',
       async run() {
         const access = written();
-        const call = server.updEmpAccess({ id: owner().id, access, before: state.saved });
+        const call = server.changeRights({ id: owner().id, access, before: state.saved });
         if (await ask(call, { cover: true, done: texts.updated })) state.saved = access;
       },
     },

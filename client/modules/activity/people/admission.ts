@@ -65,10 +65,10 @@ const form = createForm([
 export const admitStudent = () => choosePlace(openForm, { purpose: 'for the new student' });
 async function propose() {
   const year = institute.session?.starts.split('-')[0];
-  const reply = await ask(school.getAdmId({ year }), { cover: true });
+  const reply = await ask(school.nextAdmissionId({ year }), { cover: true });
   if (!reply) return false;
-  form.fill({ admissionId: reply.res ?? '' });
-  state.proposed = reply.res !== null;
+  form.fill({ admissionId: reply.id ?? '' });
+  state.proposed = reply.id !== null;
   return true;
 }
 async function openForm(place: Place) {
@@ -84,7 +84,7 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
   const { first, last } = splitName(name);
   const { admissionId, gender, birth, mother, father, address, mail } = entered;
   if (!isBirth(birth)) return undefined;
-  const call = school.setStudentDetailsS({
+  const call = school.admitStudent({
     ...{ admissionId, gender, birth, mother, father, address, mail, first, last, fee: withFee },
     ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: schoolDay() },
   });
@@ -98,21 +98,21 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
   const admitted = await ask(call, { cover: true, done: texts.added, codes });
   if (!admitted) return undefined;
   const student = {
-    ...{ name: `${first} ${last}`.trim(), key: admitted.xl },
+    ...{ name: `${first} ${last}`.trim(), key: admitted.key },
     ...{ place: place.id, classId: place.classId, where: placeName(place) },
   };
   return async () => (await import('./profile.ts')).openProfile(student);
 }
 async function admitToBatch(place: Place, { name, phone, other, mail, ...entered }: Entry) {
   const { first, last } = splitName(name);
-  const call = coaching.setStudentDetails({
+  const call = coaching.admitStudent({
     ...{ ...toFees(entered), first, last, mail },
     ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId },
   });
   const admitted = await ask(call, { cover: true, done: texts.added });
   if (!admitted) return undefined;
   void refreshInstitute();
-  const id = String(admitted.lastInsertId);
+  const id = String(admitted.id);
   return async () => may('mnMnu_2') && (await import('./students.ts')).openNew(id, place.id);
 }
 

@@ -59,7 +59,7 @@ export async function saveDetails(
     return undefined;
   }
   const call = (code?: string) =>
-    server.updDetails({
+    server.changeDetails({
       ...{ id: listed.id, role: moves ? 'S' : 'E', first, last, phones: joinPhones(phone, other), mail },
       ...{ from: moves?.from ?? -1, to: moves?.to ?? -1, mother, father, address, code },
       changed: changed.join() || 'place',

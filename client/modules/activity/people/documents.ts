@@ -1,7 +1,6 @@
 /** Somebody's documents, each with its type. */
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { documentTypes, peopleService } from '../../../../contract/services/people.ts';
+import { documentTypes, type PersonDocument, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
@@ -16,18 +15,18 @@ import type { Part } from './member.ts';
 
 const server = serviceOf(peopleService);
 
-type Document = Reply<(typeof peopleService)['methods']['getEmpDtls']['reply']>['schRes'][number] & { id: string };
+type Document = PersonDocument & { id: string };
 const documents = createRecords<Document>();
 export const setDocuments = (found: readonly Omit<Document, 'id'>[]) =>
   documents.load(async () => found.map(one => ({ ...one, id: one.file })));
 
 const setType = (document: Document, type: string) =>
   type
-    ? documents.save(document, { type }, server.updDocument({ file: document.file, type }))
+    ? documents.save(document, { type }, server.changeDocument({ file: document.file, type }))
     : say('Please select valid type');
 async function remove(document: Document) {
   if (!(await askSure(`Delete: ${document.name}`, true))) return;
-  if (await ask(server.delDocument({ file: document.file }))) documents.remove(document);
+  if (await ask(server.deleteDocument({ file: document.file }))) documents.remove(document);
 }
 
 const documentRow = (document: Document) => html`
@@ -54,7 +53,7 @@ export const documentsOf = (owner: () => { id: string }, module: string): Part =
       async save({ id: file, name }) {
         const { type } = kind.values;
         if (!type) return say('Please select valid file type');
-        const call = server.saveDocument({ file, name, type, id: owner().id });
+        const call = server.addDocument({ file, name, type, id: owner().id });
         const saved = await ask(call, { cover: true, done: texts.updated });
         if (saved) documents.add({ id: file, file, name, type });
         return saved;

@@ -1,6 +1,5 @@
 /** The student whose profile is open, read anew after a receipt or a charge. */
-import type { Reply } from '../../../../contract/service.ts';
-import { profileService } from '../../../../contract/services/people.ts';
+import { type KnownStudent, profileService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
@@ -18,12 +17,12 @@ export interface Student {
   /** The class, as people read it. */
   where?: string;
 }
-export type Known = Reply<(typeof profileService)['methods']['getUsrDtls']['reply']>;
+export type Known = KnownStudent;
 export const opened = store({ student: undefined as Student | undefined, known: undefined as Known | undefined });
 
 export async function loadStudent(student: Student) {
   const { key, place } = student;
-  const call = server.getUsrDtls({ key, place, role: 'S', session: institute.session?.id });
+  const call = server.student({ key, place, role: 'S', session: institute.session?.id });
   const known = await ask(call, { cover: true });
   if (known) Object.assign(opened, { student, known });
   return !!known;

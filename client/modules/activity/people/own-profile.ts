@@ -1,8 +1,7 @@
 /** "My Profile": what the institute knows of the person, who can change the photo. */
 import './people.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { peopleService } from '../../../../contract/services/people.ts';
+import { type Profile, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isSchool, isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -15,7 +14,6 @@ import { portrait } from './member.ts';
 
 const server = serviceOf(peopleService);
 
-type Profile = Reply<(typeof peopleService)['methods']['getProfile']['reply']>['schRes'][number];
 const state = store({ profile: undefined as Profile | undefined });
 
 function known({ name, phone, other, mail, place, number, ...more }: Profile) {
@@ -46,8 +44,8 @@ const screen: Screen = {
   },
 };
 export async function showOwnProfile() {
-  const reply = await ask(server.getProfile(), { cover: true });
-  if (!reply?.schRes[0]) return;
-  state.profile = reply.schRes[0];
+  const reply = await ask(server.profile(), { cover: true });
+  if (!reply?.people[0]) return;
+  state.profile = reply.people[0];
   go(screen);
 }

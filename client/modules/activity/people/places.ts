@@ -1,8 +1,7 @@
 /** Sections with their students, or a coaching institute's batches: the way to whatever is done for one of them. */
 import { html, nothing } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { enrolmentService } from '../../../../contract/services/enrolments.ts';
-import { placeService } from '../../../../contract/services/people.ts';
+import { type BatchPlace, enrolmentService } from '../../../../contract/services/enrolments.ts';
+import { placeService, type SchoolPlace } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
@@ -17,13 +16,11 @@ import { may } from '../institute.ts';
 const school = serviceOf(placeService);
 const coaching = serviceOf(enrolmentService);
 
-type SchoolPlace = Reply<(typeof placeService)['methods']['getStuLstBtch']['reply']>['schRes'][number];
-type Batch = Reply<(typeof enrolmentService)['methods']['getStuLstBtch']['reply']>['schRes'][number];
 /** A batch also knows what joining it costs. */
-export type Place = Omit<SchoolPlace, 'promoted'> & Partial<SchoolPlace & Batch>;
+export type Place = Omit<SchoolPlace, 'promoted'> & Partial<SchoolPlace & BatchPlace>;
 type List = '1' | '2';
-const read = (list: List): Promise<{ schRes: Place[] }> =>
-  isSchool ? school.getStuLstBtch({ list }) : coaching.getStuLstBtch({ list });
+const read = (list: List): Promise<{ places: Place[] }> =>
+  isSchool ? school.places({ list }) : coaching.places({ list });
 
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 
@@ -32,7 +29,7 @@ export const places = store({ all: [] as Place[], current: '' });
 /** Counts anew: somebody may have come, gone or moved. */
 async function refreshPlaces(list: List) {
   const reply = await quietly(() => read(list));
-  if (reply) places.all = reply.schRes;
+  if (reply) places.all = reply.places;
 }
 
 const placeRow = (place: Place, open: () => unknown) => html`
@@ -64,7 +61,7 @@ export async function choosePlace(
 ) {
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
-  Object.assign(places, { all: reply.schRes, current: '' });
+  Object.assign(places, { all: reply.places, current: '' });
   const screen: Screen = {
     title,
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,

@@ -27,7 +27,7 @@ export async function openProfile(student: Student, before?: () => void) {
   before?.();
   go(profile);
 }
-function personal({ userDetailsList: [details], relList }: Known) {
+function personal({ students: [details], relatives }: Known) {
   if (!details) return '';
   const { father, mother, phones, admissionId, gender, bloodGroup, birth, address } = details;
   return html`
@@ -48,17 +48,17 @@ function personal({ userDetailsList: [details], relList }: Known) {
         : ''
     }
     ${
-      state.full && relList.length
-        ? html`<h3>Sibling</h3><div class="calls">${relList.map(
+      state.full && relatives.length
+        ? html`<h3>Sibling</h3><div class="calls">${relatives.map(
             sibling => html`<button class="chip" @click=${() => openProfile(sibling)}>${sibling.name}</button>`,
           )}</div>`
         : ''
     }`;
 }
-function attendance({ att }: Known) {
+function attendance({ attendance: days }: Known) {
   const starts = institute.session?.starts;
-  const last = starts && lastAbsence(att, starts, schoolDay());
-  const share = presence(att, 'S');
+  const last = starts && lastAbsence(days, starts, schoolDay());
+  const share = presence(days, 'S');
   return html`<div class="card line">${icon('present')}
     <span><b>${last ? `Last Absent on ${dateText(`2000-${last}`, 'dd Mmm')}` : 'No absents'}</b></span>
     ${share ? html`<span class="tag">${share} %</span>` : ''}</div>`;
@@ -70,7 +70,7 @@ const profile: Screen = {
   view() {
     const { student, known } = opened;
     const { full } = state;
-    const details = known!.userDetailsList[0];
+    const details = known!.students[0];
     return html`
       <section class="card">
         <header>${avatar(student!.name, details?.photo && previewAddress(details.photo))}
@@ -84,7 +84,7 @@ const profile: Screen = {
         </div>
       </section>
       ${attendance(known!)}
-      ${known!.nxtSec === '1' ? '' : feeBlock(student!, details?.fees ?? '0')}
+      ${known!.promoted === '1' ? '' : feeBlock(student!, details?.fees ?? '0')}
       ${
         ways.length
           ? html`<ul class="list">${ways.map(

@@ -1,6 +1,5 @@
 /** What staff have remarked on a student. */
-import type { Reply } from '../../../../contract/service.ts';
-import { profileService } from '../../../../contract/services/people.ts';
+import { profileService, type Remark } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { name as ownName } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -13,7 +12,6 @@ import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(profileService);
 
-type Remark = Reply<(typeof profileService)['methods']['getRmkList']['reply']>['suggestionList'][number];
 const state = store({ key: '', remarks: [] as readonly Remark[] });
 
 const form = createForm([
@@ -23,7 +21,7 @@ const screen = formScreen({
   title: 'Remarks',
   form,
   async save({ text }) {
-    const saved = await ask(server.addRmk({ key: state.key, text }), { cover: true, done: texts.saved });
+    const saved = await ask(server.addRemark({ key: state.key, text }), { cover: true, done: texts.saved });
     if (saved) state.remarks = [{ author: ownName, text, time: 'now' }, ...state.remarks];
     return saved;
   },
@@ -35,9 +33,9 @@ const screen = formScreen({
 });
 
 export async function showRemarks({ key }: { key: string }) {
-  const reply = await ask(server.getRmkList({ key }), { cover: true });
+  const reply = await ask(server.remarks({ key }), { cover: true });
   if (!reply) return;
-  Object.assign(state, { key, remarks: reply.suggestionList });
+  Object.assign(state, { key, remarks: reply.remarks });
   form.begin(`remark ${key}`);
   go(screen);
 }

@@ -1,8 +1,7 @@
 /** Finds students and staff by a part of their name. */
 import './people.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { profileService, searchLimit } from '../../../../contract/services/people.ts';
+import { type FoundPerson, profileService, searchLimit } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { newest } from '../../../kit/ask.ts';
 import { avatar } from '../../../kit/avatar.ts';
@@ -16,8 +15,7 @@ import { openProfile } from './profile.ts';
 
 const server = serviceOf(profileService);
 
-type Found = Reply<(typeof profileService)['methods']['dashSearch']['reply']>['userDetailsList'][number];
-const state = store({ text: '', found: undefined as readonly Found[] | undefined });
+const state = store({ text: '', found: undefined as readonly FoundPerson[] | undefined });
 /** Somebody who types fast is asked for once. */
 const pause = 80;
 
@@ -31,12 +29,12 @@ async function look(typed: string) {
   await wait(pause);
   if (state.text !== text) return;
   const { id, starts, ends } = institute.session ?? {};
-  const reply = await newest('people', () => server.dashSearch({ text, session: [id, starts, ends].join('@') }));
-  if (reply && state.text === text) state.found = reply.userDetailsList;
+  const reply = await newest('people', () => server.search({ text, session: [id, starts, ends].join('@') }));
+  if (reply && state.text === text) state.found = reply.people;
 }
 
-const isStudent = ({ role }: Found) => role === 'S';
-const row = (found: Found) => {
+const isStudent = ({ role }: FoundPerson) => role === 'S';
+const row = (found: FoundPerson) => {
   const { name, className, placeName, phones } = found;
   const phone = phones.split(',')[0];
   const where = [className, placeName].filter(Boolean).join(' - ');
@@ -48,7 +46,7 @@ const row = (found: Found) => {
     ...(isStudent(found) && { open: () => openProfile({ ...found, where }, goHome) }),
   });
 };
-const list = (title: string, found: readonly Found[]) =>
+const list = (title: string, found: readonly FoundPerson[]) =>
   found.length
     ? html`<h2 class="section">${title}</h2><ul class="list" aria-label=${title}>${found.map(row)}</ul>`
     : '';

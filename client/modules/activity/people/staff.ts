@@ -1,8 +1,7 @@
 /** The staff of a branch: who works here and who did, their details, documents and rights. */
 import './people.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { peopleService } from '../../../../contract/services/people.ts';
+import { type Colleague, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -20,7 +19,6 @@ import { personRow } from './person-row.ts';
 
 const server = serviceOf(peopleService);
 
-type Colleague = Reply<(typeof peopleService)['methods']['getEmpList']['reply']>['schRes'][number];
 const staff = createRecords<Colleague>();
 const opened = () => staff.current()!;
 const works = ({ ended }: Colleague) => ended === '0';
@@ -38,7 +36,7 @@ const list: Screen = {
     }),
 };
 export async function showStaff() {
-  if (await staff.load(async () => (await ask(server.getEmpList(), { cover: true }))?.schRes)) go(list);
+  if (await staff.load(async () => (await ask(server.staff(), { cover: true }))?.staff)) go(list);
 }
 
 // Only the details of those who work here are changed.
@@ -61,7 +59,7 @@ async function switchStatus() {
   const colleague = opened();
   const ends = works(colleague);
   if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${colleague.name}`, ends))) return;
-  const call = server.updStat({ id: colleague.id, ends: ends ? 'Y' : 'N', role: 'E' });
+  const call = server.endMember({ id: colleague.id, ends: ends ? 'Y' : 'N', role: 'E' });
   if (!(await ask(call, { cover: true, done: texts.updated }))) return;
   // Who comes into a list stands at its end.
   staff.remove(colleague);
@@ -79,12 +77,12 @@ const colleagueScreen = memberScreen({
   },
 });
 async function openColleague(colleague: Colleague) {
-  const reply = await ask(server.getEmpDtls({ role: 'E', id: colleague.id }), { cover: true });
+  const reply = await ask(server.details({ role: 'E', id: colleague.id }), { cover: true });
   if (!reply) return;
   staff.open(colleague);
   form.fill(entriesOf(colleague));
-  setAccess(reply.xl);
-  await setDocuments(reply.schRes);
+  setAccess(reply.rights);
+  await setDocuments(reply.documents);
   go(colleagueScreen);
 }
 
@@ -105,11 +103,11 @@ const adding = formScreen({
   keeps: true,
   async save({ name, phone, other, ...entered }) {
     if (!isBirth(entered.birth)) return undefined;
-    const call = server.setEmpDetails({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
+    const call = server.addColleague({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
     const saved = await ask(call, { cover: true, done: texts.added });
     if (!saved) return undefined;
     const colleague = {
-      ...{ id: String(saved.lastInsertId), ended: '0', photo: null },
+      ...{ id: String(saved.id), ended: '0', photo: null },
       ...{ name, phone, other, mail: entered.mail },
     };
     staff.add(colleague);

@@ -1,8 +1,7 @@
 /** The students of a section or batch: who they are, what the office changes about them, and their leaving. */
 import './people.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { peopleService } from '../../../../contract/services/people.ts';
+import { peopleService, type StudentRow } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -19,7 +18,7 @@ import { choosePlace, type Place, placeName, places } from './places.ts';
 
 const server = serviceOf(peopleService);
 
-type Student = Reply<(typeof peopleService)['methods']['getStuList']['reply']>['schRes'][number] & {
+type Student = StudentRow & {
   /** Where the student is now, which can be another place than the one whose list is open. */
   place: string;
 };
@@ -28,8 +27,8 @@ const opened = () => students.current()!;
 
 const load = (place: string) =>
   students.load(async () => {
-    const reply = await ask(server.getStuList({ place }), { cover: true });
-    return reply?.schRes.map(student => ({ ...student, place }));
+    const reply = await ask(server.students({ place }), { cover: true });
+    return reply?.students.map(student => ({ ...student, place }));
   });
 export const showStudents = () => choosePlace(openPlace);
 async function openPlace(place: Place) {
@@ -93,11 +92,11 @@ const studentScreen = memberScreen({
   },
 });
 async function openStudent(student: Student) {
-  const reply = await ask(server.getEmpDtls({ role: 'S', id: student.id }), { cover: true });
+  const reply = await ask(server.details({ role: 'S', id: student.id }), { cover: true });
   if (!reply) return;
   students.open(student);
   form.fill({ ...entriesOf(student), place: student.place });
-  await Promise.all([setDocuments(reply.schRes), setEnrolments(reply.subLst)]);
+  await Promise.all([setDocuments(reply.documents), setEnrolments(reply.enrolments)]);
   go(studentScreen);
 }
 /** Somebody who has just been admitted there. */
@@ -113,12 +112,17 @@ const termination = formScreen({
   closes: true,
   async save({ reason }) {
     if (!(await askSure(`Terminate: ${opened().name}`, true))) return false;
-    const call = server.terminateStudent({ id: [opened().id], reason });
+    const call = server.endStudents({ id: [opened().id], reason });
     return students.save(opened(), { ended: '1' }, call, 'Terminated Successfully');
   },
 });
 async function takeBack() {
   if (!(await askSure(`Revert termination: ${opened().name}`))) return;
   const { id, place } = opened();
-  await students.save(opened(), { ended: null }, server.revertTer({ id, place }), 'Termination Reverted Successfully');
+  await students.save(
+    opened(),
+    { ended: null },
+    server.takeBackStudent({ id, place }),
+    'Termination Reverted Successfully',
+  );
 }

@@ -1,8 +1,7 @@
 /** A few questions of the institute: they lie over the page until the person has answered them. */
 import './polls.css';
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { answerOf, optionLetters, pollService } from '../../../../contract/services/polls.ts';
+import { answerOf, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store, wait } from '../../../kit/draw.ts';
@@ -10,11 +9,10 @@ import { closeScreen, go, isOnTop, type Screen } from '../../../kit/screens.ts';
 
 const server = serviceOf(pollService);
 
-type Question = Reply<(typeof pollService)['methods']['getQuestionsForUser']['reply']>['schRes'][number];
 const state = store({
   id: '',
   text: '',
-  questions: [] as readonly Question[],
+  questions: [] as readonly PollQuestion[],
   /** The question on view; none before the start. */
   at: -1,
   /** The chosen option of each question. */
@@ -26,14 +24,14 @@ const shown = 300;
 /** Pages that know no third option send this instead. */
 const isOption = (text: string | null) => !!text && text !== 'XXX@123';
 /** Each with its place among the letters: one between them may be missing. */
-const optionsOf = ({ a, b, c, d, e }: Question) =>
+const optionsOf = ({ a, b, c, d, e }: PollQuestion) =>
   [a, b, c, d, e].map((text, option) => ({ text, option })).filter(({ text }) => isOption(text));
 
 async function start() {
-  const reply = await ask(server.getQuestionsForUser({ poll: state.id, answered: '0' }), { cover: true });
-  if (reply) Object.assign(state, { questions: reply.schRes, at: 0 });
+  const reply = await ask(server.questions({ poll: state.id, answered: '0' }), { cover: true });
+  if (reply) Object.assign(state, { questions: reply.questions, at: 0 });
 }
-async function choose(question: Question, option: number) {
+async function choose(question: PollQuestion, option: number) {
   state.chosen = { ...state.chosen, [question.id]: option };
   const next = state.at + 1;
   if (next >= state.questions.length) return;
@@ -43,13 +41,13 @@ async function choose(question: Question, option: number) {
 async function submit() {
   const { id: poll, questions, chosen } = state;
   const answers = questions.map(({ id }) => answerOf(chosen[id]!));
-  const saved = await ask(server.saveResult({ poll, questions: questions.map(({ id }) => id), answers }), {
+  const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }), {
     cover: true,
   });
   if (saved) Object.assign(state, { done: true, questions: [] });
 }
 
-function questionView(question: Question) {
+function questionView(question: PollQuestion) {
   const { at, questions, chosen } = state;
   return html`<small>${at + 1} of ${questions.length}</small>
     <h2 id="question">${question.text}</h2>

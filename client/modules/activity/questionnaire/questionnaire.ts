@@ -21,11 +21,11 @@ const screen = formScreen({
   title: 'Feedback',
   form,
   edits: true,
-  save: questions => ask(server.addFdbckQues(questions), { cover: true, done: texts.updated }),
+  save: questions => ask(server.saveQuestions(questions), { cover: true, done: texts.updated }),
 });
 export async function showQuestionnaire() {
-  const reply = await ask(server.getFdbckQues(), { cover: true });
-  if (!reply?.schRes[0]) return;
-  form.fill(reply.schRes[0]);
+  const reply = await ask(server.questions(), { cover: true });
+  if (!reply?.questions[0]) return;
+  form.fill(reply.questions[0]);
   go(screen);
 }

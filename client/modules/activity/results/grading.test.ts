@@ -9,26 +9,26 @@ const band = (grade: string, from: number, to: number, point: number, flags = 'Y
 });
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
 /** An exam of one line for each subject: "mark:name:graded:id:group", an own maximum, and whether absent. */
-function exam(subjects: [text: string, maximum?: number, absent?: boolean][], grdList = bands): Results {
+function exam(subjects: [text: string, maximum?: number, absent?: boolean][], grades = bands): Results {
   return {
-    mrkList: [
+    exams: [
       {
         subjects: subjects.map(([text]) => text).join(','),
         absent: subjects.map(([, , absent]) => (absent ? 'Y' : 'N')).join(','),
         ...{ theory: '80', practical: '20', name: 'Term', id: '9' },
       },
     ],
-    subMrk: subjects.map(([text, maximum = -1]) => ({
+    maxima: subjects.map(([text, maximum = -1]) => ({
       exam: '9',
       subject: text.split(':')[3]!,
       maximum: String(maximum),
     })),
-    maxList: [],
-    exmMax: [{ exam: '9', marks: '80', points: '20' }],
-    grdList,
+    highest: [],
+    totals: [{ exam: '9', marks: '80', points: '20' }],
+    grades,
   };
 }
-const read = (results: Results, own = true) => panelOf(results.mrkList[0]!, results, own);
+const read = (results: Results, own = true) => panelOf(results.exams[0]!, results, own);
 
 test('marks become sums, percentages and grades', () => {
   const halves = read(
@@ -70,7 +70,7 @@ test('marks become sums, percentages and grades', () => {
 
 test('an exam without a practical part has such subjects as any other', () => {
   const results = exam([['40:Lab Practical:N:1:S']]);
-  results.mrkList[0]!.practical = '0';
+  results.exams[0]!.practical = '0';
   assert.deepEqual(read(results).rows[0]?.slice(0, 2), ['Lab Practical', '40/80']);
   assert.equal(read(results).note, '40/80');
 });

@@ -1,7 +1,7 @@
 /** What a student's marks come to: sums, grades and remarks, as a table for each exam. */
 import type { Results } from '../../../../contract/services/marks.ts';
 
-type Bands = Results['grdList'];
+type Bands = Results['grades'];
 type Mark = string | number;
 
 /** Grades begin and end at hundredths of a percent: nothing lies between two of them. */
@@ -41,7 +41,7 @@ interface Subject {
   /** Its group: in "C" everybody has an "A". */
   group: string | undefined;
 }
-const readSubjects = ({ subjects, absent }: Results['mrkList'][number]): Subject[] => {
+const readSubjects = ({ subjects, absent }: Results['exams'][number]): Subject[] => {
   const flags = absent.split(',');
   return subjects
     .split(',')
@@ -54,18 +54,18 @@ const readSubjects = ({ subjects, absent }: Results['mrkList'][number]): Subject
 const isNone = (value: string | undefined) => value === undefined || Number(value) === -1;
 
 /** `own`: the student reads them; staff see marks as they were sent. */
-export function panelOf(exam: Results['mrkList'][number], results: Results, own: boolean): Panel {
-  const { grdList: bands, subMrk, maxList, exmMax } = results;
+export function panelOf(exam: Results['exams'][number], results: Results, own: boolean): Panel {
+  const { grades: bands, maxima, highest: tops, totals } = results;
   const subjects = readSubjects(exam);
   const group = own ? subjects.at(-1)?.group : undefined;
   const ownMaximum = ({ id }: Subject) => {
-    const found = subMrk.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.maximum));
+    const found = maxima.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.maximum));
     return found && Number(found.maximum);
   };
   const highest = ({ id }: Subject) =>
-    maxList.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.highest))?.highest ?? '';
+    tops.findLast(one => one.exam === exam.id && one.subject === id && !isNone(one.highest))?.highest ?? '';
   const best = (of: 'marks' | 'points') =>
-    Math.max(0, ...exmMax.filter(one => one.exam === exam.id).map(one => Number(one[of]) || 0));
+    Math.max(0, ...totals.filter(one => one.exam === exam.id).map(one => Number(one[of]) || 0));
   const [theory, practical] = [Number(exam.theory), Number(exam.practical)];
   /** An exam without a practical part marks such a subject as any other. */
   const isPractical = ({ name }: Subject) => practical > 0 && name.includes('Practical');

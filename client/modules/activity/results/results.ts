@@ -50,20 +50,20 @@ function show(title: string, panels: readonly Panel[], none: string) {
 const showExams = (results: Results, own: boolean) =>
   show(
     'Exam',
-    results.mrkList.map(exam => panelOf(exam, results, own)),
+    results.exams.map(exam => panelOf(exam, results, own)),
     'No Published Results',
   );
 export async function showOwnResults() {
-  const reply = await ask(serviceOf(resultService).getStuExam(), { cover: true });
+  const reply = await ask(serviceOf(resultService).results(), { cover: true });
   if (reply) showExams(reply, true);
 }
 export async function showResults({ key, place, classId }: Student) {
-  const reply = await ask(serviceOf(memberResultService).getStuExam({ key, place, classId }), { cover: true });
+  const reply = await ask(serviceOf(memberResultService).results({ key, place, classId }), { cover: true });
   if (reply) showExams(reply, false);
 }
 
-function showMeetings({ xl: heads, mrkList }: Reports) {
-  const panels = mrkList.flatMap(({ title, subjects }): Panel[] => {
+function showMeetings({ areas: heads, reports }: Reports) {
+  const panels = reports.flatMap(({ title, subjects }): Panel[] => {
     if (!heads || title === null) return [];
     const rows = (subjects ?? '').split(',').filter(Boolean);
     return [
@@ -80,10 +80,10 @@ function showMeetings({ xl: heads, mrkList }: Reports) {
   show('PTM', panels, 'No Published PTM Report');
 }
 export async function showOwnMeetings() {
-  const reply = await ask(serviceOf(reportService).getStuPtm(), { cover: true });
+  const reply = await ask(serviceOf(reportService).reports(), { cover: true });
   if (reply) showMeetings(reply);
 }
 export async function showStudentMeetings({ key, classId }: Student) {
-  const reply = await ask(serviceOf(memberReportService).getStuPtm({ key, classId }), { cover: true });
+  const reply = await ask(serviceOf(memberReportService).reports({ key, classId }), { cover: true });
   if (reply) showMeetings(reply);
 }

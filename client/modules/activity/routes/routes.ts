@@ -1,7 +1,6 @@
 /** The routes of the school buses: each with its bus, its driver and its travellers. */
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { routeService } from '../../../../contract/services/routes.ts';
+import { type Route, routeService } from '../../../../contract/services/routes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -14,9 +13,10 @@ import { chooseTravellers, showTravellers } from './travellers.ts';
 
 const server = serviceOf(routeService);
 
-export type Route = Reply<(typeof routeService)['methods']['getRoute']['reply']>['mrkList'][number];
+export type { Route };
+
 const routes = createRecords<Route>();
-const read = async () => (await ask(server.getRoute(), { cover: true }))?.mrkList;
+const read = async () => (await ask(server.routes(), { cover: true }))?.routes;
 
 const fields = () =>
   createForm([
@@ -33,7 +33,7 @@ const adding = formScreen({
   form: fields(),
   async save(route) {
     const added = await ask(server.addRoute(route), { cover: true, done: texts.saved });
-    if (added) routes.add({ ...route, id: String(added.lastInsertId), travellers: '0' });
+    if (added) routes.add({ ...route, id: String(added.id), travellers: '0' });
     return added;
   },
 });
@@ -44,7 +44,7 @@ const editing = formScreen({
   closes: true,
   save: values => {
     const route = routes.current()!;
-    return routes.save(route, values, server.updRoute({ ...values, id: route.id }));
+    return routes.save(route, values, server.changeRoute({ ...values, id: route.id }));
   },
 });
 
@@ -56,7 +56,7 @@ function edit(route: Route) {
   go(editing);
 }
 async function erase({ id }: Route) {
-  if (await ask(server.delRoute({ id }), { cover: true, done: texts.deleted })) routes.remove({ id });
+  if (await ask(server.deleteRoute({ id }), { cover: true, done: texts.deleted })) routes.remove({ id });
 }
 const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
   go({

@@ -1,7 +1,6 @@
 /** Who travels on a route, and what is written to them. */
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { routeService } from '../../../../contract/services/routes.ts';
+import { routeService, type Traveller } from '../../../../contract/services/routes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -15,12 +14,11 @@ import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
 
-type Traveller = Reply<(typeof routeService)['methods']['getRouteList']['reply']>['schRes'][number];
 const travellers = createRecords<Traveller>();
 async function remove(traveller: Traveller) {
   if (!(await askSure(`Remove: ${traveller.name}`))) return;
   const { id } = traveller;
-  if (await ask(server.delRouteMap({ id }), { cover: true, done: texts.deleted })) travellers.remove(traveller);
+  if (await ask(server.removeTraveller({ id }), { cover: true, done: texts.deleted })) travellers.remove(traveller);
 }
 
 const letter = createForm([
@@ -43,14 +41,14 @@ const message = formScreen({
   more: () =>
     html`<p role="status">${letter.values.text.length} ${letter.values.text ? 'Character(s)' : 'characters'}</p>`,
   save: values =>
-    ask(server.routeSmsSend({ ...values, students: travellers.rows.map(({ student }) => student) }), {
+    ask(server.send({ ...values, students: travellers.rows.map(({ student }) => student) }), {
       cover: true,
       done: 'Sent Successfully',
     }),
 });
 
 export async function showTravellers({ id: route }: Route) {
-  if (!(await travellers.load(async () => (await ask(server.getRouteList({ route }), { cover: true }))?.schRes)))
+  if (!(await travellers.load(async () => (await ask(server.travellers({ route }), { cover: true }))?.travellers)))
     return;
   go({
     title: 'Travellers',
@@ -74,13 +72,13 @@ export async function showTravellers({ id: route }: Route) {
 
 /** Puts students of a class on the route, or takes them off. */
 export async function chooseTravellers({ id: route }: Route) {
-  const places = await ask(server.selClsSec(), { cover: true });
+  const places = await ask(server.places(), { cover: true });
   if (!places) return;
   go({
-    title: places.schRes[0]?.title ?? 'Select Class',
+    title: places.places[0]?.title ?? 'Select Class',
     full: true,
     view: () =>
-      html`<ul class="list" aria-label="Classes">${places.schRes.map(
+      html`<ul class="list" aria-label="Classes">${places.places.map(
         ({ id, name }) => html`<li><button class="row" @click=${() => chooseStudents(route, id)}>
         <span class="text"><b>${name}</b></span>${icon('next')}</button></li>`,
       )}</ul>`,
@@ -88,13 +86,13 @@ export async function chooseTravellers({ id: route }: Route) {
 }
 const boarding = createPeopleSheet({ travels: 'Bus' });
 async function chooseStudents(route: string, place: string) {
-  const reply = await ask(server.getSecStu({ route, place }), { cover: true });
+  const reply = await ask(server.students({ route, place }), { cover: true });
   if (!reply) return;
-  boarding.fill(reply.schRes.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
+  boarding.fill(reply.students.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
   const save = async () => {
     const { rows = [] } = boarding.state;
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
-    const call = server.addRouteMap({ route, students, place });
+    const call = server.chooseTravellers({ route, students, place });
     if (await ask(call, { cover: true, done: texts.saved })) boarding.settle(rows);
   };
   go({

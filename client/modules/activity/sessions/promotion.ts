@@ -17,7 +17,7 @@ import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
 const loadPlaces = async (session: string) =>
-  (await ask(serviceOf(placeService, { session }).getStuLstBtch({ list: '1' }), { cover: true }))?.schRes;
+  (await ask(serviceOf(placeService, { session }).places({ list: '1' }), { cover: true }))?.places;
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
 const nameOf = ({ className, name }: Place) => [className, name].filter(Boolean).join(' - ');
 
@@ -82,7 +82,7 @@ async function promote() {
   if (!steps.length) return say('Nothing to save');
   const { target } = state;
   const { charges } = form.values;
-  const call = server.promoteStudent({
+  const call = server.promoteStudents({
     from: steps.map(({ from }) => from.id),
     fromClass: steps.map(({ from }) => from.classId),
     to: steps.map(({ to }) => to.id),

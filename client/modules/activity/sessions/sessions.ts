@@ -20,7 +20,7 @@ const server = serviceOf(sessionService);
 type Session = Row<'id name starts ends status shown'>;
 
 const sessions = createRecords<Session>();
-const load = () => sessions.load(async () => (await ask(server.getSesLst(), { cover: true }))?.schRes);
+const load = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
 /** The one in the form; none while it adds. */
 const state = store({ edited: undefined as Session | undefined });
 
@@ -53,7 +53,7 @@ const editing = formScreen({
     if (problem) return say(problem);
     const { edited } = state;
     const saved = edited
-      ? await ask(server.updateSession({ id: edited.id, name, starts, ends, changed: form.changed() }), {
+      ? await ask(server.changeSession({ id: edited.id, name, starts, ends, changed: form.changed() }), {
           cover: true,
           done: texts.updated,
         })
@@ -75,18 +75,14 @@ function edit(session?: Session) {
 const flip = (letter: string | undefined) => (letter === 'Y' ? 'N' : 'Y');
 const switchStatus = async (session: Session) => {
   const status = session.status === 'P' ? 'W' : 'P';
-  const call = server.updateSesStatus({ id: session.id, value: status, what: '1' });
+  const call = server.switchSession({ id: session.id, value: status, what: '1' });
   if (await sessions.save(session, { status }, call)) await loadInstitute();
 };
 const switchShown = (session: Session, at: 0 | 1) => {
   const [staff, students] = session.shown;
   const shown = at ? `${staff}${flip(students)}` : `${flip(staff)}${students}`;
   const changed = at ? 'students' : 'staff';
-  return sessions.save(
-    session,
-    { shown },
-    server.updateSesStatus({ id: session.id, value: shown, what: '2', changed }),
-  );
+  return sessions.save(session, { shown }, server.switchSession({ id: session.id, value: shown, what: '2', changed }));
 };
 
 const runs = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;

@@ -41,8 +41,8 @@ const screen = formScreen({
 });
 
 export async function openSuggestionBox() {
-  const reply = await ask(server.getSuggList(), { cover: true });
+  const reply = await ask(server.suggestions(), { cover: true });
   if (!reply) return;
-  state.sent = reply.fcmBeanList;
+  state.sent = reply.suggestions;
   go(screen);
 }

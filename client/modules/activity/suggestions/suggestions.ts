@@ -6,7 +6,7 @@ import { createPages } from '../../../kit/pages.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionService);
-const received = createPages({ count: () => server.getSuggCount(), page: where => server.getSuggList(where) });
+const received = createPages({ count: () => server.count(), page: where => server.suggestions(where) });
 
 export async function showSuggestions() {
   if (!(await received.open())) return;

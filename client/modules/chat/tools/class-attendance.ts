@@ -1,8 +1,7 @@
 /** Today's attendance of a class, from its card; a coaching institute takes it in each subject. */
 import { html } from 'lit-html';
 import { indexOn, newYearsDay, positionOf } from '../../../../contract/days.ts';
-import type { Reply } from '../../../../contract/service.ts';
-import { lessonService } from '../../../../contract/services/attendance.ts';
+import { type LessonSheet, lessonService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -18,10 +17,9 @@ import { draftOf, leaveSheet, marksOf, newestOf, server, taken } from './sheets.
 
 const lessons = serviceOf(lessonService);
 
-type Loaded = Reply<(typeof lessonService)['methods']['getStuAttListC']['reply']>;
 const state = store({
   group: undefined as Group | undefined,
-  loaded: undefined as Loaded | undefined,
+  loaded: undefined as LessonSheet | undefined,
   /** On which it was loaded. */
   day: '',
   /** Somebody had a mark of today when the sheet was opened. */
@@ -38,17 +36,17 @@ const ticks: Record<string, { present?: true; late?: true }> = {
   L: { present: true, late: true },
 };
 /** The place of today in the days of a row. */
-const placeOfToday = ({ curSes: [session] }: Loaded) =>
+const placeOfToday = ({ sessions: [session] }: LessonSheet) =>
   isSchool ? indexOn(schoolDay(), session!.starts) : positionOf(schoolDay(), newYearsDay);
 
-const reasonOf = ({ from, to, reason }: Loaded['lvList'][number]) =>
+const reasonOf = ({ from, to, reason }: LessonSheet['leaves'][number]) =>
   from === to ? reason : `${reason} (Till ${dateText(to)})`;
 /** With the taps that are not saved. */
-function fill(loaded: Loaded) {
+function fill(loaded: LessonSheet) {
   const place = placeOfToday(loaded);
   sheet.fill(
-    loaded.attList.map(({ id, name, days }) => {
-      const leave = loaded.lvList.find(one => one.id === id);
+    loaded.people.map(({ id, name, days }) => {
+      const leave = loaded.leaves.find(one => one.id === id);
       return {
         id,
         name,
@@ -60,20 +58,20 @@ function fill(loaded: Loaded) {
   );
   Object.assign(state, { loaded, day: schoolDay() });
 }
-function show(loaded: Loaded) {
+function show(loaded: LessonSheet) {
   const place = placeOfToday(loaded);
   fill(loaded);
-  state.taken = loaded.attList.some(({ days }) => (days?.[place] ?? '') in ticks);
+  state.taken = loaded.people.some(({ days }) => (days?.[place] ?? '') in ticks);
 }
 
 const asked = (group: Group) => ({ group: group.xg, branch: group.orgId, type: group.orgType });
-const askLesson = () => lessons.getStuAttListC({ ...asked(state.group!), subject: subject.values.subject });
+const askLesson = () => lessons.lessonSheet({ ...asked(state.group!), subject: subject.values.subject });
 
 async function save() {
   const { group, day, loaded: opened } = state;
   if (!opened || !sheet.state.rows?.length) return say('No data to save');
-  const loaded = await newestOf<Loaded>({ day, loaded: opened }, () =>
-    isSchool ? server.getStuAttList(asked(group!)) : askLesson(),
+  const loaded = await newestOf<LessonSheet>({ day, loaded: opened }, () =>
+    isSchool ? server.classSheet(asked(group!)) : askLesson(),
   );
   if (!loaded) return;
   if (loaded !== opened) fill(loaded);
@@ -84,22 +82,22 @@ async function save() {
   const told = (people = rows) => (isSchool || !state.taken ? people : []);
   const ids = (people = rows) => told(people).map(({ id }) => id);
   const names = (people = rows) => told(people).map(({ name }) => name.split('-')[0]!.trim());
-  const { section, session, className } = loaded.curSes[0]!;
+  const { section, session, className } = loaded.sessions[0]!;
   const sent = {
-    ...marksOf(loaded.attList, codes, placeOfToday(loaded)),
+    ...marksOf(loaded.people, codes, placeOfToday(loaded)),
     ...{ section, session, className, type: group!.orgType },
     ...{ absent: ids(absent), present: ids(present), late: ids(late) },
     ...{ absentNames: names(absent), presentNames: names(present), lateNames: names(late) },
   };
   const call = isSchool
-    ? server.updateOvAttendance({
+    ? server.saveClassSheet({
         ...sent,
         absentCount: absent!.length,
         presentCount: present!.length,
         lateCount: late!.length,
         notify: state.taken ? 'N' : 'Y',
       })
-    : lessons.updateOvAttendanceC({ ...sent, subject: subject.values.subject, subjectName: subjectName() });
+    : lessons.saveLessonSheet({ ...sent, subject: subject.values.subject, subjectName: subjectName() });
   if (await ask<unknown>(call, { cover: true, done: texts.saved })) sheet.settle(rows);
 }
 
@@ -142,17 +140,17 @@ const screen: Screen = {
 
 export async function takeAttendance(group: Group) {
   if (isSchool) {
-    const reply = await ask(server.getStuAttList(asked(group)), { cover: true });
+    const reply = await ask(server.classSheet(asked(group)), { cover: true });
     if (!reply) return;
-    Object.assign(state, { group, marksLate: reply.sett === 'Y' });
+    Object.assign(state, { group, marksLate: reply.marksLate === 'Y' });
     show(reply);
   } else {
-    const reply = await ask(chat.getClassSub({ group: group.xg, type: group.orgType, toolRole: null }), {
+    const reply = await ask(chat.subjects({ group: group.xg, type: group.orgType, toolRole: null }), {
       cover: true,
       quiet: true,
     });
     if (!reply) return;
-    const subjects = reply.cmntList.map(({ byId, byName }) => ({ value: byId, label: byName }));
+    const subjects = reply.subjects.map(({ byId, byName }) => ({ value: byId, label: byName }));
     Object.assign(state, { group, subjects });
     subject.reset();
     await loadLesson();

@@ -9,12 +9,12 @@ import { openScoreSheet, type Score } from './score-sheet.ts';
 const server = serviceOf(markService);
 
 export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Group) {
-  const reply = await ask(server.getClsExam({ group, type, branch }), { cover: true });
+  const reply = await ask(server.markedSubjects({ group, type, branch }), { cover: true });
   if (!reply) return;
-  const { actExam, cmntList: subjects, secStu: students, exmGrd: grades } = reply;
-  if (!actExam || actExam === 'null') return say('No Active Exam exists', 'note');
+  const { exam: ownExam, subjects, students, grades } = reply;
+  if (!ownExam || ownExam === 'null') return say('No Active Exam exists', 'note');
   if (!subjects.length) return say(texts.notAllowed);
-  const [exam, title = '', , theory, practical] = actExam.split('@');
+  const [exam, title = '', , theory, practical] = ownExam.split('@');
   const section = students[0]?.section;
   /** What the chosen subject is marked out of. */
   let maximum: number | undefined;
@@ -29,12 +29,12 @@ export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Gr
     columns: ['Marks'],
     done: texts.saved,
     async load(subject) {
-      const saved = await ask(server.getStuMarks({ subject: subject.byId, section, exam }), { cover: true });
+      const saved = await ask(server.marks({ subject: subject.byId, section, exam }), { cover: true });
       if (!saved) return undefined;
-      maximum = saved.exmGrd[0] && Number(saved.exmGrd[0].maximum);
+      maximum = saved.maxima[0] && Number(saved.maxima[0].maximum);
       const shown = (marks: string) =>
         isGraded(subject) ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
-      return saved.secStu.map(({ record, id, marks, absent }) => ({
+      return saved.marks.map(({ record, id, marks, absent }) => ({
         ...{ record, id, absent: absent === 'Y' },
         cells: [absent === 'Y' || marks === '-1' ? '' : shown(marks)],
       }));
@@ -53,9 +53,9 @@ export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Gr
       const marks = rows.map(markOf);
       const absent = rows.map(row => (row.absent ? 'Y' : 'N'));
       const records = rows.flatMap(({ record }) => record ?? []);
-      if (records.length === rows.length) return server.updateMarks({ records, marks, absent });
+      if (records.length === rows.length) return server.changeMarks({ records, marks, absent });
       const ids = rows.map(({ id }) => id);
-      return server.createMarks({ section, exam, subject: subject.byId, ids, records, marks, absent });
+      return server.addMarks({ section, exam, subject: subject.byId, ids, records, marks, absent });
     },
   });
 }

@@ -2,8 +2,7 @@
 import './own-attendance.css';
 import { html } from 'lit-html';
 import { blankDays, indexOn, withLetter } from '../../../../contract/days.ts';
-import type { Reply } from '../../../../contract/service.ts';
-import type { attendanceService } from '../../../../contract/services/attendance.ts';
+import type { OwnAttendance } from '../../../../contract/services/attendance.ts';
 import { distance, position } from '../../../device/position.ts';
 import { account } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -14,8 +13,7 @@ import { say, texts } from '../../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { createMonthChoice, server } from './sheets.ts';
 
-type Loaded = Reply<(typeof attendanceService)['methods']['getEmpAtt']['reply']>;
-const state = store({ loaded: undefined as Loaded | undefined, checking: false });
+const state = store({ loaded: undefined as OwnAttendance | undefined, checking: false });
 const months = createMonthChoice();
 
 /** So near a position is never exact enough to send somebody away. */
@@ -23,7 +21,7 @@ const always = 150;
 const noPlace = 'Please contact admin';
 
 /** Why somebody can't check in from here, or nothing when they can. */
-async function refusal({ latitude, longitude, range }: Loaded['attSett'][number]) {
+async function refusal({ latitude, longitude, range }: OwnAttendance['checkIn'][number]) {
   const here = await position();
   if (!here) return 'Please turn on location';
   const away = distance(here, { latitude: Number.parseFloat(latitude), longitude: Number.parseFloat(longitude) });
@@ -31,8 +29,8 @@ async function refusal({ latitude, longitude, range }: Loaded['attSett'][number]
   return away > always && away > Number(range) ? 'You are not in range' : undefined;
 }
 async function check(direction: '1' | '2') {
-  const { attList, attSett, curSes } = state.loaded!;
-  const [own, place, session] = [attList[0], attSett[0]!, curSes[0]!];
+  const { records, checkIn, sessions } = state.loaded!;
+  const [own, place, session] = [records[0], checkIn[0]!, sessions[0]!];
   state.checking = true;
   tell('startOperation', false);
   const wrong = await refusal(place).finally(() => {
@@ -40,7 +38,7 @@ async function check(direction: '1' | '2') {
     tell('endOperation');
   });
   if (wrong) return say(wrong);
-  const call = server.updEmpSmtAtt({
+  const call = server.checkIn({
     ...{ starts: place.starts, latest: place.latest, ends: place.ends },
     ...{ session: session.session, sessionStarts: session.starts, sessionEnds: session.ends },
     days: withLetter(own?.days ?? blankDays, indexOn(schoolDay(), session.starts), 'Q'),
@@ -58,7 +56,7 @@ const screen: Screen = {
   look: 'own-attendance',
   view() {
     const { checking, loaded } = state;
-    const [own, place] = [loaded!.attList[0], loaded!.attSett[0]!];
+    const [own, place] = [loaded!.records[0], loaded!.checkIn[0]!];
     const figures = months.figures(own?.days);
     const button = (label: string, direction: '1' | '2', time: string | null | undefined, may: boolean) =>
       html`<div><button class="main" ?disabled=${!may || checking} @click=${() => check(direction)}>${label}</button>
@@ -75,10 +73,10 @@ const screen: Screen = {
 };
 
 export async function showOwnAttendance() {
-  const loaded = await ask(server.getEmpAtt(), { cover: true });
+  const loaded = await ask(server.ownAttendance(), { cover: true });
   if (!loaded) return;
-  if (!loaded.attSett.length) return say(noPlace);
+  if (!loaded.checkIn.length) return say(noPlace);
   state.loaded = loaded;
-  months.fill(loaded.curSes[0]!);
+  months.fill(loaded.sessions[0]!);
   if (!isOnTop(screen)) go(screen);
 }

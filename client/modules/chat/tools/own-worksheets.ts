@@ -39,7 +39,7 @@ async function submit(sheet: Sheet) {
   const colouring = colours(sheet) ? await colouringOf(sheet) : '';
   if (colouring === undefined) return say('Please color before submitting');
   const work = colouring ? { work: colouring, stars: '', kind: 'C' } : { work: rounds, stars, kind: 'D' };
-  const handedIn = await ask(server.wrkshtSubmit({ id: sheet.id, ...work }), {
+  const handedIn = await ask(server.submitWorksheet({ id: sheet.id, ...work }), {
     cover: true,
     done: 'Submitted Successfully',
     failed: loadOwnWorksheets,
@@ -69,10 +69,10 @@ const details = (sheet: Sheet) => {
 
 export async function loadOwnWorksheets() {
   const [year, month] = today().split('-');
-  const [reply] = await Promise.all([ask(server.getWsDtlsStu({ month, year }), { quiet: true }), loadCatalogue()]);
+  const [reply] = await Promise.all([ask(server.ownDays({ month, year }), { quiet: true }), loadCatalogue()]);
   if (!reply) return;
-  const days = reply.schRes.map(({ day }) => day);
-  Object.assign(list.state, { section: reply.freason, days });
+  const days = reply.days.map(({ day }) => day);
+  Object.assign(list.state, { section: reply.place, days });
   // Whoever is at it stays there.
   if (days.includes(list.state.day)) await list.update();
   else if (days[0]) await list.open(days[0]);

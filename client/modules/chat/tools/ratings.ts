@@ -9,14 +9,14 @@ import { openScoreSheet } from './score-sheet.ts';
 const server = serviceOf(ratingService);
 
 export async function enterRatings({ xg: group, orgType: type }: Group) {
-  const reply = await ask(server.getClsPtm({ group, type }), { cover: true });
+  const reply = await ask(server.ratedSubjects({ group, type }), { cover: true });
   if (!reply) return;
-  const { actExam, cmntList: subjects, secStu: students, exmGrd } = reply;
-  if (!actExam || actExam === 'null') return say('No Active Cycle exists', 'note');
+  const { cycle: ownCycle, subjects, students, areas } = reply;
+  if (!ownCycle || ownCycle === 'null') return say('No Active Cycle exists', 'note');
   if (!subjects.length) return say(texts.notAllowed);
-  const [cycle, title = ''] = actExam.split('@');
+  const [cycle, title = ''] = ownCycle.split('@');
   const section = students[0]?.section;
-  const heads = exmGrd[0]?.heads?.split(',');
+  const heads = areas[0]?.heads?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
     name: `ratings ${cycle} ${section}`,
@@ -26,8 +26,8 @@ export async function enterRatings({ xg: group, orgType: type }: Group) {
     columns: heads ?? ['', '', '', ''],
     done: texts.updated,
     async load({ byId: subject, attch: kind }) {
-      const saved = await ask(server.getStuPtmMarks({ section, cycle, subject, kind }), { cover: true });
-      return saved?.attList.map(({ id, record, first, second, third, fourth }) => ({
+      const saved = await ask(server.ratings({ section, cycle, subject, kind }), { cover: true });
+      return saved?.ratings.map(({ id, record, first, second, third, fourth }) => ({
         ...{ id, record },
         cells: [first, second, third, fourth].map(value => (Number(value) ? value : '')),
       }));
@@ -42,8 +42,8 @@ export async function enterRatings({ xg: group, orgType: type }: Group) {
       ];
       const values = { first, second, third, fourth, type };
       const records = rows.flatMap(({ record }) => record ?? []);
-      if (records.length === rows.length) return server.updateRating1({ records, ...values });
-      return server.updateRating({ section, cycle, subject, records, ids: rows.map(({ id }) => id), ...values });
+      if (records.length === rows.length) return server.changeRatings({ records, ...values });
+      return server.addRatings({ section, cycle, subject, records, ids: rows.map(({ id }) => id), ...values });
     },
   });
 }

@@ -4,8 +4,7 @@
  */
 import { html } from 'lit-html';
 import { indexOn, staffLetters } from '../../../../contract/days.ts';
-import type { Reply } from '../../../../contract/service.ts';
-import type { attendanceService } from '../../../../contract/services/attendance.ts';
+import type { StaffReport, StaffSheet } from '../../../../contract/services/attendance.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -16,34 +15,32 @@ import { tabBar } from '../../../kit/tabs.ts';
 import type { Group } from '../state.ts';
 import { createMonthChoice, draftOf, leaveSheet, marksOf, newestOf, server, taken } from './sheets.ts';
 
-type Loaded = Reply<(typeof attendanceService)['methods']['getEmpAttList']['reply']>;
-type Report = Reply<(typeof attendanceService)['methods']['getAttRecTdy']['reply']>['schRes'];
 type Tab = 'Take Attendance' | 'In/Out' | 'Summary';
 const state = store({
   group: undefined as Group | undefined,
   name: '',
-  loaded: undefined as Loaded | undefined,
+  loaded: undefined as StaffSheet | undefined,
   /** On which it was loaded. */
   day: '',
   taken: false,
   tab: 'Take Attendance' as Tab,
-  report: [] as Report,
+  report: [] as StaffReport,
 });
 const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
 type Row = SheetRow<'first' | 'second' | 'late'>;
 const months = createMonthChoice();
 
 const halves = ['first', 'second'] as const;
-const checksIn = () => state.loaded?.xl === '1';
-const placeOfToday = ({ curSes: [session] }: Loaded) => indexOn(schoolDay(), session!.starts);
+const checksIn = () => state.loaded?.checksIn === '1';
+const placeOfToday = ({ sessions: [session] }: StaffSheet) => indexOn(schoolDay(), session!.starts);
 const letterAt = (days: string | null, place: number) => {
   const letter = days?.[place] ?? '';
   return letter === 'Z' ? 'A' : letter;
 };
 
-function rowOf({ id, name, days }: Loaded['attList'][number], loaded: Loaded): Row {
-  const isLocking = loaded.xl === '1';
-  const times = loaded.attSett.find(one => one.id === id);
+function rowOf({ id, name, days }: StaffSheet['people'][number], loaded: StaffSheet): Row {
+  const isLocking = loaded.checksIn === '1';
+  const times = loaded.times.find(one => one.id === id);
   const missing = halves.filter(half => !(half === 'first' ? times?.came : times?.left));
   // Where colleagues check in, nobody is there before somebody says so. What the office marked stays as it is.
   const boxes = staffLetters[letterAt(days, placeOfToday(loaded))] ?? (isLocking ? [] : halves);
@@ -55,18 +52,18 @@ function rowOf({ id, name, days }: Loaded['attList'][number], loaded: Loaded): R
   };
 }
 /** With the taps that are not saved. */
-function fill(loaded: Loaded) {
+function fill(loaded: StaffSheet) {
   sheet.fill(
-    loaded.attList.map(row => rowOf(row, loaded)),
+    loaded.people.map(row => rowOf(row, loaded)),
     draftOf(state.group!),
   );
   Object.assign(state, { loaded, day: schoolDay() });
 }
-function show(loaded: Loaded) {
+function show(loaded: StaffSheet) {
   const place = placeOfToday(loaded);
   fill(loaded);
-  months.fill(loaded.curSes[0]!);
-  const isTaken = loaded.attList.some(({ days }) => letterAt(days, place) in staffLetters);
+  months.fill(loaded.sessions[0]!);
+  const isTaken = loaded.people.some(({ days }) => letterAt(days, place) in staffLetters);
   Object.assign(state, { taken: isTaken, tab: 'Take Attendance' });
 }
 
@@ -93,21 +90,21 @@ const asked = (group: Group) => ({ group: group.xg, branch: group.orgId, type: g
 async function save() {
   const { group, day, loaded: opened } = state;
   if (!opened || !sheet.state.rows?.length) return say('No data to save');
-  const loaded = await newestOf({ day, loaded: opened }, () => server.getEmpAttList(asked(group!)));
+  const loaded = await newestOf({ day, loaded: opened }, () => server.staffSheet(asked(group!)));
   if (!loaded) return;
   if (loaded !== opened) fill(loaded);
   const rows = sheet.state.rows;
   const people = (list: string) => (state.taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
-  const call = server.updateOvAttendanceEmp({
-    ...marksOf(loaded.attList, rows.map(codeOf), placeOfToday(loaded)),
-    session: loaded.curSes[0]!.session,
+  const call = server.saveStaffSheet({
+    ...marksOf(loaded.people, rows.map(codeOf), placeOfToday(loaded)),
+    session: loaded.sessions[0]!.session,
     type: group!.orgType,
     absent: people('absent'),
     present: people('present'),
     late: people('late'),
     first: people('first'),
     second: people('second'),
-    notices: rows.flatMap((row, at) => noticesOf(row, rowOf(loaded.attList[at]!, loaded).locked)),
+    notices: rows.flatMap((row, at) => noticesOf(row, rowOf(loaded.people[at]!, loaded).locked)),
     notify: state.taken ? 'N' : 'Y',
   });
   if (!(await ask(call, { cover: true, done: texts.saved }))) return;
@@ -117,10 +114,10 @@ async function save() {
 
 async function choose(tab: Tab) {
   if (tab !== 'Take Attendance') {
-    const { session, starts, ends } = state.loaded!.curSes[0]!;
-    const reply = await ask(server.getAttRecTdy({ kind: tab === 'In/Out' ? '1' : '2', session }), { cover: true });
+    const { session, starts, ends } = state.loaded!.sessions[0]!;
+    const reply = await ask(server.staffReport({ kind: tab === 'In/Out' ? '1' : '2', session }), { cover: true });
     if (!reply) return;
-    state.report = reply.schRes;
+    state.report = reply.rows;
     months.fill({ starts, ends });
   }
   state.tab = tab;
@@ -152,7 +149,7 @@ const screen: Screen = {
 };
 
 export async function takeStaffAttendance(group: Group, name: string) {
-  const reply = await ask(server.getEmpAttList(asked(group)), { cover: true });
+  const reply = await ask(server.staffSheet(asked(group)), { cover: true });
   if (!reply) return;
   Object.assign(state, { group, name });
   show(reply);

@@ -2,8 +2,7 @@
 import './worksheets.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { Reply } from '../../../../contract/service.ts';
-import { worksheetService } from '../../../../contract/services/worksheets.ts';
+import { type Worksheet, worksheetService } from '../../../../contract/services/worksheets.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -15,7 +14,7 @@ import { createRecords } from '../../../kit/records.ts';
 import { pictureOf, playerAddress, usualColour } from '../../worksheets/entry.ts';
 
 export const server = serviceOf(worksheetService);
-export type Sheet = Reply<(typeof worksheetService)['methods']['getWrksht']['reply']>['schRes'][number];
+export type Sheet = Worksheet;
 
 /** The worksheet module is installed apart from the chat: what it has is read from its own scripts. */
 export const module = '../tandrel/';
@@ -55,14 +54,14 @@ export function createSheets(label: (day: string) => string) {
     state.day = day;
     const { section } = state;
     await sheets.load(async () =>
-      withEntries((await ask(server.getWrksht({ day, section }), { cover: true }))?.schRes),
+      withEntries((await ask(server.worksheets({ day, section }), { cover: true }))?.worksheets),
     );
   }
   /** Looks for news of the day on view; a list that could not be had stays as it was. */
   function update() {
     const { day, section } = state;
     return sheets.read(async () =>
-      withEntries((await ask(server.getWrksht({ day, section }), { quiet: true }))?.schRes),
+      withEntries((await ask(server.worksheets({ day, section }), { quiet: true }))?.worksheets),
     );
   }
   const dayButton = (day: string) =>

@@ -1,7 +1,6 @@
 /** A teacher looks after the worksheets of a primary class: who has done them, and what they coloured. */
 import { html } from 'lit-html';
-import type { Reply } from '../../../../contract/service.ts';
-import { isPicture, type worksheetService } from '../../../../contract/services/worksheets.ts';
+import { isPicture, type Standing } from '../../../../contract/services/worksheets.ts';
 import { offer } from '../../../frame/bridge.ts';
 import { account, isAdmin } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -24,11 +23,11 @@ const list = createSheets(day => day.slice(8));
 async function load(month: typeof state.month, wanted?: string) {
   const { xg: group, orgId: branch } = state.group!;
   const [year, number] = month.from.split('-');
-  const reply = await ask(server.getWsDtls({ month: number, year, branch, group }), { cover: true });
+  const reply = await ask(server.daysOfGroup({ month: number, year, branch, group }), { cover: true });
   if (!reply) return false;
-  const days = reply.schRes.map(({ day }) => day);
+  const days = reply.days.map(({ day }) => day);
   state.month = month;
-  Object.assign(list.state, { section: reply.freason, days, day: '' });
+  Object.assign(list.state, { section: reply.place, days, day: '' });
   // Today's, else the last that was given before, else the last of the month.
   const day = wanted ?? days.findLast(one => one <= today()) ?? days.at(-1);
   if (day) await list.open(day);
@@ -45,7 +44,7 @@ offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
 
 async function notify() {
   if (!(await showConfirm('Are you sure?', false, `Notify: ${state.group!.name}`))) return;
-  const call = server.getWrkshtStat({ id: list.state.section, asked: `N@${account.bid}` });
+  const call = server.standing({ id: list.state.section, asked: `N@${account.bid}` });
   await ask(call, { cover: true, done: 'Notified Successfully' });
 }
 async function erase(sheet: Sheet) {
@@ -55,13 +54,12 @@ async function erase(sheet: Sheet) {
     !(await showConfirm('Are you sure?', deleted === 'Y', `${deleted === 'Y' ? 'Delete' : 'Restore'}: ${sheet.topic}`))
   )
     return undefined;
-  const saved = await list.sheets.save(sheet, { deleted }, server.delWrkshtHw({ id: sheet.id, deleted }));
+  const saved = await list.sheets.save(sheet, { deleted }, server.deleteWorksheet({ id: sheet.id, deleted }));
   // It comes back with its day, where it can be restored.
   if (saved && deleted === 'Y') list.sheets.remove(sheet);
   return undefined;
 }
 
-type Standing = Reply<(typeof worksheetService)['methods']['getWrkshtStat']['reply']>['schRes'];
 const status = store({
   sheet: undefined as Sheet | undefined,
   standing: [] as Standing,
@@ -71,8 +69,8 @@ const status = store({
 });
 async function look(row: Standing[number]) {
   if (row.submitted !== 'Y') return say('No records found');
-  const reply = await ask(server.getWrkshtCnvs({ submission: row.submission }), { cover: true });
-  const [found] = reply?.schRes ?? [];
+  const reply = await ask(server.colouring({ submission: row.submission }), { cover: true });
+  const [found] = reply?.pictures ?? [];
   if (!found) return undefined;
   Object.assign(status, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
   return status.picture ? undefined : noPicture();
@@ -118,9 +116,9 @@ function statusView() {
     <p class="by">- By ${sheet.creator}</p>`;
 }
 async function showStatus(sheet: Sheet) {
-  const reply = await ask(server.getWrkshtStat({ id: sheet.id, asked: `S@${sheet.stars}` }), { cover: true });
+  const reply = await ask(server.standing({ id: sheet.id, asked: `S@${sheet.stars}` }), { cover: true });
   if (!reply) return;
-  const standing = reply.schRes;
+  const standing = reply.students;
   Object.assign(status, { sheet, standing, shown: undefined, picture: '' });
   go({ title: 'Status', look: 'worksheets', full: true, view: statusView });
   const entry = entryOf(sheet);

@@ -37,13 +37,13 @@ const fields = formScreen({
   async save({ reach, ...entered }) {
     const fields = { ...entered, reach: reachId(reach) };
     if (edited) {
-      const call = server.updPromotion({ ...fields, id: edited.id, changed: form.changed() });
+      const call = server.changePromotion({ ...fields, id: edited.id, changed: form.changed() });
       const saved = await ask(call, { cover: true, done: texts.updated });
       if (saved) change(edited.id, fields);
       return saved;
     }
     const reply = await ask(server.addPromotion(fields), { cover: true, done: texts.added });
-    if (reply) keep({ ...fields, id: String(reply.lastInsertId), branch: account.bid, published: 'N' });
+    if (reply) keep({ ...fields, id: String(reply.id), branch: account.bid, published: 'N' });
     return reply;
   },
 });

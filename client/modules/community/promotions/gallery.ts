@@ -14,7 +14,7 @@ let composer: Composer;
 async function add() {
   if (!composer.isReady()) return;
   const files = composer.files.map(toEntry);
-  if (!(await save(server.addPromotionGal({ promotion: openId(), files }), 'Posted Successfully'))) return;
+  if (!(await save(server.addPictures({ promotion: openId(), files }), 'Posted Successfully'))) return;
   composer.reset();
   await closeScreen(adding);
 }
@@ -33,13 +33,13 @@ export function addImages() {
   go(adding);
 }
 async function remove(file: string) {
-  if (await askSure('Delete: 1 picture', true)) await save(server.delPromotionGal({ file, promotion: openId() }));
+  if (await askSure('Delete: 1 picture', true)) await save(server.deletePicture({ file, promotion: openId() }));
 }
 
 export const galleryView = (isOwn: boolean) =>
-  content.view(({ maxList }) => {
-    if (!maxList.length) return noRows('picture', true, { text: 'No pictures yet' });
-    const pictures = maxList.map(({ file, name, size }) => ({ id: file, name, size: Number(size), duration: '' }));
+  content.view(({ pictures: shown }) => {
+    if (!shown.length) return noRows('picture', true, { text: 'No pictures yet' });
+    const pictures = shown.map(({ file, name, size }) => ({ id: file, name, size: Number(size), duration: '' }));
     if (!isOwn) return html`<div class="cards">${showAttachments(pictures, { auto: true })}</div>`;
     return html`<ul class="cards">${pictures.map(
       one => html`<li class="shown">${showAttachments([one], { auto: true })}

@@ -15,11 +15,11 @@ import { writePromotion } from './form.ts';
 import { change, drop, isOwn, server } from './records.ts';
 
 async function publish({ id }: PromotionRow, published: 'Y' | 'N') {
-  if (await ask(server.updPromotionStat({ id, published }), { cover: true, done: texts.updated }))
+  if (await ask(server.publishPromotion({ id, published }), { cover: true, done: texts.updated }))
     change(id, { published });
 }
 async function remove({ id }: PromotionRow) {
-  if (await ask(server.delPromotion({ id }), { cover: true })) drop(id);
+  if (await ask(server.deletePromotion({ id }), { cover: true })) drop(id);
 }
 const showOptions = (promotion: PromotionRow) => {
   const isPublished = promotion.published === 'Y';

@@ -16,13 +16,13 @@ export const beginMessage = () => form.begin(`promotion message ${openId()}`);
 export async function sendMessage() {
   if (!form.isValid()) return;
   const sent = { ...form.values };
-  if (await save(server.addPromotionNotify({ promotion: openId(), ...form.read() }), texts.added)) form.reset(sent);
+  if (await save(server.announce({ promotion: openId(), ...form.read() }), texts.added)) form.reset(sent);
 }
 export const notifyView = () => html`
   <div class="form">${form.fields()}</div>
   ${content.view(
-    ({ subMrk }) =>
-      html`<ul class="cards">${subMrk.map(
+    ({ notes }) =>
+      html`<ul class="cards">${notes.map(
         ({ text, time }) =>
           html`<li class="card">${richText(text, { markup: true })}<small>${age(serverTime(time))} ago</small></li>`,
       )}</ul>`,

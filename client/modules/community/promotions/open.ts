@@ -4,7 +4,7 @@ import { createReading } from '../../../kit/reading.ts';
 import { state } from '../records.ts';
 import { server } from './records.ts';
 
-export const content = createReading<Awaited<ReturnType<typeof server.getPromotionHd>>>();
+export const content = createReading<Awaited<ReturnType<typeof server.page>>>();
 let open = '';
 export const openId = () => open;
 /** Nothing once it was deleted or withdrawn, also by somebody else. */
@@ -12,7 +12,7 @@ export const current = () => state.promotions.find(({ id }) => id === open);
 
 export function read(id: string) {
   open = id;
-  return content.open(() => ask(server.getPromotionHd({ id }), { cover: true }));
+  return content.open(() => ask(server.page({ id }), { cover: true }));
 }
 /** Saves something on the page, which then has it, with whatever a colleague has changed meanwhile. */
 export async function save(call: Promise<unknown>, done?: string) {

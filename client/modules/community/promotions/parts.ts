@@ -57,9 +57,9 @@ const detail = createPart({
     { name: 'heading', label: 'Heading', rule: 'O_X_X_1_100' },
     { name: 'text', label: 'Content', kind: 'area', rule: 'O_X_X_0_1000' },
   ],
-  add: values => server.addPromotionHd(values),
-  update: values => server.updPromotionHd(values),
-  remove: part => server.delPromotionHd(part),
+  add: values => server.addDetail(values),
+  update: values => server.changeDetail(values),
+  remove: part => server.deleteDetail(part),
 });
 const contact = createPart({
   title: 'Contact',
@@ -70,16 +70,16 @@ const contact = createPart({
     { name: 'mail', label: 'Email id', kind: 'mail', rule: 'O_X_X_0_50' },
   ],
   problem: ({ mail }) => mail && !isMail(mail) && texts.noMail,
-  add: values => server.addPromotionCtc(values),
-  update: values => server.updPromotionCtc(values),
-  remove: part => server.delPromotionCtc(part),
+  add: values => server.addContact(values),
+  update: values => server.changeContact(values),
+  remove: part => server.deleteContact(part),
 });
 export const [addDetail, addContact] = [detail.write, contact.write];
 
 export const detailsView = (isOwn: boolean) =>
-  content.view(({ schRes }) =>
-    schRes.length
-      ? html`<ul class="cards">${schRes.map(
+  content.view(({ details }) =>
+    details.length
+      ? html`<ul class="cards">${details.map(
           one => html`<li class="card">
             <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.tools(one.heading, one) : ''}</div>
             ${richText(one.text, { markup: true })}</li>`,
@@ -87,9 +87,9 @@ export const detailsView = (isOwn: boolean) =>
       : noRows('notice', true, { text: 'No details yet' }),
   );
 export const contactsView = (isOwn: boolean) =>
-  content.view(({ subLst }) =>
-    subLst.length
-      ? html`<ul class="cards">${subLst.map(
+  content.view(({ contacts }) =>
+    contacts.length
+      ? html`<ul class="cards">${contacts.map(
           one => html`<li class="card">
             <div class="titled"><h2>${one.remark}</h2>${isOwn ? contact.tools(one.remark, one) : ''}</div>
             <p>${icon('people')}${one.name}</p>

@@ -20,19 +20,19 @@ const open = store({ category: undefined as VideoCategory | undefined, watched: 
 const linking = createVideoForm({
   async save({ video, title }, id) {
     const saved = id
-      ? await ask(server.updVdoUrl({ video, title, id }), { cover: true, done: texts.updated })
-      : await ask(server.addVdoUrl({ video, title, category: open.category?.id }), { cover: true, done: texts.added });
+      ? await ask(server.changeVideo({ video, title, id }), { cover: true, done: texts.updated })
+      : await ask(server.addVideo({ video, title, category: open.category?.id }), { cover: true, done: texts.added });
     if (saved) await videos.refresh();
     return saved;
   },
 });
 
 async function watch({ id, video, title }: LibraryVideo) {
-  const reply = await ask(server.updCurVdo({ id }), { cover: true });
+  const reply = await ask(server.watch({ id }), { cover: true });
   if (!reply) return;
   open.watched = id;
   // What the site says nothing of may well play here.
-  if (readSiteData(reply.xl)?.embeddable === false) watchOutside(video);
+  if (readSiteData(reply.found)?.embeddable === false) watchOutside(video);
   else play(video, title);
 }
 
@@ -42,11 +42,11 @@ const turn = (video: LibraryVideo, field: keyof typeof places) => () => {
   return videos.save(
     video,
     { [field]: published },
-    server.updVdoUrlStat({ published, place: places[field], id: video.id }),
+    server.publishVideo({ published, place: places[field], id: video.id }),
   );
 };
 async function remove(video: LibraryVideo) {
-  if (await ask(server.delVdoUrl({ id: video.id }), { cover: true })) videos.remove(video);
+  if (await ask(server.deleteVideo({ id: video.id }), { cover: true })) videos.remove(video);
 }
 const ageOf = ({ time }: LibraryVideo) => `${age(serverTime(time))} ago`;
 /** Colleagues see theirs at once. */
@@ -89,8 +89,8 @@ const screen: Screen = {
 
 export async function openCategory(category: VideoCategory) {
   Object.assign(open, { category, watched: category.video ?? '' });
-  const call = () => ask(server.getVdoUrl({ category: category.id, audience: category.audience }), { cover: true });
-  if (!(await videos.load(async () => (await call())?.schRes))) return;
+  const call = () => ask(server.videos({ category: category.id, audience: category.audience }), { cover: true });
+  if (!(await videos.load(async () => (await call())?.videos))) return;
   go(screen);
   await drawn();
   // Third from the top: so it is seen what came before.

@@ -36,11 +36,11 @@ const editing = formScreen({
   async save({ reach, ...entered }) {
     const fields = { ...entered, reach: reach === 'Y' ? 'O' : 'B' };
     return edited
-      ? await ask(server.updVdoCat({ ...fields, id: edited, changed: form.changed() }), {
+      ? await ask(server.changeCategory({ ...fields, id: edited, changed: form.changed() }), {
           cover: true,
           done: texts.updated,
         })
-      : await ask(server.addVdoCat(fields), { cover: true, done: texts.added });
+      : await ask(server.addCategory(fields), { cover: true, done: texts.added });
   },
 });
 function write(category?: VideoCategory) {
@@ -52,7 +52,7 @@ function write(category?: VideoCategory) {
   go(editing);
 }
 async function remove(category: VideoCategory) {
-  if (await ask(server.delVdoCat({ id: category.id }), { cover: true, done: texts.updated }))
+  if (await ask(server.deleteCategory({ id: category.id }), { cover: true, done: texts.updated }))
     categories.remove(category);
 }
 const showOptions = (category: VideoCategory) =>
@@ -85,5 +85,5 @@ const screen: Screen = {
 };
 
 export async function openLibrary() {
-  if (await categories.load(async () => (await ask(server.getVdoCat(), { cover: true }))?.schRes)) go(screen);
+  if (await categories.load(async () => (await ask(server.categories(), { cover: true }))?.categories)) go(screen);
 }

@@ -170,8 +170,8 @@ export const unsent = async () =>
 /** Answers the server's time. */
 async function deliver({ question, sheet, answer, given, files, review }: Entry) {
   if (!question.startsWith(testMark))
-    return (await service.saveAsstAns({ question, sheet, answer, given, files, review })).xl;
-  return (await tests.updAsgnAns({ sheet, question: testKey(question), option: answer, last: 'N', given })).dt;
+    return (await service.saveAnswer({ question, sheet, answer, given, files, review })).time;
+  return (await tests.saveChoice({ sheet, question: testKey(question), option: answer, last: 'N', given })).time;
 }
 /** Answers that were sent before. A reply that was lost comes as it was then, with the time of then. */
 const tried = new Set<string>();

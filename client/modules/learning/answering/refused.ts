@@ -13,7 +13,7 @@ import { inTest, outbox, type Refusal, readAllKept, refusedName } from './answer
 import { type KeptPaper, paperName } from './papers.ts';
 
 /** A paper of an exam, or of a test. */
-type Paper = KeptPaper<{ subLst?: readonly SatQuestion[]; qstnList?: readonly TestQuestion[] }>;
+type Paper = KeptPaper<{ questions: readonly (SatQuestion | TestQuestion)[] }>;
 interface Asked {
   title: string;
   text: string;
@@ -27,18 +27,17 @@ const reasons: Record<number, string> = {
 const plain = (answer: string) => answer;
 const state = store({ rows: [] as readonly (Refusal & Partial<Asked>)[] });
 
-function questionsIn({ title, reply }: Paper): [string, Asked][] {
-  const exam = (reply.subLst ?? []).map(({ id, text, type, options }): [string, Asked] => {
+const questionsIn = ({ title, reply }: Paper) =>
+  reply.questions.map((question, at): [string, Asked] => {
+    if ('xq' in question) {
+      const { xq, ques, opt1, opt2, opt3, opt4, opt5 } = question;
+      const chosen = (answer: string) => (ques ? [opt1, opt2, opt3, opt4, opt5][Number(answer) - 1] : answer) ?? answer;
+      return [inTest(xq), { title, text: ques || `Question ${at + 1}`, words: chosen }];
+    }
+    const { id, text, type, options } = question;
     const chosen = (answer: string) => answer && `${letter(Number(answer))}. ${readOptions(options)[Number(answer)]}`;
     return [id, { title, text, words: type === 'O' ? chosen : plain }];
   });
-  const test = (reply.qstnList ?? []).map((question, at): [string, Asked] => {
-    const { xq, ques, opt1, opt2, opt3, opt4, opt5 } = question;
-    const chosen = (answer: string) => (ques ? [opt1, opt2, opt3, opt4, opt5][Number(answer) - 1] : answer) ?? answer;
-    return [inTest(xq), { title, text: ques || `Question ${at + 1}`, words: chosen }];
-  });
-  return [...exam, ...test];
-}
 async function open() {
   const asked = new Map((await readAllKept<Paper>(paperName)).flatMap(questionsIn));
   state.rows = (await readAllKept<Refusal>(refusedName)).map(row => ({ ...row, ...asked.get(row.question) }));

@@ -42,10 +42,10 @@ function readSubject() {
   Object.assign(lists, { chapters: undefined, places: undefined });
   return fill(
     'subject',
-    subject => service.getSubDta({ subject }),
-    ({ chptr, schRes }) => ({
-      chapters: optionsOf(chptr, 'xc'),
-      places: optionsOf(schRes, 'key'),
+    subject => service.chaptersAndPlaces({ subject }),
+    ({ chapters, places }) => ({
+      chapters: optionsOf(chapters, 'xc'),
+      places: optionsOf(places, 'key'),
     }),
   );
 }
@@ -57,8 +57,8 @@ function readChapter() {
   lists.files = undefined;
   return fill(
     'chapter',
-    chapter => service.getChpAsmt({ chapter }),
-    ({ schRes }) => ({ files: optionsOf(schRes, 'key') }),
+    chapter => service.worksheets({ chapter }),
+    ({ worksheets }) => ({ files: optionsOf(worksheets, 'key') }),
   );
 }
 function choosePlace() {
@@ -69,8 +69,8 @@ async function readPlace() {
   lists.students = undefined;
   await fill(
     'place',
-    place => service.getSecStu({ place }),
-    ({ schRes }) => ({ students: optionsOf(schRes, 'key') }),
+    place => service.students({ place }),
+    ({ students }) => ({ students: optionsOf(students, 'key') }),
   );
   if (!form.values.students) chooseStudents(true);
 }
@@ -99,7 +99,7 @@ async function save({ students, ...values }: typeof form.values) {
   const all = { students, ...values };
   const problem = missing.find(([name]) => !all[name]);
   if (problem) return say(problem[1]);
-  const done = await ask(service.addAsmt({ ...values, students: picked(students) }), {
+  const done = await ask(service.addAssignment({ ...values, students: picked(students) }), {
     cover: true,
     done: texts.created,
   });
@@ -134,10 +134,10 @@ const adding = formScreen({
 });
 export async function handOut(done: () => unknown) {
   saved = done;
-  const reply = await ask(server.getSub(), { cover: true });
+  const reply = await ask(server.subjects(), { cover: true });
   if (!reply) return;
   form.begin('assignment new');
-  Object.assign(lists, none, { subjects: optionsOf(reply.subList, 'xs') });
+  Object.assign(lists, none, { subjects: optionsOf(reply.subjects, 'xs') });
   go(adding);
   // What was begun earlier is there again, and needs its lists.
   const { subject, chapter, place } = form.values;
@@ -159,7 +159,7 @@ export function change({ id, key: assignment, title, due, instructions }: Assign
       form: fields,
       edits: true,
       async save(values) {
-        const reply = await ask(service.updAsmt({ ...values, assignment, changed: fields.changed() }), {
+        const reply = await ask(service.changeAssignment({ ...values, assignment, changed: fields.changed() }), {
           cover: true,
           done: texts.updated,
         });

@@ -28,8 +28,12 @@ function load(change: Partial<typeof state> = {}) {
   Object.assign(state, { subject: '', ...change });
   const { tab, month } = state;
   return records.load(async () => {
-    const call = service.getAsmtS({ kind: kinds[tab], section: '-1', month: tab === 'Pending' ? '' : month.from });
-    return (await ask(call, { cover: true }))?.schRes;
+    const call = service.givenAssignments({
+      kind: kinds[tab],
+      section: '-1',
+      month: tab === 'Pending' ? '' : month.from,
+    });
+    return (await ask(call, { cover: true }))?.assignments;
   });
 }
 
@@ -74,7 +78,7 @@ export function showGiven() {
   return load({ tab: 'Pending' });
 }
 
-type Files = Awaited<ReturnType<typeof service.getAsmtDta>>['nts'];
+type Files = Awaited<ReturnType<typeof service.assignment>>['files'];
 const opened = store({
   given: {} as GivenRow,
   files: [] as Files,
@@ -85,10 +89,10 @@ async function open(given: GivenRow) {
     say(String(freason));
     void load();
   };
-  const reply = await ask(service.getAsmtDta({ assignment: given.key }), { cover: true, codes: { 2000: gone } });
+  const reply = await ask(service.assignment({ assignment: given.key }), { cover: true, codes: { 2000: gone } });
   if (!reply) return;
-  const own = reply.subLst.find(({ account: whose }) => whose === account.ovid);
-  Object.assign(opened, { given, files: reply.nts, own });
+  const own = reply.submissions.find(({ account: whose }) => whose === account.ovid);
+  Object.assign(opened, { given, files: reply.files, own });
   go(details);
 }
 const details: Screen = {
@@ -127,7 +131,7 @@ function answer() {
 }
 async function submit() {
   if (!composer.isReady() || !(await askSure(`Submit: ${titleOf(opened.given)}`))) return;
-  const call = service.asmtSbt({
+  const call = service.submitAssignment({
     text: composer.text.trim(),
     files: composer.list(),
     submission: opened.given.submission,

@@ -10,7 +10,7 @@ import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
 import { answerOf, factsOf, headOf, service, shortDay, starButtons, stars, titleOf } from './parts.ts';
 
-type Files = Awaited<ReturnType<typeof service.getAsmtDta>>['nts'];
+type Files = Awaited<ReturnType<typeof service.assignment>>['files'];
 const state = store({
   assignment: {} as AssignmentRow,
   files: [] as Files,
@@ -19,9 +19,9 @@ const state = store({
 let changed: () => unknown = () => {};
 
 async function load(key: string) {
-  const reply = await ask(service.getAsmtDta({ assignment: key }), { cover: true });
-  const [assignment] = reply?.schRes ?? [];
-  if (reply && assignment) Object.assign(state, { assignment, files: reply.nts, submissions: reply.subLst });
+  const reply = await ask(service.assignment({ assignment: key }), { cover: true });
+  const [assignment] = reply?.assignments ?? [];
+  if (reply && assignment) Object.assign(state, { assignment, files: reply.files, submissions: reply.submissions });
   return !!assignment;
 }
 export async function openReviews({ key }: AssignmentRow, done: () => unknown) {
@@ -69,7 +69,7 @@ const decide = (answer: 'Y' | 'N') => async () => {
   const problem = checkRule(comment.trim(), `O_X_X_0_${limits.text}`);
   if (problem) return say(problem);
   if (!(await askSure(`${answer === 'Y' ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
-  const call = service.rvwAsmt({ state: answer, rating, comment: comment.trim(), submission: submission.key });
+  const call = service.reviewSubmission({ state: answer, rating, comment: comment.trim(), submission: submission.key });
   if (!(await ask(call, { cover: true }))) return;
   writeDraft(draftOf(submission), '');
   await closeScreen(reviewing);

@@ -23,8 +23,8 @@ function load(next: Partial<typeof state> = {}) {
   Object.assign(state, { class: '', date: '', ...next });
   const { tab, month } = state;
   return records.load(async () => {
-    const call = service.getAsmt(tab === 'Active' ? { kind: 'A', month: '' } : { kind: 'I', month: month.from });
-    return (await ask(call, { cover: true }))?.schRes;
+    const call = service.assignments(tab === 'Active' ? { kind: 'A', month: '' } : { kind: 'I', month: month.from });
+    return (await ask(call, { cover: true }))?.assignments;
   });
 }
 const refresh = () => load();
@@ -42,7 +42,7 @@ const options = (row: AssignmentRow) =>
         danger: true,
         confirm: 'Are you sure ?',
         async run() {
-          if (await ask(service.delAsmt({ assignment: row.key }), { cover: true })) records.remove(row);
+          if (await ask(service.deleteAssignment({ assignment: row.key }), { cover: true })) records.remove(row);
         },
       },
     ],

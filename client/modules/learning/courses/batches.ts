@@ -43,8 +43,8 @@ const chapters = createLinker({
   searches: true,
   asks: true,
   mayChange: managesCourses,
-  add: ({ key }) => server.addSecChpMap({ batch: state.batch!.xc, chapter: key }),
-  remove: ({ link, key }) => server.removeSecChpMap({ link, chapter: key, batch: state.batch!.xc }),
+  add: ({ key }) => server.linkChapter({ batch: state.batch!.xc, chapter: key }),
+  remove: ({ link, key }) => server.unlinkChapter({ link, chapter: key, batch: state.batch!.xc }),
   follow: row => showTopicList(row),
 });
 
@@ -63,16 +63,16 @@ const taken: Screen = {
   view: () => tabs.view({ batch: state.batch!, subject: state.subject!, tests: state.tests, reload }),
 };
 const read = (subject: Subject) =>
-  ask(server.getSubChapMap({ batch: state.batch!.xc, subject: subject.xs }), { cover: true });
+  ask(server.chaptersOfBatch({ batch: state.batch!.xc, subject: subject.xs }), { cover: true });
 async function reload() {
   const reply = await read(state.subject!);
-  if (reply) state.tests = reply.asgnList;
+  if (reply) state.tests = reply.tests;
 }
 async function openSubject(subject: Subject) {
   const reply = await read(subject);
   if (!reply) return;
-  Object.assign(state, { subject, tests: reply.asgnList });
-  chapters.fill(reply.chapList.map(({ name, chapId, xc, xm }) => ({ name, id: String(chapId), key: xc, link: xm })));
+  Object.assign(state, { subject, tests: reply.tests });
+  chapters.fill(reply.chapters.map(({ name, chapId, xc, xm }) => ({ name, id: String(chapId), key: xc, link: xm })));
   await tabs.start();
   go(taken);
 }
@@ -88,9 +88,9 @@ const subjects: Screen = {
       : noRows('book', true, { text: 'No subjects yet', hint: 'Add subjects to this course under "Add To Class".' }),
 };
 async function openBatch(batch: Batch) {
-  const reply = await ask(server.getBtcSubList({ class: batch.xcl }), { cover: true });
+  const reply = await ask(server.subjectsOfBatch({ class: batch.xcl }), { cover: true });
   if (!reply) return;
-  Object.assign(state, { batch, subjects: reply.subList });
+  Object.assign(state, { batch, subjects: reply.subjects });
   go(subjects);
 }
 
@@ -107,6 +107,6 @@ const batchesView = () =>
   );
 /** They are read whenever the home is, and when somebody turns to them again. */
 export function loadBatches() {
-  void batches.read(async () => (await ask(server.getSecList()))?.chapList);
+  void batches.read(async () => (await ask(server.batches()))?.batches);
   return batchesView;
 }

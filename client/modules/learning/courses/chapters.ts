@@ -68,9 +68,9 @@ const keep = (subject: Subject, { chapters, tests }: Content) =>
     })),
   });
 async function fetchContent({ key }: Subject): Promise<Content> {
-  const { chapList: chapters, asgnList: tests } = isStudent
-    ? await server.getChapS({ subject: key, section: '', class: '' })
-    : await server.getChap({ subject: key });
+  const { chapters, tests } = isStudent
+    ? await server.studiedChapters({ subject: key, section: '', class: '' })
+    : await server.chapters({ subject: key });
   return { chapters, tests };
 }
 
@@ -103,12 +103,12 @@ export async function openSubject(subject: Subject) {
 }
 
 const publish = ({ xc }: Chapter, published: 'Y' | 'N') =>
-  content.save(server.updChapPublish({ published, chapter: xc }), { done: texts.updated });
+  content.save(server.publishChapter({ published, chapter: xc }), { done: texts.updated });
 const names = createNaming<Chapter>({
   what: 'Chapter',
-  add: name => content.save(server.addChap({ name, subject: state.subject!.key })),
-  rename: ({ xc }, name) => content.save(server.editChap({ name, chapter: xc })),
-  remove: ({ xc }) => content.save(server.deleteChap({ chapter: xc })),
+  add: name => content.save(server.addChapter({ name, subject: state.subject!.key })),
+  rename: ({ xc }, name) => content.save(server.renameChapter({ name, chapter: xc })),
+  remove: ({ xc }) => content.save(server.deleteChapter({ chapter: xc })),
   widen: () => void Object.assign(state, { search: '' }),
   more: chapter => [
     chapter.pub === 'N'

@@ -28,9 +28,9 @@ const screen = formScreen({
     const full = joinName(name, nameParts(edited.name).extension);
     const { noteId, xn: file } = edited;
     const written = { changed: form.changed(), seen: form.seen() };
-    return content.save(server.updNotesName({ file, name: full, tag, topics: keysOf(topic), ...written }), {
+    return content.save(server.changeFile({ file, name: full, tag, topics: keysOf(topic), ...written }), {
       failed() {
-        const newer = content.value?.noteList.find(one => one.noteId === noteId);
+        const newer = content.value?.files.find(one => one.noteId === noteId);
         if (newer && edited.noteId === noteId) form.meet(fieldsOf(newer));
       },
     });
@@ -49,7 +49,7 @@ function edit(file: ChapterFile) {
   void form.focus();
 }
 async function remove({ xn, surl }: ChapterFile) {
-  if (await content.save(server.deleteNote({ file: xn }))) await forgetCopies(surl);
+  if (await content.save(server.deleteFile({ file: xn }))) await forgetCopies(surl);
 }
 const options = (file: ChapterFile) =>
   showMenu(
@@ -74,8 +74,8 @@ const groups = (files: readonly ChapterFile[]) =>
     .filter(group => group.files.length);
 
 export const filesView = () =>
-  content.view(({ noteList }) => {
-    const shown = groups(noteList);
+  content.view(({ files: listed }) => {
+    const shown = groups(listed);
     return html`${uploadsLeft()}<div class="adding">${Object.entries(attach).map(([label, run]) => addButton(label, run))}</div>${
       shown.length
         ? shown.map(

@@ -31,7 +31,7 @@ interface Row {
 /** One of the three pages: a class is picked, its subjects are chosen, and those that were sent leave the list. */
 interface Page<Found> {
   title: string;
-  classes(): Promise<{ schRes: readonly Class[] }>;
+  classes(): Promise<{ classes: readonly Class[] }>;
   read(of: Class): Promise<Found>;
   rows(found: Found): readonly Row[];
   view(rows: readonly Row[], found: Found): TemplateResult;
@@ -89,7 +89,7 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
   return async () => {
     const reply = await ask(classes(), { cover: true });
     if (!reply) return;
-    Object.assign(state, { classes: reply.schRes, of: undefined, found: undefined, rows: [], chosen: {} });
+    Object.assign(state, { classes: reply.classes, of: undefined, found: undefined, rows: [], chosen: {} });
     go(screen);
   };
 }
@@ -112,40 +112,44 @@ const keysOf = (rows: readonly Row[]) => rows.map(({ key }) => key);
 
 const importSubjects = createPage({
   title: 'Import Subjects & Authors',
-  classes: () => server.getCls(),
-  read: ({ key }) => server.getClsSub({ class: key }),
-  rows: ({ schRes }) => schRes.filter(({ taken }) => taken !== 'Y'),
+  classes: () => server.headClasses(),
+  read: ({ key }) => server.headSubjects({ class: key }),
+  rows: ({ subjects }) => subjects.filter(({ taken }) => taken !== 'Y'),
   view: ticks,
-  send: chosen => server.imprtSubAthr({ subjects: keysOf(chosen) }),
+  send: chosen => server.takeSubjects({ subjects: keysOf(chosen) }),
   done: texts.updated,
 });
 const importContent = createPage({
   title: 'Import Content',
-  classes: () => server.getIprtCls(),
-  read: ({ key }) => server.getIprtSub({ class: key }),
-  rows: ({ schRes }) => schRes,
+  classes: () => server.headContentClasses(),
+  read: ({ key }) => server.headContents({ class: key }),
+  rows: ({ subjects }) => subjects,
   view: ticks,
-  send: (chosen, of) => server.imprtDta({ subjects: keysOf(chosen), own: of.own }),
+  send: (chosen, of) => server.takeContents({ subjects: keysOf(chosen), own: of.own }),
   done: own.imported,
 });
 const linkSubjects = createPage({
   title: 'Link Subjects',
-  classes: () => server.getPndLinkClass(),
-  read: ({ key }) => server.getLinkSub({ class: key }),
-  rows: ({ schRes }) => schRes,
-  view: (rows, { subLst }) =>
+  classes: () => server.unlinkedClasses(),
+  read: ({ key }) => server.unlinkedSubjects({ class: key }),
+  rows: ({ subjects }) => subjects,
+  view: (rows, { courses }) =>
     html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead><tbody>${rows.map(
       ({ key, name }) =>
         html`<tr><td><label for="link-${key}">${name}</label></td><td>${select({
           id: `link-${key}`,
-          options: optionsOf(subLst, 'key'),
+          options: optionsOf(courses, 'key'),
           chosen: state.chosen[key],
           choose: target => choose(key, target),
           empty: 'Select',
         })}</td></tr>`,
     )}</tbody></table>`,
   send: (chosen, of) =>
-    server.updLink({ subjects: keysOf(chosen), targets: chosen.map(({ key }) => state.chosen[key]), class: of.key }),
+    server.linkSubjects({
+      subjects: keysOf(chosen),
+      targets: chosen.map(({ key }) => state.chosen[key]),
+      class: of.key,
+    }),
   done: texts.updated,
 });
 async function sync(call: Promise<unknown>, done: string) {
@@ -157,7 +161,7 @@ const steps: [label: string, about: string, run: () => unknown][] = [
   ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), texts.updated)],
   ['Link Subject', 'Subjects of new classes to those that you have', linkSubjects],
   ['Import Content', 'Chapters with all that they hold', importContent],
-  ['Sync Content', 'What is new there; your own changes stay', () => sync(server.syncDta(), own.synced)],
+  ['Sync Content', 'What is new there; your own changes stay', () => sync(server.syncContents(), own.synced)],
 ];
 const menu: Screen = {
   title: 'Import',

@@ -13,27 +13,27 @@ const classes = createLinker({
   linked: 'Added Course',
   others: 'All Courses',
   searches: true,
-  add: ({ key }) => server.addClsSubMap({ class: key, subject }),
-  remove: ({ link }) => server.removeClsSubMap({ link }),
+  add: ({ key }) => server.linkClass({ class: key, subject }),
+  remove: ({ link }) => server.unlinkClass({ link }),
   changed: loadSubjects,
 });
 const authors = createLinker({
   linked: 'Added Author',
   others: 'Employee List',
-  add: ({ key }) => server.addSubOvMap({ subject, author: key }),
-  remove: ({ link }) => server.delSubOvMap({ link }),
+  add: ({ key }) => server.linkAuthor({ subject, author: key }),
+  remove: ({ link }) => server.unlinkAuthor({ link }),
   changed: loadSubjects,
 });
 
 export async function showClasses({ key, name }: Subject) {
-  const reply = await ask(server.getClsSubMap({ subject: key }), { cover: true });
+  const reply = await ask(server.classesOfSubject({ subject: key }), { cover: true });
   if (!reply) return;
   subject = key;
-  classes.open(name, rows(reply.subList));
+  classes.open(name, rows(reply.classes));
 }
 export async function showAuthors({ key, name }: Subject) {
-  const reply = await ask(server.getSubOvMap({ subject: key }), { cover: true });
+  const reply = await ask(server.authorsOfSubject({ subject: key }), { cover: true });
   if (!reply) return;
   subject = key;
-  authors.open(name, rows(reply.subList));
+  authors.open(name, rows(reply.authors));
 }

@@ -5,8 +5,8 @@ import { inFields, type KeptRow, type Kind, keepLists, readLists } from '../cach
 import { createKeptReading } from '../reading.ts';
 import { server } from '../server.ts';
 
-type Reply = Awaited<ReturnType<typeof server.getSum>>;
-export type Video = Reply['vdoList'][number];
+type Reply = Awaited<ReturnType<typeof server.lesson>>;
+export type Video = Reply['videos'][number];
 
 export interface OpenLesson {
   /** The chapter's id, or that of a topic with a "t" before it. */
@@ -21,12 +21,12 @@ export interface OpenLesson {
 
 /** How each list of the reply is kept on the device. */
 const lists = {
-  topicList: {
+  topics: {
     kind: 'TPC',
     pack: ({ topicId, xt, name }: Topic) => ({ id: String(topicId), key: xt, parts: [name] }),
     read: (id: string, key: string, [name = '']: string[]): Topic => ({ topicId: Number(id), xt: key, name }),
   },
-  sumList: {
+  summaries: {
     kind: 'SUM',
     pack: ({ sumId, xs, heading, desc, tpc }: Summary) => ({
       id: String(sumId),
@@ -41,7 +41,7 @@ const lists = {
       tpc,
     }),
   },
-  noteList: {
+  files: {
     kind: 'NOT',
     pack: ({ noteId, xn, name, size, surl, dur, tag, tpc }: ChapterFile) => ({
       id: String(noteId),
@@ -54,7 +54,7 @@ const lists = {
       [name = '', size = '', surl = '', dur = '', tag = '', tpc = '']: string[],
     ): ChapterFile => ({ noteId: Number(id), xn: key, name, size, surl, dur, tag, tpc }),
   },
-  vdoList: {
+  videos: {
     kind: 'VDO',
     pack: ({ id, video, title, time, picture, topics }: Video) => ({
       id,
@@ -70,7 +70,7 @@ const lists = {
       topics,
     }),
   },
-  quesList: { kind: 'QUES', ...inFields<QuestionRow>(fields.question) },
+  questions: { kind: 'QUES', ...inFields<QuestionRow>(fields.question) },
 } satisfies Partial<Record<keyof Reply, List<never>>>;
 interface List<Row> {
   kind: Kind;
@@ -90,7 +90,7 @@ async function kept(id: string): Promise<Reply | undefined> {
     name,
     (found[list.kind] ?? []).map(row => list.read(row.id, row.key, row.parts)),
   ]);
-  return { asgnList: [], ...Object.fromEntries(read) };
+  return { tests: [], ...Object.fromEntries(read) };
 }
 
 export const content = createKeptReading<Reply>('lesson');
@@ -100,7 +100,7 @@ export const openKey = () => open;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   open = key;
   return content.open({
-    fetch: () => server.getSum({ lesson: key, context: key, flag: 'A', chapter: key }),
+    fetch: () => server.lesson({ lesson: key, context: key, flag: 'A', chapter: key }),
     keep: reply => keep(id, reply),
     kept: () => kept(id),
   });

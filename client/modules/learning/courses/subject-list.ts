@@ -17,7 +17,7 @@ import { classOrder, loadSubjects, narrowed, type Subject, showAll, subjects, ti
 /** New subjects take the colours in turn; the device remembers the next one for a year. */
 async function add(name: string) {
   const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
-  const made = await subjects.save(server.addSub({ name, colour: colours[next]! }));
+  const made = await subjects.save(server.addSubject({ name, colour: colours[next]! }));
   // Until it is known to be saved, a second try is the same call.
   if (made) window.setCookie('clrid', next + 1, 365);
   return made;
@@ -25,8 +25,8 @@ async function add(name: string) {
 const names = createNaming<Subject>({
   what: 'Subject',
   add,
-  rename: ({ key }, name) => subjects.save(server.editSub({ name, subject: key })),
-  remove: ({ key }) => subjects.save(server.deleteSub({ subject: key })),
+  rename: ({ key }, name) => subjects.save(server.renameSubject({ name, subject: key })),
+  remove: ({ key }) => subjects.save(server.deleteSubject({ subject: key })),
   widen: showAll,
   more: subject => [
     { label: 'Add To Class', run: async () => (await import('./links.ts')).showClasses(subject) },

@@ -42,10 +42,10 @@ async function kept(): Promise<Subject[] | undefined> {
 let order: readonly string[] = [];
 export const classOrder = () => order;
 async function fetchWritten(): Promise<Subject[]> {
-  const { subList, clsList, access } = await server.getSub();
+  const { subjects, classes, manages: access } = await server.subjects();
   learnRight(access);
-  order = clsList.map(({ name }) => name);
-  return subList.map(({ subId, xs, name, color, cls, author, ccnt, ncnt, vcnt }) => ({
+  order = classes.map(({ name }) => name);
+  return subjects.map(({ subId, xs, name, color, cls, author, ccnt, ncnt, vcnt }) => ({
     id: String(subId),
     key: xs,
     name,
@@ -62,10 +62,10 @@ export const sessionDates = () => session.split('@@').filter(Boolean);
 
 /** One tile for each subject. The class stands with it where there is only one in which the student has it. */
 async function fetchStudied(): Promise<Subject[]> {
-  const { subList, sesDt } = await server.getStuSub();
-  session = sesDt ?? '';
+  const { subjects, session: running } = await server.studiedSubjects();
+  session = running ?? '';
   const found = new Map<string, Subject>();
-  for (const { subId, xs, name, color, mapName, secName, ccnt, ncnt, vcnt } of subList) {
+  for (const { subId, xs, name, color, mapName, secName, ccnt, ncnt, vcnt } of subjects) {
     const id = String(subId);
     const classes = found.has(id) ? '' : [mapName, secName].filter(Boolean).join('-');
     found.set(id, { id, key: xs, name, colour: color, counts: [ccnt, ncnt, vcnt], classes, authors: '' });

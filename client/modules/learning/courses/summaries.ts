@@ -25,12 +25,12 @@ const screen = formScreen({
   closes: true,
   save({ heading, text, topic }) {
     const values = { heading, text, topics: keysOf(topic) };
-    if (!edited) return content.save(server.addSum({ ...values, chapter: openKey() }));
+    if (!edited) return content.save(server.addSummary({ ...values, chapter: openKey() }));
     const { sumId, xs: summary } = edited;
-    const call = server.editSum({ ...values, summary, changed: form.changed(), seen: form.seen() });
+    const call = server.changeSummary({ ...values, summary, changed: form.changed(), seen: form.seen() });
     return content.save(call, {
       failed() {
-        const newer = content.value?.sumList.find(one => one.sumId === sumId);
+        const newer = content.value?.summaries.find(one => one.sumId === sumId);
         if (newer && edited?.sumId === sumId) form.meet(fieldsOf(newer));
       },
     });
@@ -52,7 +52,7 @@ const options = (summary: Summary) =>
         label: 'Delete',
         confirm: 'Are you sure ?',
         danger: true,
-        run: () => content.save(server.deleteSum({ summary: summary.xs })),
+        run: () => content.save(server.deleteSummary({ summary: summary.xs })),
       },
     ],
     summary.heading,
@@ -66,10 +66,10 @@ export const addButton = (label: string, run: () => unknown) =>
 
 export const summariesView = () =>
   content.view(
-    ({ sumList }) =>
+    ({ summaries }) =>
       html`${addButton('Add Summary', () => write())}${
-        sumList.length
-          ? html`<ul class="cards" aria-label="Summaries">${repeat(sumList, ({ sumId }) => sumId, block)}</ul>`
+        summaries.length
+          ? html`<ul class="cards" aria-label="Summaries">${repeat(summaries, ({ sumId }) => sumId, block)}</ul>`
           : noRows('book', true, { text: 'No summaries yet' })
       }`,
   );

@@ -11,7 +11,7 @@ export const topicLabels = (text: string | null) => {
     : '';
 };
 
-const topics = () => content.value?.topicList ?? [];
+const topics = () => content.value?.topics ?? [];
 /** Not there in a chapter without topics. */
 export const topicField = {
   name: 'topic',

@@ -32,7 +32,7 @@ const screen: Screen = {
 export function showTopicList({ id, key }: { id: string; key: string }, title = 'Topic', colour = '', left = () => {}) {
   Object.assign(state, { title, colour, left, search: '' });
   void topics.open({
-    fetch: async () => (await server.getTopic({ chapter: key })).topicList,
+    fetch: async () => (await server.topics({ chapter: key })).topics,
     keep: list =>
       keepLists(id, { TPC: list.map(({ topicId, xt, name }) => ({ id: String(topicId), key: xt, parts: [name] })) }),
     async kept() {

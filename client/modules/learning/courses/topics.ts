@@ -14,20 +14,20 @@ const state = store({ search: '' });
 const names = createNaming<Topic>({
   what: 'Topic',
   add: name => content.save(server.addTopic({ name, chapter: openKey() })),
-  rename: ({ xt }, name) => content.save(server.editTopic({ name, topic: xt })),
+  rename: ({ xt }, name) => content.save(server.renameTopic({ name, topic: xt })),
   remove: ({ xt }) => content.save(server.deleteTopic({ topic: xt })),
   widen: () => void Object.assign(state, { search: '' }),
 });
 const row = (topic: Topic) => html`<li class="record wide">
   <span class="row"><span class="text"><b>${topic.name}</b></span></span>${names.options(topic)}</li>`;
 
-function list({ topicList }: { topicList: readonly Topic[] }) {
-  if (!topicList.length)
+function list({ topics }: { topics: readonly Topic[] }) {
+  if (!topics.length)
     return noRows('ledger', true, {
       text: 'No topics yet',
       hint: 'Summaries, files, videos and questions can say which topic they are about.',
     });
-  const shown = topicList.filter(({ name }) => bears(name, state.search));
+  const shown = topics.filter(({ name }) => bears(name, state.search));
   return html`${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
     ${
       shown.length

@@ -23,11 +23,11 @@ const linking = createVideoForm({
   fields: [topicField],
   save({ video, title, picture, topic }, id, written) {
     const values = { video, title, picture, place: 'W', topics: keysOf(topic) };
-    if (!id) return content.save(server.addVdoUrl({ ...values, chapter: openKey() }), { done: texts.added });
-    return content.save(server.updVdoUrl({ ...values, id, ...written }), {
+    if (!id) return content.save(server.addVideo({ ...values, chapter: openKey() }), { done: texts.added });
+    return content.save(server.changeVideo({ ...values, id, ...written }), {
       done: texts.updated,
       failed() {
-        const newer = content.value?.vdoList.find(one => one.id === id);
+        const newer = content.value?.videos.find(one => one.id === id);
         if (newer) linking.meet(newer, { topic: topicOf(newer.topics) });
       },
     });
@@ -41,7 +41,7 @@ const options = (video: Video) =>
         label: 'Delete',
         confirm: 'Are you sure ?',
         danger: true,
-        run: () => content.save(server.delVdoUrl({ id: video.id, place: 'W' })),
+        run: () => content.save(server.deleteVideo({ id: video.id, place: 'W' })),
       },
     ],
     video.title,
@@ -56,10 +56,10 @@ const tile = (video: Video) => html`<li class="card clip">
 
 export const videosView = () =>
   content.view(
-    ({ vdoList }) =>
+    ({ videos }) =>
       html`${addButton('Add Video', () => linking.write())}${
-        vdoList.length
-          ? html`<ul class="cards" aria-label="Videos">${repeat(vdoList, ({ id }) => id, tile)}</ul>`
+        videos.length
+          ? html`<ul class="cards" aria-label="Videos">${repeat(videos, ({ id }) => id, tile)}</ul>`
           : noRows('play', true, { text: 'No videos yet' })
       }`,
   );

@@ -43,15 +43,15 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, no
     },
   });
   const other = (flag: string) => (flag === 'N' ? 'Y' : 'N');
-  const setState = (state: string) => () => exams.updAsstStat({ state, exam: key });
-  const setResults = () => exams.updAsstRes({ flag: other(results), exam: key });
-  const setRechecks = () => exams.updAsstRchk({ flag: other(rechecks), exam: key });
-  const hideMarks = (flag: string) => () => exams.updAsmtMrksFlg({ flag, exam: key });
+  const setState = (state: string) => () => exams.publishExam({ state, exam: key });
+  const setResults = () => exams.publishResults({ flag: other(results), exam: key });
+  const setRechecks = () => exams.allowRechecks({ flag: other(rechecks), exam: key });
+  const hideMarks = (flag: string) => () => exams.hideMarks({ flag, exam: key });
   const notify = { run: () => writeMessage(exam, isDraft, reload) };
   showMenu(
     [
       changes && { label: 'Edit', run: () => changeExam(exam, reload) },
-      writes && item('Duplicate', () => exams.copyAsmt({ exam: key })),
+      writes && item('Duplicate', () => exams.copyExam({ exam: key })),
       changes && { label: 'Add/Edit Participant', run: () => openParticipants(key, reload) },
       writes && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
@@ -68,7 +68,10 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, no
       changes && (marksHidden === 'Y' ? item('Unhide Marks', hideMarks('N')) : item('Hide Marks', hideMarks('Y'))),
       changes &&
         writes &&
-        exam.locked === 'N' && { ...item('Delete', () => exams.delAsst({ exam: key }), texts.deleted), danger: true },
+        exam.locked === 'N' && {
+          ...item('Delete', () => exams.deleteExam({ exam: key }), texts.deleted),
+          danger: true,
+        },
     ],
     exam.title,
   );
@@ -87,7 +90,7 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
       form: message,
       keeps: true,
       async save({ text }) {
-        const sent = await ask(exams.asstNotify({ state, text, exam: key }), { cover: true, done: own.sent });
+        const sent = await ask(exams.announceExam({ state, text, exam: key }), { cover: true, done: own.sent });
         if (sent && state === 'P') void reload();
         if (sent) state = 'D';
         return sent;
@@ -103,7 +106,7 @@ const facts = createForm([
   { name: 'code', label: 'Exam Code', kind: 'fixed' },
 ]);
 async function showInfo(exam: ExamRow) {
-  const [found] = (await ask(exams.asmtInfo({ exam: exam.key }), { cover: true }))?.schRes ?? [];
+  const [found] = (await ask(exams.about({ exam: exam.key }), { cover: true }))?.exams ?? [];
   if (!found) return;
   facts.fill({ ...found, created: dateText(found.created), code: exam.id });
   go(formScreen({ title: titleOf(exam), form: facts, keeps: true, save: async () => true, actions: () => [] }));

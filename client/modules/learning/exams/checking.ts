@@ -34,17 +34,17 @@ export function openChecking(exam: ExamRow, done: () => unknown) {
 function choose(section: string) {
   state.section = section;
   return answers.open(async () => {
-    const reply = await ask(sittings.getAsstCheck({ exam: state.exam.key, section }), { cover: true });
+    const reply = await ask(sittings.sheets({ exam: state.exam.key, section }), { cover: true });
     if (reply) state.freed = new Set();
-    return reply?.schRes;
+    return reply?.students;
   });
 }
 const refresh = () => state.section && answers.refresh();
 
 async function free({ key, name }: CheckingRow) {
-  const reply = await ask(sittings.getExamDevice({ sheet: key }), { cover: true });
+  const reply = await ask(sittings.device({ sheet: key }), { cover: true });
   if (!reply) return;
-  const [held] = reply.schRes;
+  const [held] = reply.devices;
   const facts = held && [
     `Name - ${held.name || name}`,
     `Device - ${held.device}`,
@@ -58,7 +58,7 @@ async function startAnew({ key, name, attempted, appeared }: CheckingRow) {
   if (await askSure(appeared === '1' ? lost : `Start anew: ${name}`, true)) await clear(key, 'D');
 }
 async function clear(key: string, flag: 'P' | 'D') {
-  if (await ask(sittings.delAsstDevice({ sheet: key, flag }), { cover: true }))
+  if (await ask(sittings.freeDevice({ sheet: key, flag }), { cover: true }))
     state.freed = new Set([...state.freed, key]);
 }
 

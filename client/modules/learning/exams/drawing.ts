@@ -193,8 +193,8 @@ Do you wish to proceed?`;
 async function revert() {
   if (!(await showConfirm(warning, true))) return;
   const { sheet, question } = state.answer;
-  const reply = await ask(sittings.resetAnsAttch({ file: current().id, sheet, question }), { cover: true });
-  if (reply) await replace(reply.xl);
+  const reply = await ask(sittings.restorePhoto({ file: current().id, sheet, question }), { cover: true });
+  if (reply) await replace(reply.file);
 }
 
 const slider = (label: string, name: keyof Brush, least = 0, look = '') =>

@@ -21,8 +21,8 @@ export interface Paper {
 const paper = store<Paper>({ exam: {} as ExamRow, sections: [], questions: [] });
 
 async function load(exam = paper.exam) {
-  const reply = await ask(exams.getAsstQues({ exam: exam.key }), { cover: true });
-  if (reply) Object.assign(paper, { exam, sections: reply.schRes, questions: reply.subLst });
+  const reply = await ask(exams.questions({ exam: exam.key }), { cover: true });
+  if (reply) Object.assign(paper, { exam, sections: reply.sections, questions: reply.questions });
   return !!reply;
 }
 export async function openPaper(exam: ExamRow) {
@@ -51,7 +51,7 @@ function addSection() {
       ...looks,
       keeps: true,
       async save({ total, ...values }) {
-        const call = exams.addQuesSec({ exam, total: total || '0', ...values });
+        const call = exams.addSection({ exam, total: total || '0', ...values });
         return (await ask(call, { cover: true, done: texts.created })) && reload();
       },
     }),
@@ -64,7 +64,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
       ...looks,
       edits: true,
       async save({ total, ...values }) {
-        const call = exams.updAsstQuesSec({ section: key, total: total || '0', ...values });
+        const call = exams.changeSection({ section: key, total: total || '0', ...values });
         return (await ask(call, { cover: true, done: texts.updated })) && reload();
       },
     }),
@@ -82,7 +82,7 @@ const sectionTools = (section: SectionRow) =>
     showMenu(
       [
         { label: 'Edit', run: () => changeSection(section) },
-        !holdsStem(section) && remove(() => exams.deAsstQuesSec({ section: section.key })),
+        !holdsStem(section) && remove(() => exams.deleteSection({ section: section.key })),
       ],
       section.name,
     ),
@@ -92,7 +92,7 @@ const questionTools = (question: QuestionRow, label: string) =>
     showMenu(
       [
         { label: 'Edit', run: () => changeQuestion(paper, question, reload) },
-        remove(() => exams.deAsstQues({ question: question.key })),
+        remove(() => exams.deleteQuestion({ question: question.key })),
       ],
       label,
     ),

@@ -60,8 +60,8 @@ export function addExam(reload: () => unknown) {
       keeps: true,
       closes: true,
       async save(values) {
-        const reply = isInOrder(values) && (await ask(exams.addAsstNew(values), { cover: true, done: texts.created }));
-        made = reply ? reply.xl : '';
+        const reply = isInOrder(values) && (await ask(exams.addExam(values), { cover: true, done: texts.created }));
+        made = reply ? reply.key : '';
         return made;
       },
       // Who sits it comes next, over the list.
@@ -82,7 +82,7 @@ export function changeExam(exam: ExamRow, reload: () => unknown) {
       ...looks,
       edits: true,
       async save(values) {
-        const call = () => exams.updAsstNew({ exam: exam.key, ...values });
+        const call = () => exams.changeExam({ exam: exam.key, ...values });
         const saved = isInOrder(values) && (await ask(call(), { cover: true, done: texts.updated }));
         if (saved) void reload();
         return saved;

@@ -26,9 +26,9 @@ function load(change: Partial<typeof state> = {}) {
   const kind = state.tab === 'Active' ? 'A' : 'I';
   const month = (kind === 'I' && state.month) || '-1';
   return records.load(async () => {
-    const reply = await ask(service.getAsstS({ kind, month }), { cover: true });
-    if (reply) void keep(`list ${kind}${month}`, reply.schRes);
-    return reply?.schRes ?? readKept<GivenExam[]>(`list ${kind}${month}`);
+    const reply = await ask(service.givenExams({ kind, month }), { cover: true });
+    if (reply) void keep(`list ${kind}${month}`, reply.exams);
+    return reply?.exams ?? readKept<GivenExam[]>(`list ${kind}${month}`);
   });
 }
 const start = async (exam: GivenExam, mode: 'S' | 'V') =>

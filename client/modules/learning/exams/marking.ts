@@ -27,7 +27,7 @@ type Answer = CheckedAnswer;
 const state = store({
   exam: {} as ExamRow,
   row: {} as CheckingRow,
-  sections: [] as Awaited<ReturnType<typeof sittings.getStuExamAns>>['schRes'],
+  sections: [] as Awaited<ReturnType<typeof sittings.sheet>>['sections'],
   answers: [] as readonly Answer[],
   mayMark: false,
   tab: 'Unchecked' as Tab,
@@ -37,10 +37,10 @@ const state = store({
 
 export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const later = () => say(`${own.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
-  const call = sittings.getStuExamAns({ exam: exam.key, student: row.student });
+  const call = sittings.sheet({ exam: exam.key, student: row.student });
   const reply = await ask(call, { cover: true, codes: { [examCodes.notOver]: later } });
   if (!reply) return;
-  Object.assign(state, { exam, row, sections: reply.schRes, answers: reply.subLst, mayMark: reply.xl !== '0' });
+  Object.assign(state, { exam, row, sections: reply.sections, answers: reply.answers, mayMark: reply.mayMark !== '0' });
   choose('Unchecked');
   go(screen);
 }
@@ -69,7 +69,7 @@ async function save(answer: Answer) {
   const { marks, remark } = entryOf(answer);
   const problem = marks ? checkRule(remark, `O_X_X_0_${limits.remark}`) : 'Please choose the marks';
   if (problem) return say(problem);
-  const call = sittings.updQuesMrks({ sheet: answer.key, question: answer.id, marks, remark });
+  const call = sittings.saveMarks({ sheet: answer.key, question: answer.id, marks, remark });
   if (!(await ask(call, { cover: true, done: texts.updated }))) return;
   writeDraft(draftOf(answer), '');
   change(answer.id, { score: marks, remark, checked: 'Y', recheck: 'N' });

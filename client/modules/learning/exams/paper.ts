@@ -54,7 +54,7 @@ export const paper = store({
 
 export function fillPaper(
   around: Surroundings,
-  { schRes: sections, subLst: questions }: { schRes: readonly Section[]; subLst: readonly SatQuestion[] },
+  { sections, questions }: { sections: readonly Section[]; questions: readonly SatQuestion[] },
 ) {
   const given = new Map(
     questions.map(({ id, answer, answerFiles, review }) => [id, { answer, files: answerFiles, review }]),

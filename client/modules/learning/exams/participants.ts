@@ -13,14 +13,14 @@ import { ticked } from '../../../kit/typed.ts';
 import { formulas, isInSet, namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
-type Reply = Awaited<ReturnType<typeof exams.getClsByUser>>;
-type Pair = Reply['subLst'][number];
-type Student = Awaited<ReturnType<typeof exams.getAsstStu>>['schRes'][number];
+type Reply = Awaited<ReturnType<typeof exams.classes>>;
+type Pair = Reply['parts'][number];
+type Student = Awaited<ReturnType<typeof exams.students>>['students'][number];
 
 const state = store({
   exam: '',
-  classes: [] as Reply['schRes'],
-  pairs: [] as Reply['subLst'],
+  classes: [] as Reply['classes'],
+  pairs: [] as Reply['parts'],
   subjects: [] as readonly Option[] | undefined,
 });
 let changed: () => unknown = () => {};
@@ -38,14 +38,14 @@ const form = createForm([
 async function findSubjects(key: string) {
   form.fill({ subject: '' });
   state.subjects = key ? undefined : [];
-  const reply = key ? await ask(exams.getSubByCls({ class: key })) : undefined;
-  if (form.values.class === key) state.subjects = optionsOf(reply?.schRes ?? [], 'key');
+  const reply = key ? await ask(exams.subjects({ class: key })) : undefined;
+  if (form.values.class === key) state.subjects = optionsOf(reply?.subjects ?? [], 'key');
 }
 
 async function load(exam: string) {
-  const reply = await ask(exams.getClsByUser({ exam }), { cover: true });
+  const reply = await ask(exams.classes({ exam }), { cover: true });
   if (!reply) return false;
-  Object.assign(state, { exam, classes: reply.schRes, pairs: reply.subLst, subjects: [] });
+  Object.assign(state, { exam, classes: reply.classes, pairs: reply.parts, subjects: [] });
   form.reset();
   return true;
 }
@@ -59,14 +59,14 @@ async function add() {
   if (!of) return say('Please Select Class');
   if (!subject) return say('Please Select Subject');
   const { exam } = state;
-  if (await ask(exams.addAsstPart({ exam, class: of, subject }), { cover: true })) await load(exam);
+  if (await ask(exams.addPart({ exam, class: of, subject }), { cover: true })) await load(exam);
 }
 const nameOf = ({ className, subjectName }: Pair) => `${className}, ${subjectName}`;
 async function remove(pair: Pair) {
   if (!(await askSure(`Delete: ${nameOf(pair)}`, true))) return;
   const { class: of, subject } = pair;
   const { exam } = state;
-  const call = exams.delAsstPart({ exam, subject, class: of });
+  const call = exams.deletePart({ exam, subject, class: of });
   if (await ask(call, { cover: true, done: texts.updated })) await load(exam);
 }
 const pairRow = (pair: Pair) => {
@@ -118,8 +118,8 @@ function sectionsOf({ class: of, sections, places }: Pair) {
 async function advance(pair: Pair) {
   const sections = sectionsOf(pair);
   const { subject, class: of, key: exam } = pair;
-  const call = exams.getAsstStu({ exam, sections: sections.map(({ id }) => id).join(), subject, class: of });
-  const students = (await ask(call, { cover: true }))?.schRes;
+  const call = exams.students({ exam, sections: sections.map(({ id }) => id).join(), subject, class: of });
+  const students = (await ask(call, { cover: true }))?.students;
   if (!students) return;
   Object.assign(chosen, {
     ...{ pair, sections, students, formula: none },
@@ -153,7 +153,7 @@ async function save() {
   if (!students.length) return say(texts.chooseOne);
   if (!(await askSure(`Save: ${students.length} students`))) return;
   const { subject, class: of, key: exam } = pair;
-  const call = exams.updAsstPart({
+  const call = exams.changePart({
     ...{ exam, subject, class: of },
     sections: [...new Set(students.map(({ section }) => section))],
     students: students.map(({ key }) => key),

@@ -10,7 +10,7 @@ import { sheet } from './sheet.ts';
 import { sittings } from './staff.ts';
 
 export async function openPreview(exam: ExamRow) {
-  const call = sittings.getAsstQuesS({ exam: exam.key, classes: exam.classIds, mode: 'V' });
+  const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'V' });
   const reply = await ask(call, {
     cover: true,
     codes: { [examCodes.queue]: () => say('Please wait and Try Again') },

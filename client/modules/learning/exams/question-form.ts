@@ -148,7 +148,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
       async save() {
         const question = entry();
         if (!question || (hasFiles(composer) && !composer.isReady())) return false;
-        const call = exams.addAsstQues({
+        const call = exams.addQuestion({
           ...question,
           exam: paper.exam.key,
           parent: state.mode === 'part' ? form.values.parent : '-1',
@@ -184,7 +184,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
         const changed = entry();
         if (!changed) return false;
         const { type: _, ...values } = changed;
-        const call = exams.updAsstQues({ ...values, question: key });
+        const call = exams.changeQuestion({ ...values, question: key });
         const saved = await ask(call, { cover: true, done: texts.updated });
         if (saved) void reload();
         return saved;

@@ -26,7 +26,7 @@ import { endOf, here } from './parts.ts';
 import { addToKept, closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
 import { sheet } from './sheet.ts';
 
-type Reply = Awaited<ReturnType<typeof service.getAsstQuesS>>;
+type Reply = Awaited<ReturnType<typeof service.openPaper>>;
 const state = store({ exam: {} as GivenExam, queued: false });
 /** Answers are taken: the paper is open, and its time runs. */
 let runs = false;
@@ -51,14 +51,12 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
       let waits = false;
       const began = performance.now();
       const { uuid, model } = device.info;
-      const call = withOptions({ silent: state.queued }, () =>
-        service.getAsstQuesS({ exam, mode, device: uuid, model }),
-      );
+      const call = withOptions({ silent: state.queued }, () => service.openPaper({ exam, mode, device: uuid, model }));
       const reply = await ask(call, {
         cover: true,
         codes: { [examCodes.queue]: () => (waits = true), [examCodes.notYet]: notYet },
       });
-      if (reply) clock.hear(reply.xl, performance.now() - began);
+      if (reply) clock.hear(reply.time, performance.now() - began);
       if (!waits) return reply;
       if (!state.queued) showQueue();
       state.queued = true;
@@ -73,12 +71,12 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
 /** As this phone had it open. */
 async function readPaper(exam: GivenExam) {
   const reply = await keptPaper<Reply>(exam.id, endOf(exam));
-  return reply && withAnswers(reply, await keptAnswers(reply.subLst.map(({ id }) => id)));
+  return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
 }
 /** What this phone knows of the answers is newer than what the server does. */
 const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => ({
   ...reply,
-  subLst: reply.subLst.map(question => {
+  questions: reply.questions.map(question => {
     const own = known.get(question.id);
     return own?.sheet === question.key
       ? { ...question, answer: own.answer, answerFiles: own.files, review: own.review }
@@ -94,7 +92,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
     facts: [
       ['Student', name],
       ['Class', [account.cname, account.sname].filter(Boolean).join('-')],
-      ['Admission ID', stats.reply?.reg ?? ''],
+      ['Admission ID', stats.reply?.registration ?? ''],
     ],
     instructions: exam.instructions,
     marksHidden: exam.marksHidden === 'Y',
@@ -106,7 +104,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
   }
   if (reply) {
     void keepPaper(exam.id, around.heading, reply);
-    fetchAhead(reply.subLst.flatMap(({ files }) => readList(files)));
+    fetchAhead(reply.questions.flatMap(({ files }) => readList(files)));
   }
   const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
   if (!found) return;
@@ -121,7 +119,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
 }
 async function askForRecheck(question: SatQuestion) {
   if (!(await askSure('Ask for a recheck'))) return;
-  const call = service.rchkQues({ sheet: question.key, question: question.id });
+  const call = service.askForRecheck({ sheet: question.key, question: question.id });
   if (await ask(call, { cover: true, done: texts.updated })) question.recheck = 'Y';
 }
 

@@ -11,7 +11,7 @@ import { filesOf } from './sections.ts';
 import { sittings } from './staff.ts';
 
 export async function openVersions({ key, id, type }: CheckedAnswer) {
-  const versions = (await ask(sittings.getAnsRev({ sheet: key, question: id }), { cover: true }))?.schRes;
+  const versions = (await ask(sittings.versions({ sheet: key, question: id }), { cover: true }))?.versions;
   if (!versions) return;
   const shown = (answer: string) => (type === 'O' && answer ? letter(Number(answer)) : answer);
   const filesIn = ({ files }: { files: string }) => readList(files).length;

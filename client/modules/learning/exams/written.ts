@@ -51,15 +51,15 @@ function load(change: Partial<typeof state> = {}) {
   Object.assign(state, none, change);
   const { tab, month } = state;
   return records.load(async () => {
-    const call = exams.getAsst({ state: tab === 'Draft' ? 'D' : 'P', month: month.from });
+    const call = exams.exams({ state: tab === 'Draft' ? 'D' : 'P', month: month.from });
     const reply = await ask(call, { cover: true });
     if (reply) {
       clock.hear(reply.time);
-      Object.assign(state, { writes: reply.xl === 'Y', publishes: reply.reg === 'Y' });
+      Object.assign(state, { writes: reply.writes === 'Y', publishes: reply.publishes === 'Y' });
     }
     // The heading's action has come, or gone.
     syncShell();
-    return reply?.schRes;
+    return reply?.exams;
   });
 }
 const reload = () => load();

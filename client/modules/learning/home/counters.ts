@@ -11,13 +11,16 @@ const all: Counter[] = [
   {
     label: 'Q&A',
     right: 'staff',
-    figures: ({ grdList: [questions] }) => [`${questions?.pending ?? 0} Pending`, `${questions?.open ?? 0} Open`],
+    figures: ({ questions: [questions] }) => [`${questions?.pending ?? 0} Pending`, `${questions?.open ?? 0} Open`],
     open: async () => (await import('../questions/open.ts')).showOpenQuestions(),
   },
   {
     label: 'Assignment',
     right: 'anyone',
-    figures: ({ subLst: [assignments] }) => [`${assignments?.active ?? 0} Active`, `${assignments?.total ?? 0} Total`],
+    figures: ({ assignments: [assignments] }) => [
+      `${assignments?.active ?? 0} Active`,
+      `${assignments?.total ?? 0} Total`,
+    ],
     open: async () =>
       may('student')
         ? (await import('../assignments/given.ts')).showGiven()
@@ -26,8 +29,8 @@ const all: Counter[] = [
   {
     label: 'Assessment',
     right: 'staff',
-    figures({ schRes }) {
-      const count = (state: string) => schRes.find(one => one.state === state)?.count ?? 0;
+    figures({ exams }) {
+      const count = (state: string) => exams.find(one => one.state === state)?.count ?? 0;
       return [`${count('D')} Draft`, `${count('P')} Published`];
     },
     open: async () => (await import('../exams/written.ts')).showWritten(),
@@ -35,7 +38,7 @@ const all: Counter[] = [
   {
     label: 'Assessment',
     right: 'student',
-    figures: ({ schRes }) => [`${schRes.at(-1)?.count ?? 0} Active`, `${schRes.at(-1)?.state ?? 0} Total`],
+    figures: ({ exams }) => [`${exams.at(-1)?.count ?? 0} Active`, `${exams.at(-1)?.state ?? 0} Total`],
     open: async () => (await import('../exams/given.ts')).showGivenExams(),
   },
 ];

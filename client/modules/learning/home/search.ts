@@ -27,13 +27,13 @@ let running = new AbortController();
 
 async function fetchHits(text: string, signal: AbortSignal): Promise<Found | undefined> {
   const reply = await ask(
-    withOptions({ signal }, () => server.getSearchRes({ text })),
+    withOptions({ signal }, () => server.search({ text })),
     { quiet: true, cover: true },
   );
   return (
     reply && {
-      chapters: reply.chapList.map(({ chapId, xc, name, flg }) => ({ id: String(chapId), key: xc, name, colour: flg })),
-      topics: reply.topicList.map(({ topicId, xt, name, flg }) => ({
+      chapters: reply.chapters.map(({ chapId, xc, name, flg }) => ({ id: String(chapId), key: xc, name, colour: flg })),
+      topics: reply.topics.map(({ topicId, xt, name, flg }) => ({
         id: String(topicId),
         key: xt,
         name,

@@ -4,12 +4,12 @@ import { store } from '../../../kit/draw.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { server } from '../server.ts';
 
-export type Stats = Awaited<ReturnType<typeof server.getLmsStats>>;
+export type Stats = Awaited<ReturnType<typeof server.figures>>;
 export const stats = store({ reply: undefined as Stats | undefined });
 
 export const loadStats = refresher(
   async () => {
-    const reply = await quietly(() => server.getLmsStats());
+    const reply = await quietly(() => server.figures());
     if (!reply) return undefined;
     stats.reply = reply;
     return false;

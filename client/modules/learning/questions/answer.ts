@@ -23,7 +23,7 @@ async function save() {
   const written = composer;
   if (!open || !written.isReady()) return;
   const { question, answer, reload } = open;
-  const call = service.addAns({
+  const call = service.saveAnswer({
     text: written.text.trim(),
     files: written.list(),
     question: question.key,

@@ -29,7 +29,7 @@ export async function addQuestion(
   files = '',
   topics: string[] = [],
 ) {
-  const call = service.addQues({ lesson, text, subject: subject.name, files, topics });
+  const call = service.ask({ lesson, text, subject: subject.name, files, topics });
   const reply = await ask(call, { cover: true });
   if (reply) void content.renew().then(showLast);
   return !!reply;
@@ -39,7 +39,7 @@ async function showLast() {
   await drawn();
   document.querySelector('.lesson .questions > li:last-child')?.scrollIntoView({ block: 'center' });
 }
-const topics = () => state.lesson?.reply?.topicList ?? [];
+const topics = () => state.lesson?.reply?.topics ?? [];
 async function save() {
   const { lesson, topic } = state;
   const written = composer;

@@ -21,7 +21,7 @@ const quickBox = (lesson: OpenLesson) =>
   });
 
 export const questionsView = (lesson: OpenLesson) =>
-  content.view(({ quesList: questions }) => {
+  content.view(({ questions }) => {
     const removed = () => void content.renew();
     return html`
       <div class="asking"><button class="main soft" @click=${() => askQuestion(lesson)}>Ask Question</button></div>

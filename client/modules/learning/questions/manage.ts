@@ -9,7 +9,7 @@ import { closeScreen, go, type Screen, showMenu } from '../../../kit/screens.ts'
 import { service } from './rows.ts';
 
 async function setClosed(question: QuestionRow, closed: 'Y' | 'N') {
-  const call = service.updateQuesFlg({ closed, question: question.key, asker: question.authorId });
+  const call = service.closeQuestion({ closed, question: question.key, asker: question.authorId });
   if (!(await ask(call, { cover: true }))) return;
   Object.assign(question, { closed, closedBy: name, closedAt: serverText(Date.now()) });
   redraw();
@@ -33,7 +33,7 @@ export function showOptions(question: QuestionRow, { questions, removed }: List)
         danger: true,
         confirm: 'Are you sure ?',
         async run() {
-          if (await ask(service.deleteQues({ question: question.key }), { cover: true })) removed(question);
+          if (await ask(service.deleteQuestion({ question: question.key }), { cover: true })) removed(question);
         },
       },
     ],
@@ -50,7 +50,7 @@ const choice = store({
 async function savePrimary() {
   const { question, others, primary } = choice;
   const chosen = others.find(({ id }) => id === primary);
-  const call = service.addDupQues({ primary: chosen?.key ?? '0', text: chosen?.text ?? '', question: question.key });
+  const call = service.markDuplicate({ primary: chosen?.key ?? '0', text: chosen?.text ?? '', question: question.key });
   if (!(await ask(call, { cover: true }))) return;
   Object.assign(question, {
     primaryId: chosen?.id ?? '0',

@@ -14,9 +14,9 @@ import { openQuestion } from './thread.ts';
 const waiting = createReading<readonly QuestionRow[]>();
 const load = () =>
   waiting.open(async () => {
-    const reply = await ask(service.getOpenDoubts());
-    if (reply) learnRight(reply.access);
-    return reply?.quesList;
+    const reply = await ask(service.openQuestions());
+    if (reply) learnRight(reply.manages);
+    return reply?.questions;
   });
 function removed(question: QuestionRow) {
   waiting.value = waiting.value?.filter(one => one !== question);

@@ -44,10 +44,10 @@ async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thre
     removed(question);
     void closeScreen(screen);
   };
-  const reply = await ask(service.getCmnt({ question: question.key, mode }), { codes: { 1001: gone } });
-  const [found] = reply?.ques ?? [];
+  const reply = await ask(service.question({ question: question.key, mode }), { codes: { 1001: gone } });
+  const [found] = reply?.questions ?? [];
   if (!reply || !found) return undefined;
-  const thread = { question: found, answers: reply.ans, comments: reply.cmntList };
+  const thread = { question: found, answers: reply.answers, comments: reply.comments };
   void keep(thread);
   return thread;
 }
@@ -86,7 +86,7 @@ interface Liked {
   liked: string;
 }
 async function like(item: Liked) {
-  if (item.liked === '1' || !(await ask(service.addLikeDta({ item: item.key }), { cover: true }))) return;
+  if (item.liked === '1' || !(await ask(service.like({ item: item.key }), { cover: true }))) return;
   Object.assign(item, { liked: '1', likes: String(Number(item.likes) + 1) });
   redraw();
 }
@@ -97,14 +97,14 @@ const likeButton = (item: Liked, what: string, word = '') =>
 /** Answers whether it was sent. */
 async function addComment(text: string) {
   const { question } = state;
-  const reply = await ask(service.addCmnt({ question: question.key, text, asker: question.authorId }), { cover: true });
+  const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }), { cover: true });
   // It may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void loadThread();
   if (!reply || state.question !== question) return !!reply;
   const author = isStudent ? `${name} (${[account.cname, account.sname].filter(Boolean).join('-')})` : name;
   const own = {
-    id: reply.lastInsertId,
-    key: reply.xl,
+    id: reply.id,
+    key: reply.key,
     text,
     author,
     authorId: account.ovid,
@@ -117,9 +117,11 @@ async function addComment(text: string) {
 }
 async function loadRest() {
   const { question, comments } = state;
-  const reply = await ask(service.loadCmnt({ question: question.key, last: comments.at(-1)?.key }), { cover: true });
+  const reply = await ask(service.moreComments({ question: question.key, last: comments.at(-1)?.key }), {
+    cover: true,
+  });
   if (!reply || state.question !== question) return;
-  Object.assign(state, { comments: [...comments, ...reply.cmntList], added: [], rest: 0 });
+  Object.assign(state, { comments: [...comments, ...reply.comments], added: [], rest: 0 });
 }
 
 const files = (list: string | null) => {

@@ -61,10 +61,10 @@ export function addTest({ subject, reload }: OpenSubject) {
       title: 'Add Assessment',
       keeps: true,
       async save({ type, title, text, options, reveal, rows }) {
-        const call = server.addAsse({ subject: subject.key, type, title, text, options, reveal, rows: Number(rows) });
+        const call = server.addTest({ subject: subject.key, type, title, text, options, reveal, rows: Number(rows) });
         const reply = await ask(call, { cover: true });
         if (!reply) return false;
-        const { lastInsertId: asgnId, xl: xa } = reply;
+        const { id: asgnId, key: xa } = reply;
         const fields = { title, desc: text, optn: Number(options), rans: reveal, stat: 'U', sdt: null, edt: null };
         made = { asgnId, xa, type: type as Test['type'], ...fields };
         return true;
@@ -87,7 +87,7 @@ export function changeTest({ asgnId, xa, type, title, desc, optn, rans }: Test, 
       title: 'Edit Assessment',
       async save(values) {
         const { title, text, options, reveal } = values;
-        const call = server.updateAsse({ type, title, text, options, reveal, test: xa, changed: form.changed() });
+        const call = server.changeTest({ type, title, text, options, reveal, test: xa, changed: form.changed() });
         const saved = await ask(call, { cover: true });
         if (saved) void reload();
         return saved;

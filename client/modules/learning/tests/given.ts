@@ -41,9 +41,9 @@ async function show(test: GivenTest) {
 async function open(test: GivenTest) {
   // Only the first opening needs the server; what was opened before is on the phone.
   if (test.ansId || isOver(test) || !connection.online) return show(test);
-  const reply = await ask(server.chkAsFlg({ test: test.xa }), { cover: true });
+  const reply = await ask(server.hasBegun({ test: test.xa }), { cover: true });
   if (!reply) return;
-  if (!reply.result) return say(`Assessment not yet started. It opens ${opening(test)}.`);
+  if (!reply.begun) return say(`Assessment not yet started. It opens ${opening(test)}.`);
   state.test = test;
   go(description);
 }

@@ -28,8 +28,8 @@ function mark(marked: typeof state.marked) {
 const changed = () => state.rows.filter(({ quesId }) => quesId in state.marked);
 
 async function load(test = state.test) {
-  const reply = await ask(server.getOMRQues({ test: test.xa }), { cover: true });
-  if (reply) Object.assign(state, { test, rows: reply.qstnList, marked: JSON.parse(readDraft(draft(test)) || '{}') });
+  const reply = await ask(server.key({ test: test.xa }), { cover: true });
+  if (reply) Object.assign(state, { test, rows: reply.rows, marked: JSON.parse(readDraft(draft(test)) || '{}') });
   return !!reply;
 }
 export async function openKey(test: Test) {
@@ -46,21 +46,21 @@ const showEnd = () =>
 async function save() {
   const [rows, sent] = [changed(), state.marked];
   if (!rows.length) return true;
-  const call = server.updateOMRAns({ rows: rows.map(({ xq }) => xq), correct: rows.map(({ quesId }) => sent[quesId]) });
+  const call = server.saveKey({ rows: rows.map(({ xq }) => xq), correct: rows.map(({ quesId }) => sent[quesId]) });
   if (!(await ask(call, { cover: true, failed: () => load() }))) return false;
   state.rows = state.rows.map(row => ({ ...row, answer: sent[row.quesId] ?? row.answer }));
   mark(Object.fromEntries(Object.entries(state.marked).filter(([id, option]) => sent[id] !== option)));
   return true;
 }
 async function add() {
-  const made = await ask(server.addOMRAns({ test: state.test.xa, count: '1' }), { cover: true });
+  const made = await ask(server.addRows({ test: state.test.xa, count: '1' }), { cover: true });
   if (!made) return;
-  state.rows = [...state.rows, { quesId: made.lastInsertId, xq: made.xl, answer: null }];
+  state.rows = [...state.rows, { quesId: made.id, xq: made.key, answer: null }];
   showEnd();
 }
 async function remove(row: KeyRow) {
   if (!(await askSure(`Delete: Q${state.rows.indexOf(row) + 1}`, true))) return;
-  if (await ask(server.deleteOMRAns({ row: row.xq }), { cover: true, failed: () => load() }))
+  if (await ask(server.deleteRow({ row: row.xq }), { cover: true, failed: () => load() }))
     state.rows = state.rows.filter(one => one !== row);
 }
 

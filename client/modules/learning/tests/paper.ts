@@ -41,7 +41,7 @@ export function optionResult(question: TestQuestion, option: number) {
   return choiceOf(question) === option ? 'wrong' : undefined;
 }
 
-type Reply = Awaited<ReturnType<typeof server.addAsgnAns>>;
+type Reply = Awaited<ReturnType<typeof server.start>>;
 const endOf = ({ edt }: GivenTest) => serverTime(edt!).getTime();
 const nameOf = ({ asgnId }: GivenTest) => `test ${asgnId}`;
 
@@ -82,21 +82,21 @@ async function read(test: GivenTest) {
     return false;
   }
   const began = performance.now();
-  const call = server.addAsgnAns({ test: test.xa, flag: test.ansId ? 'N' : 'Y', kind: 'B' });
+  const call = server.start({ test: test.xa, flag: test.ansId ? 'N' : 'Y', kind: 'B' });
   const reply = await ask(call, { cover: true });
-  if (reply) clock.hear(reply.dt1, performance.now() - began);
-  if (reply?.chkFlg === '') {
+  if (reply) clock.hear(reply.time, performance.now() - began);
+  if (reply?.state === '') {
     say('Please wait.. Assessment not yet started');
     return false;
   }
   if (reply) void keepPaper(nameOf(test), test.title, reply);
   const found = reply ?? (await keptPaper<Reply>(nameOf(test), endOf(test)));
   if (!found) return false;
-  const { qstnList: questions, xl: sheet, chkFlg } = found;
+  const { questions, key: sheet, state } = found;
   // A paper that was kept doesn't know that it was submitted since.
-  const isOpen = chkFlg === 'A' && !test.uedt;
+  const isOpen = state === 'A' && !test.uedt;
   const known = reply ? await unsent() : await keptAnswers(questions.map(({ xq }) => inTest(xq)));
-  const choices = { ...found.res };
+  const choices = { ...found.choices };
   for (const { quesId, xq } of questions) {
     const entry = known.get(inTest(xq));
     if (entry?.sheet === sheet) choices[quesId] = Number(entry.answer);
@@ -104,7 +104,7 @@ async function read(test: GivenTest) {
   Object.assign(paper, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
 }
-type Rows = Awaited<ReturnType<typeof server.getOMRQues>>;
+type Rows = Awaited<ReturnType<typeof server.key>>;
 /** Asks for the time, the choices of the student's other phones, whether it is over, and then for the right answers. */
 async function refresh(call: (test: string) => Promise<Rows | undefined>) {
   const { test, choices } = paper;
@@ -112,17 +112,17 @@ async function refresh(call: (test: string) => Promise<Rows | undefined>) {
   const began = performance.now();
   const reply = await call(test.xa);
   if (!reply || test !== paper.test) return undefined;
-  clock.hear(reply.dt1, performance.now() - began);
-  const key = new Map(reply.qstnList.map(({ quesId, answer }) => [quesId, answer]));
+  clock.hear(reply.time, performance.now() - began);
+  const key = new Map(reply.rows.map(({ quesId, answer }) => [quesId, answer]));
   paper.questions = paper.questions.map(one => ({ ...one, answer: key.get(one.quesId) ?? null }));
   // What was chosen meanwhile is newer.
-  if (isSettled && choices === paper.choices) paper.choices = reply.res;
-  return reply.chkFlg;
+  if (isSettled && choices === paper.choices) paper.choices = reply.choices;
+  return reply.state;
 }
 async function hear() {
   // After the end the right answers would be on their way, and nothing more would count.
   if (!(await isSent())) return;
-  const state = await refresh(test => quietly(() => server.getOMRQues({ test })));
+  const state = await refresh(test => quietly(() => server.key({ test })));
   if (state !== 'B' || !paper.isOpen) return;
   say(endOf(paper.test) - clock.now() > 2000 ? own.submitted : overText, 'note');
   countdown.stop();
@@ -157,7 +157,7 @@ async function review(hasAll = false) {
   paper.isOpen = false;
   if (!hasAll && !(await ask(isSent(), { cover: true }))) say(keptText, 'note');
   else {
-    const state = await refresh(test => ask(server.getOMRQues({ test }), { cover: true }));
+    const state = await refresh(test => ask(server.key({ test }), { cover: true }));
     // The phone's clock was set forward meanwhile; the server's counts.
     if (state === 'A' && endOf(paper.test) - clock.now() > 2000) goOn();
   }
@@ -175,7 +175,7 @@ export async function submit() {
   // A submitted test takes nothing more: what still waits goes with the end, each with its time, because another phone
   // may have chosen since.
   const waits = await left();
-  const call = server.updOMRAns({
+  const call = server.saveChoices({
     sheet: paper.sheet,
     rows: waits.map(({ question }) => testKey(question)),
     options: waits.map(({ answer }) => answer),
@@ -186,6 +186,6 @@ export async function submit() {
   const codes = { [testCodes.submitted]: again, [testCodes.over]: again };
   const reply = await ask(call, { cover: true, done: texts.submitted, codes });
   if (!reply) return;
-  paper.choices = reply.res;
+  paper.choices = reply.choices;
   await review(true);
 }

@@ -44,8 +44,8 @@ const optionTexts = () => {
 const place = () => state.questions.findIndex(({ quesId }) => quesId === state.current);
 
 async function load(test = state.test) {
-  const reply = await ask(server.getAsQues({ test: test.xa }), { cover: true });
-  if (reply) Object.assign(state, { test, questions: reply.qstnList });
+  const reply = await ask(server.questions({ test: test.xa }), { cover: true });
+  if (reply) Object.assign(state, { test, questions: reply.questions });
   // A colleague has deleted the one that is open: its text stays, as a new question.
   if (reply && place() < 0) state.current = undefined;
   return !!reply;
@@ -93,16 +93,16 @@ async function save() {
   const entry = { ...row, answer: Number(sent.correct) };
   const question = state.questions[place()];
   if (question) {
-    const call = server.updAsQues({ ...typed, question: question.xq, changed: form.changed() });
+    const call = server.changeQuestion({ ...typed, question: question.xq, changed: form.changed() });
     if (!(await ask(call, { cover: true, failed: () => load() }))) return false;
     state.questions = state.questions.map(one => (one === question ? { ...one, ...entry } : one));
     form.settle(sent);
     state.saved = current === state.current;
     return true;
   }
-  const made = await ask(server.addAsQues({ ...typed, test: test.xa }), { cover: true });
+  const made = await ask(server.addQuestion({ ...typed, test: test.xa }), { cover: true });
   if (!made) return false;
-  state.questions = [...state.questions, { ...entry, quesId: made.lastInsertId, xq: made.xl }];
+  state.questions = [...state.questions, { ...entry, quesId: made.id, xq: made.key }];
   form.reset(sent);
   open();
   return true;
@@ -110,7 +110,7 @@ async function save() {
 async function remove() {
   const question = state.questions[place()];
   if (!question || !(await askSure(`Delete: Q${place() + 1}`, true))) return;
-  if (!(await ask(server.deleteAsQues({ question: question.xq }), { cover: true, failed: () => load() }))) return;
+  if (!(await ask(server.deleteQuestion({ question: question.xq }), { cover: true, failed: () => load() }))) return;
   form.reset();
   state.questions = state.questions.filter(one => one !== question);
   open();

@@ -30,12 +30,12 @@ const screen: Screen = {
 };
 /** `section`: the batch, where it isn't the student's own. */
 export async function openResults({ xa, type, title }: Pick<Test, 'xa' | 'type' | 'title'>, section = '') {
-  const reply = await ask(server.getAsPrt({ test: xa, section, type }), { cover: true });
+  const reply = await ask(server.takers({ test: xa, section, type }), { cover: true });
   if (!reply) return;
   Object.assign(state, {
     title,
-    questions: reply.qstnList.filter(({ answer }) => answer !== null).length,
-    rows: ranked(reply.ansList, reply.qstnList),
+    questions: reply.key.filter(({ answer }) => answer !== null).length,
+    rows: ranked(reply.takers, reply.key),
   });
   go(screen);
 }

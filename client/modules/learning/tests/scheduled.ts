@@ -39,7 +39,7 @@ function schedule({ asgnId, xa, type, title }: BatchTest, { batch, reload }: Ope
         const wrong = problem(values);
         if (wrong) return say(wrong);
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
-        const call = server.addNAsse({ test: xa, batch: batch.xc, ...times, type, kind: 'B' });
+        const call = server.schedule({ test: xa, batch: batch.xc, ...times, type, kind: 'B' });
         const made = await ask(call, { cover: true });
         if (made) await reload();
         return made;
@@ -52,7 +52,7 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
   const { xa, type, title, stat, rans, sdt } = test;
   const set = (label: string, kind: 'P' | 'A', value: string) => ({
     label,
-    run: async () => (await ask(server.updateAsFlg({ value, test: xa, kind }), { cover: true })) && reload(),
+    run: async () => (await ask(server.publishAnswers({ value, test: xa, kind }), { cover: true })) && reload(),
   });
   showMenu(
     [
@@ -64,7 +64,7 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await ask(server.deleteAssmt({ test: xa, type }), { cover: true })) && reload(),
+        run: async () => (await ask(server.unschedule({ test: xa, type }), { cover: true })) && reload(),
       },
     ],
     title,

@@ -21,7 +21,7 @@ const openOptions = (test: Test, open: OpenSubject) =>
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await ask(server.deleteAsgn({ test: test.xa }), { cover: true })) && open.reload(),
+        run: async () => (await ask(server.deleteTest({ test: test.xa }), { cover: true })) && open.reload(),
       },
     ],
     test.title,
