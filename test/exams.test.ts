@@ -212,3 +212,54 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
   await picture.scrollIntoViewIfNeeded();
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 });
+
+test('a student changes phones: what the old one had not sent counts, and a reset says what it takes', async ({
+  phone,
+  server,
+}) => {
+  const [old, next] = [await phone('9000000008', 'Nina Paul'), await phone('9000000008', 'Nina Paul')];
+  const first = await openExams(old);
+  await first.getByRole('button', { name: start }).click();
+  await first.getByRole('button', { name: 'Continue' }).click();
+  // Whoever taps an option wants to choose.
+  await first.getByText('The green parts').click();
+  await first.getByRole('radio', { name: 'The green parts' }).click();
+  await expect(first.getByRole('status').getByText('Saved')).toBeVisible();
+  await old.page.context().setOffline(true);
+  await first.getByRole('button', { name: 'Next' }).click();
+  await first.getByRole('radio', { name: 'Mango tree' }).click();
+  await old.page.waitForTimeout(1500);
+
+  const second = await openExams(next);
+  await second.getByRole('button', { name: start }).click();
+  await expect(next.page.getByText(/Ask your teacher/)).toBeVisible();
+  const ravi = await phone('9000000002', /Greenfield/);
+  const office = await ravi.go('Learn');
+  const click = (name: string | RegExp) => office.getByRole('button', { name }).last().click();
+  await click(/^Assessment/);
+  await office.getByRole('tab', { name: 'Published' }).click();
+  await click(/Plants, practice - Science/);
+  await office.getByLabel('Class', { exact: true }).last().selectOption('All');
+  await click('Clear Device of Nina Paul');
+  await click('Yes');
+  await expect(office.getByRole('button', { name: 'Clear Device of Nina Paul' })).toBeHidden();
+  await second.getByRole('button', { name: start }).click();
+  await second.getByRole('button', { name: 'Continue' }).click();
+  await second.getByRole('button', { name: 'Add Answer, Q3' }).click();
+  await second.getByLabel('Answer', { exact: true }).fill('From the new phone');
+  await expect(second.getByRole('status').getByText('Saved')).toBeVisible();
+  await old.page.context().setOffline(false);
+  const answers = async () => (await answersOf(next)).map(({ answer }) => answer);
+  await expect.poll(answers, { timeout: 20_000 }).toEqual(['1', '2', 'From the new phone']);
+
+  await click('Refresh');
+  await click('Clear Device of Nina Paul');
+  await click('Yes');
+  await click('Refresh');
+  await click('Reset Nina Paul');
+  const question = office.getByRole('dialog', { name: /loses what was answered: 3\/3/ });
+  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/reset.png` });
+  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 90 * 86_400_000).toISOString()}`, { method: 'POST' });
+  await question.getByRole('button', { name: 'Yes' }).click();
+  await expect(ravi.page.getByText('This exam is over: what was answered stays.')).toBeVisible();
+});

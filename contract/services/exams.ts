@@ -121,7 +121,10 @@ export const examService = service('dwrElearningService', {
 /** Sitting an exam, and checking what was answered. `xl` is the server's time, where nothing else is said. */
 export const sittingService = service('dwrElearningService', {
   /** `kind`: "A" those that are not over, "I" those of a month ("-1" all) that are. */
-  givenExams: reads('getAsstS', 'student', '$cid $bid $eovid kind month $otype', { exams: `schRes: ${givenExams}` }),
+  givenExams: reads('getAsstS', 'student', '$cid $bid $eovid kind month $otype', {
+    exams: `schRes: ${givenExams}`,
+    xl: as<string>(),
+  }),
   /** `mode`: "S" sits it, "V" reads the result; for staff a preview. */
   openPaper: writes(
     'getAsstQuesS',

@@ -125,8 +125,6 @@ export function keepAnswer(
   const before = answerIn(sheet, question);
   // A call that was given up for lost may arrive after the next one.
   if (given < (before?.time ?? 0)) return;
-  // A phone that only asks for the time has nothing to say against what another one may still send.
-  if (!before && !answer && !files && !review) return;
   const isNew = answer !== (before?.answer ?? '') || files !== (before?.files ?? '');
   store.run(
     `insert into exam_answer(sheet, question, answer, files, review, time, arrived) values (?, ?, ?, ?, ?, ?, ?)

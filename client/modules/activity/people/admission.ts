@@ -4,7 +4,6 @@ import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -86,7 +85,8 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
   if (!isBirth(birth)) return undefined;
   const call = school.admitStudent({
     ...{ admissionId, gender, birth, mother, father, address, mail, first, last, fee: withFee },
-    ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: schoolDay() },
+    // Today, as the server has it: a second try after midnight is still the same call.
+    ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: '' },
   });
   const codes = {
     // Somebody else has admitted a student meanwhile.

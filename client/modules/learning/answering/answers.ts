@@ -231,8 +231,7 @@ async function work() {
         if (error instanceof Refused) {
           say(error.message || message(error.code));
           const refusal = { ...entry, code: error.code };
-          if (entry.answer || entry.files)
-            await keep(`${refusedName}${entry.question} ${entry.given}`, refusal, entry.accountid);
+          if (entry.answer || entry.files) await keep(refusedName + entry.question, refusal, entry.accountid);
           await done(entry);
           refusals.push(refusal);
           continue;

@@ -5,11 +5,12 @@ import { connection } from '../../../frame/server.ts';
 import { type Composer, createComposer } from '../../../kit/composer.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
 import { wait } from '../../../kit/draw.ts';
-import { type Entry, photoDraft, readKept, save } from '../answering/answers.ts';
+import { clock, type Entry, photoDraft, readKept, save } from '../answering/answers.ts';
 
 interface Photos {
   composer: Composer;
-  changed(files: string): void;
+  /** `taken`: the server's time when they were added, however long they took to arrive. */
+  changed(files: string, taken: number): void;
 }
 const open = new Map<string, Photos>();
 
@@ -20,13 +21,19 @@ export function photosOf(question: string, files: string, changed: Photos['chang
     found.changed = changed;
     return found.composer;
   }
+  let taken: number | undefined;
   const composer = createComposer({
     module: 'LMSASMTA',
     sources: ['camera', 'gallery'],
     draft: photoDraft + question,
     saved: {
       files: readList(files),
-      changed: () => own.changed(toList(own.composer.files.slice(0, limits.files))),
+      changed() {
+        const { busy, files } = own.composer;
+        const time = taken ?? clock.now();
+        taken = busy ? time : undefined;
+        own.changed(toList(files.slice(0, limits.files)), time);
+      },
     },
   });
   const own: Photos = { composer, changed };

@@ -9,7 +9,7 @@ import { examCodes, type GivenExam, type SatQuestion } from '../../../../contrac
 import { device } from '../../../device/device.ts';
 import { connection } from '../../../frame/server.ts';
 import { account, name } from '../../../frame/session.ts';
-import { ask } from '../../../kit/ask.ts';
+import { ask, quietly } from '../../../kit/ask.ts';
 import { dateText, hourText } from '../../../kit/dates.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
@@ -126,17 +126,14 @@ async function askForRecheck(question: SatQuestion) {
 /* While it runs */
 
 const photosFor = (question: SatQuestion) =>
-  photosOf(question.id, givenTo(question).files, files =>
+  photosOf(question.id, givenTo(question).files, (files, taken) =>
     paper.rows.some(row => row.question === question)
-      ? change(question, { files })
+      ? change(question, { files }, false, taken)
       : void addToKept(question.id, files),
   );
 /** After the end only photos arrive, which were taken before it. */
-const saveGiven: NonNullable<Surroundings['changed']> = (question, given, typing) =>
-  save(
-    { ...given, question: question.id, sheet: question.key, given: Math.min(clock.now(), endOf(state.exam)) },
-    typing,
-  );
+const saveGiven: NonNullable<Surroundings['changed']> = (question, given, typing, taken = clock.now()) =>
+  save({ ...given, question: question.id, sheet: question.key, given: Math.min(taken, endOf(state.exam)) }, typing);
 
 const answering: Pick<
   Surroundings,
@@ -172,10 +169,11 @@ function startClock() {
   countdown.start({
     ends: endOf(state.exam),
     over: timeOver,
-    hear() {
+    async hear() {
       retryPhotos();
-      const row = currentRow();
-      if (row) saveGiven(row.question, givenTo(row.question), false);
+      const began = performance.now();
+      const reply = await quietly(() => service.givenExams({ kind: 'A', month: '-1' }));
+      if (reply) clock.hear(reply.xl, performance.now() - began);
     },
   });
 }
