@@ -70,11 +70,12 @@ await Promise.all([
     platform: 'node',
     target: 'node20',
     packages: 'external',
-    outfile: `${dist}/server/main.js`,
-    entryPoints: ['server/main.ts'],
+    outdir: `${dist}/server`,
+    entryPoints: ['main', 'institute', 'backup'].map(name => entry(name, `server/${name}.ts`)),
     logLevel: 'warning',
   }),
 ]);
+cpSync('server/demo/institutes', `${dist}/server/institutes`, { recursive: true });
 cpSync('server/demo/pictures', `${dist}/server/pictures`, { recursive: true });
 for (const name of ['index.html', 'icon.svg']) cpSync(`client/start/${name}`, `${dist}/start/${name}`);
 writeShellPage(root, shell);

@@ -9,6 +9,7 @@ import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
 import { removeForgotten } from './domain/files.ts';
+import { followFiles } from './domain/institutes.ts';
 import { deliver, readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
 import { endSession, sessionLife, sessionOf } from './domain/signin.ts';
@@ -20,7 +21,7 @@ import { servePortal } from './portal.ts';
 import './services/index.ts';
 import { faultsOf, settings } from './settings.ts';
 import { lockFolder } from './store/lock.ts';
-import { isDiskFull, store } from './store/store.ts';
+import { isDiskFull, NewerDatabase, store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
 import { serveWeb } from './web.ts';
 import { serveWebsites } from './website/serve.ts';
@@ -159,6 +160,7 @@ export async function startServer() {
   for (const [work, pause] of [
     [removeForgotten, 3_600_000],
     [deliver, 30_000],
+    [followFiles, 3_600_000],
   ] as const) {
     work();
     setInterval(work, pause).unref();
@@ -184,6 +186,6 @@ await startServer().catch(error => {
   if (error.code === 'EADDRINUSE')
     console.error(`The port ${settings.port} is taken. Name another one: PORT=8081 npm start`);
   else if (isDiskFull(error)) console.error(`The disk is full. This version needs some room in ${settings.data}.`);
-  else console.error(error instanceof Unfit ? error.message : error);
+  else console.error(error instanceof Unfit || error instanceof NewerDatabase ? error.message : error);
   process.exit(1);
 });

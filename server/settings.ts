@@ -34,6 +34,8 @@ export const settings = {
   pages: join(build, 'start'),
   web: join(build, 'web'),
   archives: resolve(env.ORVELLIUM_ARCHIVES || join(build, 'archives')),
+  /** What the build signs updates with. */
+  updateKey: join(project, 'keys', 'update.pem'),
   origins,
   /** Institutes' own sites, as origins, whose pages may hold the portal in a frame. */
   portalSites: list(env.ORVELLIUM_PORTAL_SITES),

@@ -1,11 +1,19 @@
 /** The demo's institutes with their branches, academic sessions, classes and subjects. */
+import { readFileSync } from 'node:fs';
 import { today } from '../domain/clock.ts';
+import { applyInstitute } from '../domain/institutes.ts';
 import { store } from '../store/store.ts';
 
-const organisation = (id: number, name: string, type: 'S' | 'C', worksheets = 1) =>
-  store.insert('insert into organisation(id, name, type, worksheets) values (?, ?, ?, ?)', id, name, type, worksheets);
-const branch = (organisation: number, name: string, head = 1) =>
-  store.insert('insert into branch(organisation, name, head) values (?, ?, ?)', organisation, name, head);
+const names = ['greenfield', 'mossbeck', 'sunrise', 'summit', 'riverside', 'harbour'] as const;
+/** Their files lie beside this one, as those of a real institute do. */
+const apply = (name: (typeof names)[number], parts?: Parameters<typeof applyInstitute>[1]) =>
+  applyInstitute(readFileSync(new URL(`institutes/${name}.yaml`, import.meta.url), 'utf8'), parts);
+/** Once there are classes, subjects and people: what the files say of them. */
+export const applyFiles = () => {
+  for (const name of names) apply(name);
+};
+const branchOf = (organisation: number, name: string) =>
+  store.one<{ id: number }>('select id from branch where organisation = ? and name = ?', organisation, name)!.id;
 
 /** The year runs from April to March; there is always one before and one after. */
 function addSessions(branch: number) {
@@ -35,27 +43,21 @@ function addClass(session: number, branches: number[], name: string, sections: s
 }
 
 export function fillInstitutes() {
-  organisation(12, 'Greenfield School', 'S', 0);
-  organisation(40, 'Summit Classes', 'C');
-  organisation(197, 'Mossbeck School', 'S');
-  organisation(500, 'Sunrise School', 'S');
-  const main = branch(12, 'Main');
-  const lakeside = branch(12, 'Lakeside', 0);
+  for (const name of names) apply(name, []);
+  const [main, lakeside] = [branchOf(12, 'Main'), branchOf(12, 'Lakeside')];
   for (const session of addSessions(main)) {
     for (const name of ['5', '6', '7', '8', '9']) addClass(session, [main, lakeside], name, 'A B');
     addClass(session, [main, lakeside], '10', '');
   }
-  const mossbeck = branch(197, 'Mossbeck School');
-  const sunrise = branch(500, 'Sunrise School');
+  const mossbeck = branchOf(197, 'Mossbeck School');
+  const sunrise = branchOf(500, 'Sunrise School');
   for (const place of [mossbeck, sunrise])
     for (const session of addSessions(place)) addClass(session, [place], '7', 'A');
-  const summit = branch(40, 'Summit Classes');
+  const summit = branchOf(40, 'Summit Classes');
   addSessions(summit);
   // Nothing stands in it yet: its administrator begins with the first session.
-  organisation(600, 'Riverside School', 'S');
-  const riverside = branch(600, 'Riverside School');
-  organisation(601, 'Harbour Classes', 'C');
-  const harbour = branch(601, 'Harbour Classes');
+  const riverside = branchOf(600, 'Riverside School');
+  const harbour = branchOf(601, 'Harbour Classes');
   return { main, lakeside, summit, mossbeck, sunrise, riverside, harbour };
 }
 export type Institutes = ReturnType<typeof fillInstitutes>;

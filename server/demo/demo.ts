@@ -5,18 +5,17 @@ import { hashCode } from '../domain/secrets.ts';
 import { everybody, store } from '../store/store.ts';
 import { fillAssignments } from './assignments.ts';
 import { fillChat } from './chat.ts';
-import { fillInstitutes } from './classes.ts';
+import { applyFiles, fillInstitutes } from './classes.ts';
 import { fillCommunity } from './community.ts';
 import { fillCourses } from './courses.ts';
 import { addEnquiries } from './enquiries.ts';
 import { fillExams } from './exams.ts';
 import { fillFeed } from './feed.ts';
-import { addFees, offerTrip, priceClasses } from './fees.ts';
-import { fillMarks } from './marks.ts';
+import { addFees, offerTrip } from './fees.ts';
+import { addMarkedSubjects, fillMarks } from './marks.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
 import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople } from './people.ts';
-import { fillPolls } from './polls.ts';
 import { fillPromotions } from './promotions.ts';
 import { fillQuestions } from './questions.ts';
 import { fillRatings } from './ratings.ts';
@@ -45,9 +44,10 @@ export async function fillDemo() {
     fillCourses(institutes);
     fillQuestions(institutes);
     fillAssignments(institutes);
-    fillMarks(institutes.main);
+    addMarkedSubjects(institutes.main);
+    applyFiles();
+    fillMarks();
     fillRatings(institutes.main);
-    fillPolls(institutes.main);
     fillPromotions(institutes.main);
     fillVideos(institutes.main);
     fillRoutes(institutes.main);
@@ -63,7 +63,6 @@ const spend = (branch: number, day: string, rupees: number, note: string, mode =
 
 /** What a school's office has after some months, in natural figures. */
 function fillSchool(main: number) {
-  priceClasses(main);
   for (const [index, pupil] of addPupils(main).entries()) {
     addFees(pupil, 2500, index % 4 === 0 ? 2 : 3);
     if (index % 3) store.run('insert into visit(account, day) values (?, ?)', pupil, dayFrom(-(index % 9)));
@@ -95,7 +94,6 @@ function fillSchool(main: number) {
 
 function fillCoaching(summit: number) {
   const batches = fillTimetable(summit);
-  priceClasses(summit);
   addFees(enrol(accountOf('9000000010', 'Lena', summit, 'S'), batches[0]), 1800, 2);
   for (const [index, student] of addCoached(summit, batches).entries()) addFees(student, 1800, index % 3 ? 3 : 2);
   spend(summit, today(), 650, 'Photocopies');

@@ -1,23 +1,8 @@
-/** What the demo's classes cost, and what its students owe and paid. */
+/** What the demo's students owe and paid. */
 import { today } from '../domain/clock.ts';
 import { charge, openCharges } from '../domain/fees.ts';
 import { receive } from '../domain/receipts.ts';
-import { store } from '../store/store.ts';
 import { dayFrom } from './people.ts';
-
-/** Names for what is charged at the counter, and the price of every class. */
-export function priceClasses(head: number) {
-  for (const name of ['Tuition Fee', 'Transport Fee', 'Books', 'Uniform', 'Late Fee', 'Discount'])
-    store.run('insert into fee_component(branch, name) values (?, ?)', head, name);
-  for (const [name, rupees, once] of [
-    ['Admission Fee', 5000, 1],
-    ['Annual Fee', 3000, 0],
-  ] as const)
-    store.run(
-      'insert into class_fee(class, name, amount, once) select id, ?, ?, ? from class where branch = ?',
-      ...[name, rupees * 100, once, head],
-    );
-}
 
 /** Three monthly fees; `paid` of them came in, the last one today. */
 export function addFees(account: number, rupees: number, paid: number) {

@@ -1,44 +1,19 @@
-/** What a school marks by, an exam with its results, and the one whose marks are being entered. */
+/** The results of an exam. */
 import { store } from '../store/store.ts';
 
-/** Name, lowest and highest percentage, point and remark. */
-const grades = [
-  ['A1', 91, 100, 10, 'Outstanding'],
-  ['A2', 81, 90.99, 9, 'Excellent'],
-  ['B1', 71, 80.99, 8, 'Very good'],
-  ['B2', 61, 70.99, 7, 'Good'],
-  ['C1', 51, 60.99, 6, 'Steady work'],
-  ['C2', 41, 50.99, 5, 'Can do better'],
-  ['D', 33, 40.99, 4, 'Needs help'],
-  ['E', 0, 32.99, 0, 'Needs much help'],
-] as const;
-
-export function fillMarks(main: number) {
-  for (const grade of grades)
-    store.run(
-      'insert into grade(branch, name, lowest, highest, point, remark) values (?, ?, ?, ?, ?, ?)',
-      ...[main, ...grade],
-    );
+/** Before the exams, which name them. */
+export function addMarkedSubjects(main: number) {
   const classes = store.all<{ id: number }>(
     'select c.id from class c join running_session y on y.id = c.academic_session where y.branch = ?',
     main,
   );
-  for (const { id } of classes) {
-    const subject = (name: string, graded = 0) =>
-      store.insert('insert into subject(branch, class, name, graded) values (?, ?, ?, ?)', main, id, name, graded);
-    const practical = subject('Science Practical');
-    subject('Drawing', 1);
-    const exam = (name: string, active: number) => {
-      const exam = store.insert(
-        'insert into term_exam(class, name, theory, active, published) values (?, ?, 100, ?, 1)',
-        ...[id, name, active],
-      );
-      store.run('insert into term_maximum(exam, subject, maximum) values (?, ?, 30)', exam, practical);
-      return exam;
-    };
-    markAll(exam('Unit Test', 0));
-    exam('First Term', 1);
-  }
+  for (const { id } of classes)
+    for (const name of ['Science Practical', 'Drawing'])
+      store.run('insert into subject(branch, class, name) values (?, ?, ?)', main, id, name);
+}
+export function fillMarks() {
+  for (const { id } of store.all<{ id: number }>("select id from term_exam where name = 'Unit Test' order by id"))
+    markAll(id);
 }
 
 /** Marks for everybody in every subject; one in twenty was absent. */

@@ -23,9 +23,9 @@ export const isTaken = (table: Table, name: string, beside: Record<string, numbe
   );
 
 /** These come and go with what they belong to; only what refers to them is a use of it. */
-const belongings = ['subject', 'chat_group', 'class_fee'];
+const belongings = ['subject', 'chat_group', 'class_fee', 'term_exam'];
 /** Which subjects a class learns in the app: nothing was done in it yet. */
-const links = ['subject_class', 'subject_taught'];
+const links = ['subject_class', 'subject_taught', 'term_maximum'];
 
 /** Whether anything refers to a record, in whatever table it stands. */
 export function isUsed(table: string, id: number): boolean {
@@ -39,6 +39,9 @@ export function isUsed(table: string, id: number): boolean {
 /** Deletes a record that nothing depends on. */
 export function removeUnused(table: Table, id: number) {
   if (isUsed(table, id)) return inUse;
+  // The institute's file has set them, and sets them anew.
+  if (table === 'class') store.run('delete from term_exam where class = ?', id);
+  if (table === 'subject') store.run('delete from term_maximum where subject = ?', id);
   store.run(`delete from ${table} where id = ?`, id);
   return {};
 }

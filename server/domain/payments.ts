@@ -24,7 +24,11 @@ const optional = (account: number, charge: number | null) => optionalCharges(acc
 const owedFor = (account: number, charge: number | null) =>
   charge === null ? balanceOf(account) : (optional(account, charge)?.amount ?? 0);
 
-export const takesPayments = () => settings.demo || !!settings.bank;
+/** By which name the bank knows the institute, where it can be paid online. */
+export const merchantOf = (organisation: number) =>
+  settings.demo || settings.bank
+    ? store.one<{ merchant: string | null }>('select merchant from organisation where id = ?', organisation)!.merchant
+    : null;
 
 /** Answers nothing when there is nothing to pay. */
 export function openPayment(account: number, charge: number | null) {

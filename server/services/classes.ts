@@ -6,6 +6,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
 import { dropEmptyGroup } from '../domain/chat.ts';
 import { subjectsOf } from '../domain/classes.ts';
+import { followFile } from '../domain/institutes.ts';
 import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
 import type { Kinds } from '../domain/records.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
@@ -22,18 +23,18 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
     ),
   }),
 
-  addClass({ head }, { name: typed, level, session }) {
+  addClass({ head, organisation }, { name: typed, level, session }) {
     const name = readName(typed);
     const position = masterClasses.findIndex(([value]) => value === level);
     if (!name || position < 0) return invalid;
     if (!session) return noSession;
     if (isTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
-    return {
-      id: store.insert(
-        'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
-        ...[head, session.id, name, level, position],
-      ),
-    };
+    const id = store.insert(
+      'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
+      ...[head, session.id, name, level, position],
+    );
+    followFile(organisation);
+    return { id };
   },
   renameClass({ head }, { name: typed, id: { id, academic_session } }) {
     const name = readName(typed);
@@ -63,11 +64,13 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
   deleteSection: (_, { id: { id } }) => removeUnused('section', id),
 
   subjects: (_, { id: of }) => ({ subjects: subjectsOf(of) }),
-  addSubject({ head }, { name: typed, id: { id } }) {
+  addSubject({ head, organisation }, { name: typed, id: { id } }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('subject', name, { class: id })) return duplicate;
-    return { id: store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name) };
+    const ownId = store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name);
+    followFile(organisation);
+    return { id: ownId };
   },
   renameSubject(_, { name: typed, id: subject }) {
     const name = readName(typed);
@@ -82,17 +85,17 @@ serve(classService, classes);
 
 serve(courseService, {
   courses: caller => ({ key: String(caller.head), classes: coursesOf(caller) }),
-  addCourse({ head }, { name: typed }) {
+  addCourse({ head, organisation }, { name: typed }) {
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('class', name, { branch: head, academic_session: null })) return duplicate;
-    return {
-      id: store.insert(
-        `insert into class(branch, name, position)
-         select ?, ?, coalesce(max(position), 0) + 1 from class where branch = ?`,
-        ...[head, name, head],
-      ),
-    };
+    const id = store.insert(
+      `insert into class(branch, name, position)
+       select ?, ?, coalesce(max(position), 0) + 1 from class where branch = ?`,
+      ...[head, name, head],
+    );
+    followFile(organisation);
+    return { id };
   },
   renameCourse: classes.renameClass,
   deleteCourse: classes.deleteClass,

@@ -7,7 +7,7 @@ import { today } from '../domain/clock.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
 import { feedAfter } from '../domain/feed.ts';
 import { balanceOf, openCharges } from '../domain/fees.ts';
-import { takesPayments } from '../domain/payments.ts';
+import { merchantOf } from '../domain/payments.ts';
 import { openPoll } from '../domain/polls.ts';
 import { opaque } from '../domain/secrets.ts';
 import { notAllowed, serve } from '../remoting.ts';
@@ -38,7 +38,7 @@ function stateOf(caller: Caller, session: AcademicSession | undefined): Dashboar
     sdt: session?.starts ?? null,
     edt: session?.ends ?? null,
     // The demo's payment page stands in for the bank.
-    astat: takesPayments() ? 'A' : 'I',
+    astat: merchantOf(caller.organisation) ? 'A' : 'I',
     out: caller.student ? rupees(balance) : null,
     xo: caller.student ? opaque('fee', caller.account) : null,
   };

@@ -2,7 +2,7 @@
 import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { reachAccounts } from '../domain/messages.ts';
-import { cancelPayment, handOver, isWanted, openPayment, subjectOf, takesPayments } from '../domain/payments.ts';
+import { cancelPayment, handOver, isWanted, merchantOf, openPayment, subjectOf } from '../domain/payments.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
@@ -19,8 +19,9 @@ serve(paymentService, {
     const [key = ''] = sum.split('@@');
     const charge = reveal('charge', key);
     const isFee = reveal('fee', key) === String(caller.account);
+    const merchant = merchantOf(caller.organisation);
     // A deployment without a bank takes no payments.
-    if (!takesPayments() || (!charge && !isFee)) return notAllowed;
+    if (!merchant || (!charge && !isFee)) return notAllowed;
     const payment = openPayment(caller.account, charge ? Number(charge) : null);
     if (!payment) return nothingDue;
     const id = opaque('payment', payment.id);
@@ -41,7 +42,7 @@ serve(paymentService, {
       etxnId: id,
       txnid: id,
       hash: opaque('sum', `${payment.id} ${amount}`),
-      merchant_key: '',
+      merchant_key: merchant,
       pInfo: subjectOf(payment),
       ...{ udf1: '', udf2: '', udf3: '', udf4: '', udf5: '', udf6: '', udf7: '' },
     };

@@ -18,6 +18,7 @@ import { fees, receipts } from './fees.ts';
 import { files, fileUses } from './files.ts';
 import { ground } from './ground.ts';
 import { indexes, references } from './indexes.ts';
+import { institutes } from './institutes.ts';
 import { leave } from './leave.ts';
 import { deletions, ledger, ledgerEntries } from './ledger.ts';
 import { logins } from './logins.ts';
@@ -97,6 +98,7 @@ export const steps = {
   references,
   fileUses,
   outboxTries,
+  institutes,
   seats,
   formerAuthors,
   batchMoney,

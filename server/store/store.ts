@@ -10,6 +10,8 @@ export { isDiskFull } from './database.ts';
 /** The turn of what concerns the whole deployment. */
 export const everybody = 0;
 
+export class NewerDatabase extends Error {}
+
 class Store {
   #database!: Database;
   /** What waits for the end of a transaction. */
@@ -24,6 +26,11 @@ class Store {
     this.transaction(() => {
       this.#database.build('create table if not exists step(name text primary key) without rowid');
     }, everybody);
+    const newer = this.all<{ name: string }>('select name from step').filter(({ name }) => !Object.hasOwn(steps, name));
+    if (newer.length) {
+      this.close();
+      throw new NewerDatabase('A newer version has changed this database. Start that version, or bring back a backup.');
+    }
     for (const [name, step] of Object.entries(steps))
       this.transaction(() => {
         if (this.one('select 1 from step where name = ?', name)) return;

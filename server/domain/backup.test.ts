@@ -1,0 +1,75 @@
+import assert from 'node:assert/strict';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { after, test } from 'node:test';
+import { noticeService } from '../../contract/services/notices.ts';
+import { fillDemo } from '../demo/demo.ts';
+import { settings } from '../settings.ts';
+import { steps } from '../store/schema.ts';
+import { store } from '../store/store.ts';
+import { actAs } from '../testing.ts';
+import { callerOf } from './accounts.ts';
+import { backUp } from './backup.ts';
+import { keep, openFiles, pathOf, receive, removeFile } from './files.ts';
+import { sessionOf } from './signin.ts';
+
+const root = mkdtempSync(join(tmpdir(), 'orvellium-backup-'));
+after(() => rmSync(root, { recursive: true }));
+console.log = () => {};
+/** PostgreSQL has tools of its own. */
+const skip = !!settings.database;
+
+test('a backup that is made while people write holds together', { skip }, async () => {
+  Object.assign(settings, { data: join(root, 'data'), demo: true });
+  store.open(settings.data);
+  await fillDemo();
+  await openFiles();
+  const { sender, service } = actAs('9000000001');
+  const caller = callerOf(sessionOf(sender.session), sender.login)!;
+  let isOver = false;
+  const write = async () => {
+    for (let n = 0; !isOver; n++) {
+      const file = await receive(Readable.from([`file ${n}`]));
+      const id = await keep(file, caller, { name: `${n}.txt`, type: 'text/plain', module: 'NOTICE' });
+      const about = { title: 'Notice', text: id, audience: 'A' as const, ids: [], names: [], website: 'N' as const };
+      await service(noticeService).addNotice({ ...about, files: `${id}@${n}.txt@6@` });
+      if (n % 3 === 0 && n > 30)
+        removeFile(store.one<{ id: string }>("select id from file where name = '0.txt'")?.id ?? '');
+    }
+  };
+  const writing = write();
+  for (let n = 0; n < 3; n++) await backUp(settings, join(root, 'copy'));
+  isOver = true;
+  await writing;
+  const notices = store.all('select 1 from notice').length;
+  store.close();
+
+  settings.data = join(root, 'copy');
+  store.open(settings.data);
+  assert.deepEqual(store.one('pragma integrity_check'), { integrity_check: 'ok' });
+  const files = store.all<{ id: string }>('select id from file');
+  assert.ok(files.length > 3 && files.every(({ id }) => existsSync(pathOf(id))));
+  const copied = store.all('select 1 from notice').length;
+  assert.ok(copied > 3 && copied <= notices);
+  await actAs('9000000001').service(noticeService).count();
+  store.close();
+});
+
+test('a database of an earlier version is brought up to date, one of a newer version is refused', { skip }, () => {
+  const folder = join(root, 'versions');
+  const later = Object.entries(steps).slice(Object.keys(steps).indexOf('website'));
+  for (const [name] of later) delete (steps as Record<string, string>)[name];
+  store.open(folder);
+  store.run("insert into organisation(id, name, type) values (1, 'Old School', 'S')");
+  store.run("insert into branch(organisation, name, head) values (1, 'Main', 1)");
+  store.close();
+  Object.assign(steps, Object.fromEntries(later));
+  store.open(folder);
+  assert.equal(store.one<{ name: string }>('select name from organisation')!.name, 'Old School');
+  store.one('select merchant from organisation');
+  store.run("insert into step(name) values ('tomorrow')");
+  store.close();
+  assert.throws(() => store.open(folder), /newer version/);
+});

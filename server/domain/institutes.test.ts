@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { before, test } from 'node:test';
+import { classService } from '../../contract/services/classes.ts';
+import { sessionService } from '../../contract/services/sessions.ts';
+import { FileFaults } from '../institute-file.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+import { accountsOf } from './accounts.ts';
+import { today } from './clock.ts';
+import { applyInstitute } from './institutes.ts';
+
+before(openDemo);
+const greenfield = readFileSync(new URL('../demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
+const school = `
+number: 7
+name: Hill School
+kind: school
+branches:
+  Main:
+    administrators:
+      Rita Paul: 8000000001
+class prices:
+  - classes: [1]
+    new students:
+      Admission Fee: 2500.50
+term exams:
+  First Term:
+    marks: 80
+    other maximum:
+      Art: 20
+    teachers enter marks: yes
+`;
+
+test('the demo is as its files say, and a changed file changes just that', () => {
+  assert.deepEqual(applyInstitute(greenfield), []);
+  const changed = greenfield
+    .replace('Annual Fee: 3000', 'Annual Fee: 3500')
+    .replace('sms bought: 1000 ', 'sms bought: 1500 ')
+    .replace('Outstanding', 'Excellent work');
+  const left = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
+  const before = left();
+  const report = applyInstitute(changed);
+  assert.equal(left(), before + 500);
+  assert.deepEqual(
+    new Set(report.map(line => line.replace(/for \d+ /, ''))),
+    new Set(['Main has 500 more SMS.', 'Changed the price Annual Fee.', 'Changed the grade A1.']),
+  );
+  assert.deepEqual(applyInstitute(changed), []);
+  // An exam that has marks stays, whatever the file says.
+  assert.ok(
+    applyInstitute(changed.replace('Unit Test:', 'Class Test:')).some(line => /Unit Test is in use/.test(line)),
+  );
+  applyInstitute(greenfield);
+});
+
+test('a new school has one administrator, and what its file says of classes comes with them', async () => {
+  assert.match(applyInstitute(school).join(' '), /Made the institute Hill School.*Rita Paul.*Not there yet: class 1/);
+  const rita = actAs('8000000001');
+  const classes = rita.service(classService);
+  const year = today().slice(0, 4);
+  const span = { name: year, starts: `${year}-01-01`, ends: `${year}-12-31` };
+  await rita.service(sessionService).addSession({ ...span, copy: 'NA' });
+  const { id } = await classes.addClass({ name: '1', level: 1 });
+  const price = store.one<{ amount: number }>('select amount from class_fee where class = ?', id);
+  assert.equal(price!.amount, 250_050);
+  await classes.addSubject({ name: 'Art', id });
+  const most = 'select m.maximum from term_maximum m join term_exam x on x.id = m.exam where x.class = ?';
+  assert.equal(store.one<{ maximum: number }>(most, id)!.maximum, 20);
+  await classes.deleteClass({ id });
+  // A mistyped number is mended in the file, and no stranger keeps the account.
+  applyInstitute(school.replace('8000000001', '8000000002'));
+  assert.deepEqual([accountsOf('8000000001').length, accountsOf('8000000002').length], [0, 1]);
+});
+
+test('a file with faults changes nothing and says in which lines they are', () => {
+  const faults = (from: string, to: string) => {
+    try {
+      applyInstitute(school.replace('Hill School', 'Changed').replace(from, to));
+    } catch (error) {
+      assert.ok(error instanceof FileFaults);
+      return error.message;
+    }
+    return '';
+  };
+  assert.match(faults('8000000001', '80000'), /^Line 8: "80000" is no mobile number/);
+  assert.match(faults('kind: school', 'kind: shool'), /^Line 4: "shool" is no kind/);
+  assert.match(faults('marks: 80', 'mraks: 80'), /Line 15: "mraks" is not known here/);
+  assert.match(faults('2500.50', 'much'), /^Line 12: "much" is no amount/);
+  assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
+  assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
+  assert.match(faults('number: 7\n', ''), /"number" is missing/);
+  assert.equal(store.one<{ name: string }>('select name from organisation where id = 7')!.name, 'Hill School');
+});

@@ -1,0 +1,325 @@
+/**
+ * Brings an institute in line with its file. What the app's screens make is left alone; prices, exams, grades and polls are
+ * as the file says, in each class that the running or a coming academic session has.
+ */
+import { FileFaults, type Institute, readInstitute } from '../institute-file.ts';
+import { log } from '../log.ts';
+import { store } from '../store/store.ts';
+import { now, today } from './clock.ts';
+
+/** What was done, in words. */
+type Report = string[];
+interface Place {
+  id: number;
+  head: number;
+  report: Report;
+}
+interface Row {
+  id: number;
+  name: string;
+}
+
+/** Makes the institute with its branches, or changes them. The name of a branch is changed in the app. */
+function found({ number: id, name, kind, worksheets, merchant, branches }: Institute, report: Report): Place {
+  const before = store.one<{ name: string; type: string }>('select name, type from organisation where id = ?', id);
+  if (before && before.type !== kind) throw new FileFaults([`The institute ${id} is of the other kind, which stays.`]);
+  if (!before) report.push(`Made the institute ${name}.`);
+  else if (before.name !== name) report.push(`${before.name} is called ${name} now.`);
+  store.run(
+    `insert into organisation(id, name, type, worksheets, merchant) values (?, ?, ?, ?, ?)
+     on conflict(id) do update set name = excluded.name, worksheets = excluded.worksheets, merchant = excluded.merchant`,
+    ...[id, name, kind, Number(worksheets), merchant || null],
+  );
+  const known = store.all<Row>(
+    `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
+     where b.organisation = ? order by b.id`,
+    id,
+  );
+  for (const { name, line } of branches) {
+    let branch = known.find(one => one.name === name)?.id;
+    if (!branch) {
+      const left = known.filter(one => !branches.some(({ name }) => name === one.name));
+      const isListed = left.find(one => store.one('select 1 from institute_branch where branch = ?', one.id));
+      if (isListed)
+        throw new FileFaults([
+          `Line ${line}: The branch "${isListed.name}" is missing and "${name}" is new. Branches get another name in the app; here the old one stays.`,
+        ]);
+      const head = Number(!store.one('select 1 from branch where organisation = ?', id));
+      branch = store.insert('insert into branch(organisation, name, head) values (?, ?, ?)', id, name, head);
+      report.push(`Made the branch ${name}.`);
+    }
+    store.run('insert into institute_branch(branch, name) values (?, ?) on conflict do nothing', branch, name);
+  }
+  const { id: head } = store.one<{ id: number }>(
+    'select id from branch where organisation = ? order by head desc, id limit 1',
+    id,
+  )!;
+  return { id, head, report };
+}
+
+/** First administrators: the app looks after them later, and only what changed in the file is done. */
+function appoint({ branches }: Institute, { id, report }: Place) {
+  for (const { name: branchName, value } of branches) {
+    const branch = store.one<{ id: number; administrators: string; sms_bought: number }>(
+      `select b.id, i.administrators, i.sms_bought from branch b join institute_branch i on i.branch = b.id
+       where b.organisation = ? and i.name = ?`,
+      ...[id, branchName],
+    )!;
+    const wanted = value.administrators.map(({ name, value: phone }) => `${phone} ${name}`);
+    const before = branch.administrators.split('\n').filter(Boolean);
+    for (const one of wanted.filter(one => !before.includes(one))) {
+      const { account, isNew } = administrator(branch.id, one);
+      if (isNew) report.push(`${nameIn(one)} is an administrator of ${branchName}.`);
+      store.run('update account set active = 1 where id = ?', account);
+    }
+    for (const one of before.filter(one => !wanted.includes(one))) {
+      store.run('update account set active = 0 where id = ?', administrator(branch.id, one).account);
+      report.push(`${nameIn(one)} is no administrator of ${branchName} any more.`);
+    }
+    const bought = value['sms bought'];
+    if (bought !== branch.sms_bought) {
+      store.run('update branch set sms_left = sms_left + ? where id = ?', bought - branch.sms_bought, branch.id);
+      report.push(`${branchName} has ${bought - branch.sms_bought} more SMS.`);
+    }
+    store.run(
+      'update institute_branch set administrators = ?, sms_bought = ? where branch = ?',
+      ...[wanted.join('\n'), bought, branch.id],
+    );
+  }
+}
+const nameIn = (one: string) => one.slice(one.indexOf(' ') + 1);
+function administrator(branch: number, one: string) {
+  const [phone = '', first = '', ...rest] = one.split(' ');
+  const last = rest.join(' ');
+  store.run('insert into phone(number) values (?) on conflict do nothing', phone);
+  const person =
+    store.one<{ id: number }>(
+      `select id from person where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
+      ...[phone, first, last],
+    )?.id ??
+    store.insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, first, last || null);
+  const known = store.one<{ id: number }>(
+    "select id from account where person = ? and branch = ? and role = 'A'",
+    ...[person, branch],
+  )?.id;
+  const account =
+    known ??
+    store.insert("insert into account(person, branch, role, since) values (?, ?, 'A', ?)", person, branch, now());
+  return { account, isNew: !known };
+}
+
+/** Rows of a table as they should be: those that are known by the same name are changed, the others come and go. */
+function settle(
+  { table, where, what }: { table: string; where: Record<string, number>; what: string },
+  wanted: readonly Record<string, string | number>[],
+  report: Report,
+  mayGo: (id: number) => boolean = () => true,
+) {
+  const place = Object.entries(where);
+  const condition = place.map(([column]) => `${column} = ?`).join(' and ');
+  const values = place.map(([, value]) => value);
+  const before = store.all<Record<string, string | number> & Row>(
+    `select * from ${table} where ${condition} order by id`,
+    ...values,
+  );
+  for (const row of wanted) {
+    const known = before.find(({ name }) => name === row.name);
+    const columns = Object.keys(row).filter(column => known?.[column] !== row[column]);
+    if (!columns.length) continue;
+    const given = columns.map(column => row[column]!);
+    if (known)
+      store.run(
+        `update ${table} set ${columns.map(column => `${column} = ?`).join(', ')} where id = ?`,
+        ...given,
+        known.id,
+      );
+    else
+      store.insert(
+        `insert into ${table}(${[...Object.keys(where), ...columns].join(', ')})
+         values (${[...values, ...given].map(() => '?').join(', ')})`,
+        ...[...values, ...given],
+      );
+    report.push(`${known ? 'Changed' : 'Added'} ${what} ${row.name}.`);
+  }
+  for (const { id, name } of before.filter(({ name }) => !wanted.some(row => row.name === name))) {
+    if (mayGo(id)) store.run(`delete from ${table} where id = ?`, id);
+    report.push(mayGo(id) ? `Removed ${what} ${name}.` : `${what} ${name} is in use and stays.`);
+  }
+}
+
+/** The classes of the running academic session and of later ones; a coaching institute's courses always. */
+const classesOf = (head: number) =>
+  store.all<Row & { runs: number }>(
+    `select c.id, c.name, case when y.id is null or y.id = r.id then 1 else 0 end runs
+     from class c left join academic_session y on y.id = c.academic_session left join running_session r on r.branch = c.branch
+     where c.branch = ? and (y.id is null or y.id = r.id or y.starts > ?) order by y.starts, c.position, c.id`,
+    ...[head, today()],
+  );
+const isFor = (chosen: readonly string[], { name }: Row) => !chosen.length || chosen.includes(name);
+
+function price({ 'fee names': names, 'class prices': prices }: Institute, { head, report }: Place) {
+  settle(
+    { table: 'fee_component', where: { branch: head }, what: 'the fee name' },
+    names.map(name => ({ name })),
+    report,
+  );
+  for (const of of classesOf(head)) {
+    const own = prices.filter(({ classes }) => isFor(classes, of));
+    const wanted = own.flatMap(one =>
+      (['new students', 'every year'] as const).flatMap(kind =>
+        one[kind].map(({ name, value: amount }) => ({ name, amount, once: Number(kind === 'new students') })),
+      ),
+    );
+    settle({ table: 'class_fee', where: { class: of.id }, what: `for ${of.name} the price` }, wanted, report);
+  }
+}
+
+const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
+function examine({ 'graded subjects': graded, grades, 'term exams': exams }: Institute, { head, report }: Place) {
+  const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
+    ...{ name, point, remark },
+    ...{ lowest: from, highest: to },
+  }));
+  settle({ table: 'grade', where: { branch: head }, what: 'the grade' }, bands, report);
+  for (const of of classesOf(head).filter(({ runs }) => runs)) {
+    for (const subject of store.all<Row & { graded: number }>(
+      'select id, name, graded from subject where class = ?',
+      of.id,
+    )) {
+      const isGraded = Number(graded.includes(subject.name));
+      if (isGraded === subject.graded) continue;
+      if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {
+        report.push(`${subject.name} of ${of.name} has marks and stays as it is.`);
+        continue;
+      }
+      store.run('update subject set graded = ? where id = ?', isGraded, subject.id);
+      report.push(`${subject.name} of ${of.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
+    }
+    const own = exams.filter(({ value }) => isFor(value.classes, of));
+    const wanted = own.map(({ name, value }) => ({
+      ...{ name, theory: value.marks, practical: value.practical },
+      active: Number(value['teachers enter marks']),
+      published: Number(value['students see results']),
+    }));
+    // A class has one exam whose marks are entered: the one before makes room.
+    const active = wanted.find(({ active }) => active)?.name ?? '';
+    store.run('update term_exam set active = 0 where class = ? and active = 1 and name <> ?', of.id, active);
+    settle(
+      { table: 'term_exam', where: { class: of.id }, what: `for ${of.name} the exam` },
+      wanted,
+      report,
+      id => !hasMarks(id),
+    );
+    for (const { name, value } of own) {
+      const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', of.id, name)!;
+      const maxima = value['other maximum'].map(({ name, value }) => ({ subject: name, maximum: value }));
+      store.run('delete from term_maximum where exam = ?', id);
+      for (const { subject, maximum } of maxima)
+        store.run(
+          'insert into term_maximum(exam, subject, maximum) select ?, id, ? from subject where class = ? and name = ?',
+          ...[id, maximum, of.id, subject],
+        );
+    }
+  }
+}
+
+/** A poll is known by its text; one that is not in the file any more is closed, and its answers stay. */
+function ask({ polls, branches }: Institute, { id, head, report }: Place) {
+  const classes = classesOf(head).filter(({ runs }) => runs);
+  const open: number[] = [];
+  for (const poll of polls) {
+    const of = classes.find(({ name }) => name === poll.class);
+    if (!poll.open || (poll.class && !of)) continue;
+    for (const { name } of branches.filter(({ name }) => !poll.branch || name === poll.branch)) {
+      const branch = store.one<{ branch: number }>(
+        `select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?`,
+        ...[id, name],
+      )!.branch;
+      const known = store.one<Row>(
+        'select id from poll where branch = ? and class is ? and text = ?',
+        ...[branch, of?.id ?? null, poll.text],
+      );
+      const found =
+        known?.id ??
+        store.insert('insert into poll(branch, class, text) values (?, ?, ?)', branch, of?.id ?? null, poll.text);
+      open.push(found);
+      const asked = poll.questions.map(({ name: text, value }) => [
+        text,
+        ...['', '', '', '', ''].map((_, at) => value[at] ?? null),
+      ]);
+      const before = store.all<Record<string, string | null>>(
+        'select text, a, b, c, d, e from poll_question where poll = ? order by id',
+        found,
+      );
+      if (JSON.stringify(before.map(row => Object.values(row))) === JSON.stringify(asked)) continue;
+      // Answers belong to the questions as they were.
+      store.run('delete from poll_question where poll = ?', found);
+      for (const question of asked)
+        store.run(
+          'insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)',
+          found,
+          ...question,
+        );
+      report.push(`${known ? 'Changed' : 'Asks'} in ${name}: ${poll.text}`);
+    }
+  }
+  const all = store.all<{ id: number; open: number; text: string }>(
+    'select p.id, p.open, p.text from poll p join branch b on b.id = p.branch where b.organisation = ?',
+    id,
+  );
+  for (const poll of all) {
+    const isOpen = Number(open.includes(poll.id));
+    if (isOpen === poll.open) continue;
+    store.run('update poll set open = ? where id = ?', isOpen, poll.id);
+    report.push(`${isOpen ? 'Opened' : 'Closed'} the poll: ${poll.text}`);
+  }
+}
+
+/** What the file names and the app's screens have not made yet. */
+function notes({ 'class prices': prices, 'term exams': exams, polls }: Institute, { head, report }: Place) {
+  const known = new Set(classesOf(head).map(({ name }) => name));
+  const named = [
+    ...prices.flatMap(({ classes }) => classes),
+    ...exams.flatMap(({ value }) => value.classes),
+    ...polls.map(one => one.class),
+  ];
+  const awaited = [...new Set(named)].filter(name => name && !known.has(name));
+  if (awaited.length) report.push(`Not there yet: class ${awaited.join(', ')}. It gets what the file says once it is.`);
+}
+
+const parts = { appoint, price, examine, ask };
+/** Applies a file, and answers what was done. Nothing is when it has a fault. */
+export function applyInstitute(
+  text: string,
+  only: readonly (keyof typeof parts)[] = ['appoint', 'price', 'examine', 'ask'],
+) {
+  const institute = readInstitute(text);
+  return store.transaction(() => {
+    const report: Report = [];
+    const place = found(institute, report);
+    for (const part of only) parts[part](institute, place);
+    notes(institute, place);
+    store.run(
+      `insert into institute_file(organisation, text) values (?, ?)
+       on conflict(organisation) do update set text = excluded.text`,
+      ...[institute.number, text],
+    );
+    return report;
+  }, institute.number);
+}
+
+/** Classes, subjects and sessions come by the app: what the file says of them follows at once. */
+export function followFile(organisation: number) {
+  const file = store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation);
+  try {
+    if (file) applyInstitute(file.text, ['price', 'examine', 'ask']);
+  } catch (error) {
+    // A later version may ask for more than it did then: the command tells it.
+    if (!(error instanceof FileFaults)) throw error;
+    log('refused', { where: 'institute file', organisation });
+  }
+}
+/** At the turn of the year other classes run. */
+export function followFiles() {
+  for (const { id } of store.all<{ id: number }>('select organisation id from institute_file')) followFile(id);
+}

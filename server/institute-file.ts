@@ -1,0 +1,188 @@
+/**
+ * The file that describes an institute: what no screen of the app makes. Whoever runs the server writes it, so each fault
+ * is told with its line. `demo/institutes` has examples.
+ */
+import { isMap, isScalar, isSeq, LineCounter, type Node, parseDocument } from 'yaml';
+import { paise } from '../contract/money.ts';
+import { isPhone } from '../contract/phones.ts';
+
+export class FileFaults extends Error {
+  constructor(faults: readonly string[]) {
+    super(faults.join('\n'));
+  }
+}
+
+/** Reads a value; what is wrong with it is noted. */
+type Read<T> = (node: Node | null | undefined, file: File) => T;
+type Fields = Record<string, Read<unknown>>;
+type Values<F extends Fields> = { [name in keyof F]: ReturnType<F[name]> };
+
+class File {
+  readonly faults: { line: number; text: string }[] = [];
+  readonly #lines: LineCounter;
+  constructor(lines: LineCounter) {
+    this.#lines = lines;
+  }
+  lineOf(node: Node | null | undefined) {
+    return this.#lines.linePos(node?.range?.[0] ?? 0).line;
+  }
+  refuse(node: Node | null | undefined, text: string) {
+    this.faults.push({ line: this.lineOf(node), text });
+  }
+}
+
+const missing = (node: Node | null | undefined) => !node || (isScalar(node) && node.value === null);
+/** As it was typed: "007" is no number here. */
+const typed = (node: Node | null | undefined) => {
+  if (missing(node) || !isScalar(node)) return undefined;
+  return typeof node.value === 'string' ? node.value.trim() : (node.source ?? String(node.value)).trim();
+};
+const value =
+  <T>(what: string, read: (text: string) => T | undefined): Read<T> =>
+  (node, file) => {
+    const text = typed(node);
+    const found = text === undefined ? undefined : read(text);
+    if (found === undefined) file.refuse(node, text ? `"${text}" is no ${what}.` : `Here stands ${what}.`);
+    return found as T;
+  };
+const optional =
+  <T>(read: Read<T>, otherwise: T): Read<T> =>
+  (node, file) =>
+    missing(node) ? otherwise : read(node, file);
+
+const name = value('name of up to 100 signs', text => (text && text.length <= 100 ? text : undefined));
+const text = value('text', text => text || undefined);
+const whole = value('whole number', text => (/^\d{1,9}$/.test(text) ? Number(text) : undefined));
+const percent = value('percentage', text =>
+  /^\d{1,3}(\.\d+)?$/.test(text) && Number(text) <= 100 ? Number(text) : undefined,
+);
+const amount = value('amount in rupees, as 5000 or 1200.50', paise);
+const phone = value('mobile number of ten digits', text => (isPhone(text) ? text : undefined));
+const yesNo = value('"yes" or "no"', text => ({ yes: true, no: false, true: true, false: false })[text.toLowerCase()]);
+
+/** A list; one value can stand for itself. */
+const list =
+  <T>(read: Read<T>): Read<T[]> =>
+  (node, file) =>
+    missing(node) ? [] : (isSeq(node) ? (node.items as Node[]) : [node]).map(item => read(item, file));
+
+export interface Entry<T> {
+  name: string;
+  line: number;
+  value: T;
+}
+/** Names with what belongs to each. */
+const named =
+  <T>(read: Read<T>): Read<Entry<T>[]> =>
+  (node, file) => {
+    if (missing(node)) return [];
+    if (!isMap<Node, Node>(node)) {
+      file.refuse(node, 'Here stand names, each on a line of its own and followed by a colon.');
+      return [];
+    }
+    return node.items.map(({ key, value }) => ({
+      name: name(key, file),
+      line: file.lineOf(key),
+      value: read(value, file),
+    }));
+  };
+/** A record: the fields that it can have, by the names that the file gives them. */
+const record =
+  <F extends Fields>(fields: F): Read<Values<F>> =>
+  (node, file) => {
+    const found: Record<string, Node | null> = {};
+    if (isMap<Node, Node>(node))
+      for (const { key, value } of node.items) {
+        const field = typed(key) ?? '';
+        if (Object.hasOwn(fields, field)) found[field] = value;
+        else file.refuse(key, `"${field}" is not known here. There can be: ${Object.keys(fields).join(', ')}.`);
+      }
+    else if (!missing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
+    return Object.fromEntries(
+      Object.entries(fields).map(([field, read]) => {
+        const before = file.faults.length;
+        const value = read(found[field], file);
+        // What is missing has no line of its own.
+        if (!found[field])
+          for (const fault of file.faults.slice(before))
+            Object.assign(fault, { line: file.lineOf(node), text: `"${field}" is missing.` });
+        return [field, value];
+      }),
+    ) as Values<F>;
+  };
+
+/** Names of classes, or all of them. */
+const classes = optional(list(name), []);
+
+const institute = record({
+  /** By it the institute is known for good. */
+  number: whole,
+  name,
+  kind: value('kind: "school" or "coaching"', text => ({ school: 'S', coaching: 'C' })[text] as 'S' | 'C' | undefined),
+  worksheets: optional(yesNo, true),
+  /** The institute's name at the bank; without it nobody pays online. */
+  merchant: optional(name, ''),
+  branches: named(record({ administrators: named(phone), 'sms bought': optional(whole, 1000) })),
+  'fee names': list(name),
+  'class prices': list(record({ classes, 'new students': named(amount), 'every year': named(amount) })),
+  /** Marked in grades instead of numbers. */
+  'graded subjects': list(name),
+  grades: named(record({ from: percent, to: percent, point: whole, remark: optional(text, '') })),
+  'term exams': named(
+    record({
+      classes,
+      marks: whole,
+      practical: optional(whole, 0),
+      'other maximum': named(whole),
+      'teachers enter marks': optional(yesNo, false),
+      'students see results': optional(yesNo, false),
+    }),
+  ),
+  polls: list(
+    record({
+      text,
+      branch: optional(name, ''),
+      class: optional(name, ''),
+      open: optional(yesNo, true),
+      questions: named(list(name)),
+    }),
+  ),
+});
+export type Institute = ReturnType<typeof institute>;
+
+/** What stands in the file; throws its faults, each with its line. */
+export function readInstitute(content: string): Institute {
+  const lines = new LineCounter();
+  const document = parseDocument(content, { lineCounter: lines, prettyErrors: false });
+  const file = new File(lines);
+  for (const { pos, message } of document.errors) file.faults.push({ line: lines.linePos(pos[0]).line, text: message });
+  const read = file.faults.length ? undefined : institute(document.contents as Node, file);
+  if (read && !file.faults.length) check(read, (line, text) => file.faults.push({ line, text }));
+  if (file.faults.length)
+    throw new FileFaults(file.faults.sort((a, b) => a.line - b.line).map(({ line, text }) => `Line ${line}: ${text}`));
+  return read!;
+}
+
+/** What the parts of a file must have in common. */
+function check(institute: Institute, refuse: (line: number, text: string) => void) {
+  const { branches, grades, polls, 'term exams': exams } = institute;
+  if (!branches.length) refuse(1, 'An institute has at least one branch.');
+  else if (!branches.some(({ value }) => value.administrators.length))
+    refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
+  for (const { line, name, value } of grades)
+    if (value.from > value.to) refuse(line, `The grade ${name} ends before it begins.`);
+  const entering = exams.filter(({ value }) => value['teachers enter marks']);
+  for (const [at, { line, name, value }] of entering.entries()) {
+    const other = entering.slice(0, at).find(one => {
+      const [mine, theirs] = [value.classes, one.value.classes];
+      return !mine.length || !theirs.length || mine.some(of => theirs.includes(of));
+    });
+    if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
+  }
+  for (const { branch, questions } of polls) {
+    if (branch && !branches.some(({ name }) => name === branch))
+      refuse(questions[0]?.line ?? 1, `There is no branch ${branch}.`);
+    for (const { line, value } of questions)
+      if (value.length < 2 || value.length > 5) refuse(line, 'A question has two to five answers.');
+  }
+}
