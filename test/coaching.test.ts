@@ -255,11 +255,12 @@ test('two counters take a debt once, and a lost answer is not paid again', async
       await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
       await home.getByRole('button', { name: /Science 11 - Morning/ }).click();
       await home.getByRole('button', { name: /Lena Voss/ }).click();
-      const sums = home.getByRole('list', { name: 'Sums' });
-      await expect(home.getByRole('heading', { name: 'Lena Voss' })).toBeVisible();
-      await expect(sums).toContainText('1,800');
+      // The figure stands over its name.
+      const owed = home.getByText('Balance', { exact: true }).locator('..');
+      await expect(home.getByText('Lena Voss').last()).toBeVisible();
+      await expect(owed).toContainText('1,800');
       const { page } = clerk;
-      return { home, sums, page, save: () => home.getByRole('button', { name: 'Save' }).click() };
+      return { home, owed, page, save: () => home.getByRole('button', { name: 'Save' }).click() };
     }),
   );
   // The money is booked, and its answer never comes.
@@ -281,10 +282,10 @@ test('two counters take a debt once, and a lost answer is not paid again', async
   await first!.home.getByLabel('Remark').fill('First half');
   await first!.save();
   await expect(first!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
-  await expect(first!.sums).toContainText('800');
+  await expect(first!.owed).toContainText('800');
 
   // It was another student's: where the fee is received it can be cancelled.
   await payment.first().click();
   await second!.home.getByRole('button', { name: 'Yes' }).click();
-  await expect(second!.sums).toContainText('1,800');
+  await expect(second!.owed).toContainText('1,800');
 });

@@ -18,7 +18,7 @@ import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
 import { type Place, placeName } from '../people/places.ts';
 import { payerCard } from './payer.ts';
-import { isSum, moneyDay, wayOfPaying } from './way-of-paying.ts';
+import { moneyDay, sumProblem, wayOfPaying } from './way-of-paying.ts';
 
 const server = serviceOf(accountService);
 const counter = serviceOf(counterService);
@@ -53,7 +53,7 @@ const form = createForm([
     when: ({ type }) => type === 'P',
   },
   { ...moneyDay, start: schoolDay },
-  { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
+  { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12', check: sumProblem },
   { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },
 ]);
 
@@ -103,7 +103,6 @@ const entry = formScreen({
   look: 'fees',
   form,
   async save({ type, mode, day, amount: typed, note }) {
-    if (!isSum(typed)) return false;
     const { student, phones, name, balance: seen } = owing();
     const call = server.book({
       ...{ type, day, note, student, seen, mode: mode || wayOfPaying.start, amount: Number(typed) },

@@ -12,7 +12,7 @@ import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { opened, refreshStudent, type Student } from '../people/open-student.ts';
 import { payerCard } from './payer.ts';
-import { isSum, moneyDay } from './way-of-paying.ts';
+import { moneyDay, sumProblem } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 const state = store({
@@ -24,7 +24,14 @@ const state = store({
 
 const form = createForm([
   { name: 'component', label: 'Component', kind: 'select', options: () => state.components },
-  { name: 'amount', label: 'Amount', kind: 'number', rule: 'O_1_X_1_7', placeholder: 'Enter amount here' },
+  {
+    name: 'amount',
+    label: 'Amount',
+    kind: 'number',
+    rule: 'O_1_X_1_7',
+    check: sumProblem,
+    placeholder: 'Enter amount here',
+  },
   {
     name: 'type',
     label: 'Trans Type',
@@ -43,7 +50,6 @@ const adding = formScreen({
   form,
   closes: true,
   async save({ component, amount, type, note, day }) {
-    if (!isSum(amount)) return false;
     if (!component) return say('Please select component');
     const { key, classId } = state.student!;
     const saved = await ask(

@@ -3,7 +3,6 @@ import { payModes } from '../../../../contract/modes.ts';
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
-import { say } from '../../../kit/messages.ts';
 import { institute } from '../institute.ts';
 
 export const wayOfPaying = {
@@ -26,5 +25,5 @@ export const moneyDay = {
   check: day => moneyDayProblem(day, firstDay(), schoolDay()),
 } as const satisfies Field;
 
-/** Whether there is something to book; else the person is told. */
-export const isSum = (typed: string) => Number(typed) > 0 || say('Amount must be greater than zero');
+/** What a field for an amount says when there is nothing to book. */
+export const sumProblem = (typed: string) => (Number(typed) > 0 ? undefined : 'Amount must be greater than zero');

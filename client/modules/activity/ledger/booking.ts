@@ -11,7 +11,7 @@ import { keypad, quickTexts } from '../../../kit/keypad.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { isSum, moneyDay, wayOfPaying } from '../fees/way-of-paying.ts';
+import { moneyDay, sumProblem, wayOfPaying } from '../fees/way-of-paying.ts';
 import { refreshInstitute } from '../institute.ts';
 import { type Type, typeNames, types } from './ledger.ts';
 
@@ -29,7 +29,7 @@ function entry(type: Type) {
   const form = createForm([
     wayOfPaying,
     moneyDay,
-    { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
+    { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12', check: sumProblem },
     { name: 'note', label: 'Remark', rule: 'O_X_X_1_50' },
     // What it is called at the server until an answer has come, also after a reload.
     { name: 'entry', label: '', when: () => false },
@@ -42,7 +42,6 @@ function entry(type: Type) {
     more: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
     async save(booking) {
-      if (!isSum(booking.amount)) return false;
       const entry = form.values.entry || crypto.randomUUID();
       form.write('entry', entry);
       const isAnswered = () => form.write('entry', '');

@@ -13,7 +13,7 @@ import { go } from '../../../kit/screens.ts';
 import { feesOf, firstFees, toFees } from '../batches/first-fees.ts';
 import { institute, may, refreshInstitute } from '../institute.ts';
 import { own } from '../texts.ts';
-import { detailFields, genders, isBirth } from './details.ts';
+import { dateOfBirth, detailFields, genders } from './details.ts';
 import { choosePlace, type Place, placeName } from './places.ts';
 
 const school = serviceOf(peopleService);
@@ -41,7 +41,7 @@ const form = createForm([
   { name: 'phone', label: 'Number', kind: 'phone', rule: 'M_X_X_1_10' },
   other,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
-  { name: 'birth', label: 'DOB', kind: 'date', rule: 'O_X_X_10_10', when: () => isSchool },
+  { ...dateOfBirth, when: () => isSchool },
   { name: 'mother', label: 'Mother', rule: 'O_X_X_0_50', when: () => isSchool },
   { name: 'father', label: 'Father', rule: 'O_X_X_0_50', when: () => isSchool },
   { name: 'address', label: 'Address', rule: 'O_X_X_0_100', when: () => isSchool },
@@ -82,7 +82,6 @@ type Entry = ReturnType<typeof form.read>;
 async function admitToSchool(place: Place, { name, phone, other, withFee, ...entered }: Entry) {
   const { first, last } = splitName(name);
   const { admissionId, gender, birth, mother, father, address, mail } = entered;
-  if (!isBirth(birth)) return undefined;
   const call = school.admitStudent({
     ...{ admissionId, gender, birth, mother, father, address, mail, first, last, fee: withFee },
     // Today, as the server has it: a second try after midnight is still the same call.

@@ -22,8 +22,14 @@ export const genders = [
   { value: 'T', label: 'Other' },
 ];
 
-/** Nobody can mend it later, so it is looked at before it is sent. */
-export const isBirth = (day: string) => day <= today() || say(texts.onlyPast);
+export const dateOfBirth = {
+  name: 'birth',
+  label: 'DOB',
+  kind: 'date',
+  rule: 'O_X_X_10_10',
+  max: today,
+  check: day => (day <= today() ? undefined : texts.onlyPast),
+} as const satisfies Field;
 
 export const genderName = (code: string | null) => genders.find(({ value }) => value === code)?.label ?? '';
 

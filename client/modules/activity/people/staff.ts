@@ -12,7 +12,7 @@ import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { accessOf, setAccess } from './access.ts';
-import { detailFields, entriesOf, genders, isBirth, saveDetails } from './details.ts';
+import { dateOfBirth, detailFields, entriesOf, genders, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { personRow } from './person-row.ts';
@@ -93,7 +93,7 @@ const newcomer = createForm([
   other,
   mail,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
-  { name: 'birth', label: 'DOB', kind: 'date', rule: 'O_X_X_10_10', when: () => isSchool },
+  { ...dateOfBirth, when: () => isSchool },
 ]);
 newcomer.begin('colleague');
 const adding = formScreen({
@@ -102,7 +102,6 @@ const adding = formScreen({
   closes: true,
   keeps: true,
   async save({ name, phone, other, ...entered }) {
-    if (!isBirth(entered.birth)) return undefined;
     const call = server.addColleague({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
     const saved = await ask(call, { cover: true, done: texts.added });
     if (!saved) return undefined;
