@@ -6,6 +6,7 @@ import {
   lastAbsence,
   monthFigures,
   monthsBetween,
+  placeIn,
   positionOf,
   presence,
   toSheet,
@@ -34,11 +35,16 @@ test('absences are found up to today, and month by month', () => {
   const days = session(['2026-04-10', '2026-04-30', '2027-02-28', '2027-03-05'], start);
   assert.equal(lastAbsence(days, start, '2027-03-04'), '02-28');
   assert.equal(lastAbsence(days, start, '2027-03-05'), '03-05');
-  assert.equal(lastAbsence(days, start, '2026-04-09'), '03-05');
+  assert.equal(lastAbsence(days, start, '2027-04-12'), '03-05');
   assert.equal(lastAbsence('PPP', start, '2026-04-12'), undefined);
-  assert.deepEqual(absencesIn(days, start, 4), [10, 30]);
-  assert.deepEqual(absencesIn(days, start, 2), [28]);
-  assert.deepEqual(absencesIn(days, start, 5), []);
+  assert.deepEqual(absencesIn(days, start, '2026-04'), [10, 30]);
+  assert.deepEqual(absencesIn(days, start, '2027-02'), [28]);
+  assert.deepEqual(absencesIn(days, start, '2026-05'), []);
+  // A session can end in the month in which it began, and on the same day.
+  const longest = withLetter(withLetter(days, positionOf('2027-04-02', start), 'A'), placeIn('2027-04-10', start), 'A');
+  assert.deepEqual(absencesIn(longest, start, '2026-04'), [10, 30]);
+  assert.deepEqual(absencesIn(longest, start, '2027-04'), [2, 10]);
+  assert.equal(lastAbsence(longest, start, '2027-04-11'), '04-10');
 });
 
 test('half days count for staff only', () => {

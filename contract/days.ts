@@ -21,23 +21,26 @@ export function positionOf(date: string, start: string) {
   return days < 0 ? days + year : days;
 }
 
+/** The same for a session, which may end a year after it began or later: those days follow the others. */
+export const placeIn = (date: string, start: string) =>
+  positionOf(date, start) + (date < `${Number(start.slice(0, 4)) + 1}${start.slice(4)}` ? 0 : year);
+
 /** The last absence up to a day, as "MM-DD". */
 export function lastAbsence(days: string, start: string, until: string): string | undefined {
-  const position = days.lastIndexOf('A', positionOf(until, start));
+  const position = days.lastIndexOf('A', placeIn(until, start));
   if (position < 0) return undefined;
   const day = (dayNumber(...monthAndDay(start)) + position) % year;
   return new Date((newYear + day) * length).toISOString().slice(5, 10);
 }
 
-/** The days of a month on which somebody was absent. */
-export function absencesIn(days: string, start: string, month: number): number[] {
-  const count = new Date(Date.UTC(leapYear, month, 0)).getUTCDate();
-  const [firstMonth, firstDay] = monthAndDay(start);
-  const first = month === firstMonth ? firstDay : 1;
-  const at = month === firstMonth ? 0 : positionOf(`-----${String(month).padStart(2, '0')}-01`, start);
-  return [...days.slice(at, at + count - first + 1)].flatMap((letter, index) =>
-    letter === 'A' ? [first + index] : [],
-  );
+/** The days of a month "YYYY-MM" on which somebody was absent. */
+export function absencesIn(days: string, start: string, month: string): number[] {
+  const [year, number] = month.split('-').map(Number) as [number, number];
+  const count = new Date(Date.UTC(year, number, 0)).getUTCDate();
+  return Array.from({ length: count }, (_, at) => at + 1).filter(day => {
+    const date = `${month}-${String(day).padStart(2, '0')}`;
+    return date >= start && days[placeIn(date, start)] === 'A';
+  });
 }
 
 /** The share of the counted days on which somebody was there, as "92.5"; empty when no day counts. */

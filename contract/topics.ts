@@ -3,8 +3,8 @@ import type { AccountFields, OrgType } from './records.ts';
 
 type TopicAccount = Pick<AccountFields, 'otype' | 'role' | 'oid' | 'bid' | 'sid' | 'cid' | 'ovid'>;
 
-/** The words that a push message can bring, each for one module. */
-export type PushWord = 'summary' | 'share' | 'chat';
+/** The words that a push message can bring: each for one module, but "places" for all of them. */
+export type PushWord = 'summary' | 'share' | 'chat' | 'places';
 
 const limit = 50;
 

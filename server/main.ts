@@ -10,6 +10,7 @@ import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
 import { removeForgotten } from './domain/files.ts';
 import { followFiles } from './domain/institutes.ts';
+import { followCalendar } from './domain/moves.ts';
 import { deliver, readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
 import { endSession, sessionLife, sessionOf } from './domain/signin.ts';
@@ -138,6 +139,7 @@ export async function startServer() {
       const time = request.query.now ? Date.parse(request.query.now) : Date.now();
       if (Number.isNaN(time)) return reply.code(400).send('This is no time.');
       setClock(time);
+      followCalendar();
       return { now: wireTime(now()) };
     });
   }
@@ -161,6 +163,7 @@ export async function startServer() {
     [removeForgotten, 3_600_000],
     [deliver, 30_000],
     [followFiles, 3_600_000],
+    [followCalendar, 30_000],
   ] as const) {
     work();
     setInterval(work, pause).unref();

@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
 import { chatService } from '../contract/services/chat.ts';
+import { classService } from '../contract/services/classes.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
 import { resultService } from '../contract/services/marks.ts';
@@ -42,7 +43,6 @@ test('on the first day of a year classes learn what they did, and the groups of 
   const year = Number(all[0]!.starts.slice(0, 4)) + 1;
   const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
   const target = String((await sessions.addSession({ ...span, copy: running.id })).id);
-  await sessions.switchSession({ id: target, value: 'P', what: '1' });
   const promote = async (place: string, next: string) => {
     const [from, to] = [await placeOf(place, running.id), await placeOf(next, target)];
     const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
@@ -50,6 +50,7 @@ test('on the first day of a year classes learn what they did, and the groups of 
       .service(sessionService)
       .promoteStudents({ ...step, target, charges: 'N' });
   };
+  // Nobody has switched the next session on: it begins on its day, because students have a place in it.
   await promote('6 A', '7 A');
   const subjects = async (who: Acting) =>
     (await who.service(courseService).studiedSubjects()).subjects.map(({ name }) => name);
@@ -73,6 +74,24 @@ test('on the first day of a year classes learn what they did, and the groups of 
   assert.deepEqual((await groupsOf(ravi())).slice(1), [`7 B (${running.name})`]);
 });
 
+test('the first section of a class keeps its students, its talk and its group', async () => {
+  const kiran = () => actAs('9000000003', ({ cname }) => cname === '10');
+  const chat = asha().service(chatService);
+  const groups = async () => (await chat.groups()).groups;
+  const ten = (await groups()).find(({ name }) => name === '10')!;
+  const classes = asha().service(classService);
+  const { id } = await classes.addSection({ name: 'A', id: kiran().account.cid });
+  await classes.addSection({ name: 'B', id: kiran().account.cid });
+  assert.equal(kiran().account.sid, String(id));
+  assert.deepEqual(await groupsOf(kiran()), ['10 A']);
+  const after = await groups();
+  assert.equal(after.find(({ groupId }) => groupId === ten.groupId)?.name, '10 A');
+  assert.ok(after.some(({ name }) => name === '10 B') && !after.some(({ name }) => name === '10'));
+  assert.ok((await kiran().service(chatService).newestMessages({ group: ten.xg })).messages.length);
+  // The other branch teaches it without sections, and goes on like that.
+  assert.ok((await groupsOf(actAs('9000000012'))).includes('10'));
+});
+
 test('a student who is moved hears from the new place at once', async () => {
   const phone = nina();
   const { sid, cid } = phone.account;
@@ -82,7 +101,7 @@ test('a student who is moved hears from the new place at once', async () => {
   const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
   openStream(sessionOf(phone.sender.session)!, [`SS${sid}S`, `SC${cid}S`, `SD${phone.account.accountid}`], reply);
   await move('Nina Paul', '7 B', '8 A');
-  assert.deepEqual(heard.splice(0).slice(1), ['data: chat\n\n', 'data: summary\n\n']);
+  assert.deepEqual(heard.splice(0).slice(1), ['data: places\n\n']);
   assert.deepEqual(await groupsOf(nina()), ['8 A']);
   // The phone still holds the topics of the old place.
   notify([`SS${(await placeOf('8 A')).id}S`], 'summary');

@@ -79,8 +79,13 @@ test('a colleague checks in where the school stands, and the office sees it', as
   const office = await asha.go('Chat');
   const row = office.getByRole('row', { name: 'Isha Nair' });
   await office.getByRole('button', { name: 'Attendance of Staff' }).click();
-  // She came: her first half is open. Nobody has seen her leave.
-  await row.getByRole('checkbox', { name: /^FH/ }).click();
+  // She came: her first half is hers, and a save leaves it so. Nobody has seen her leave.
+  const first = row.getByRole('checkbox', { name: /^FH/ });
+  await expect(first).toBeChecked();
+  await office.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
+  await expect(first).toBeChecked();
+  await expect(isha.page.getByText('was absent')).toHaveCount(0);
   await row.getByRole('checkbox', { name: /SH.*locked/ }).click();
   const second = row.getByRole('checkbox', { name: /^SH/ });
   await expect(second).not.toBeChecked();

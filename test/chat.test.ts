@@ -314,9 +314,16 @@ test('a coaching institute reads and writes without a network', async ({ person 
   await expect(thread(o).getByText('Is the hall open again?')).toBeVisible();
   await expect(thread(l).getByRole('img', { name: 'Sending' })).toBeHidden();
 
+  // Her phone is off while everything is erased.
+  await lena.page.context().setOffline(true);
   await o.getByRole('button', { name: 'Erase all messages' }).click();
   await o.getByRole('button', { name: 'Yes' }).click();
   await expect(thread(o).getByRole('listitem')).toHaveCount(0);
   await o.getByRole('button', { name: 'Back' }).click();
   await expect(card(o, 'Physics')).toContainText('No message in this group');
+  await expect(thread(l).getByText('Welcome to the morning batch')).toBeAttached();
+  await lena.page.context().setOffline(false);
+  await expect(thread(l).getByRole('listitem')).toHaveCount(0, { timeout: 20_000 });
+  await l.getByRole('button', { name: 'Back' }).click();
+  await expect(card(l, 'Physics')).toContainText('No message in this group');
 });

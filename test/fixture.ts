@@ -138,7 +138,7 @@ export class Person {
     return this.page.frameLocator(`iframe[title="${caption}"]`);
   }
   /** A service as this person's device may call it, without what its screens hide. */
-  service<M>(service: Service<M>) {
+  service<M>(service: Service<M>, supplied: Record<string, string> = {}) {
     const { page, server } = this;
     const call = async (path: string, name: string, method: string, args: unknown[]) => {
       const response = await page.request.post(`${server.url}${path}/call/plaincall/${name}.${method}.dwr`, {
@@ -149,7 +149,7 @@ export class Person {
       if (answer && 'result' in answer) return answer.result;
       throw new Error(answer?.error.message ?? 'No answer');
     };
-    return connect(service, { call } as unknown as Remote);
+    return connect(service, { call } as unknown as Remote, () => supplied);
   }
   frame(part: string): Frame {
     return this.page.frames().find(frame => frame.url().includes(part))!;

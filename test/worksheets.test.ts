@@ -1,3 +1,4 @@
+import { feedService } from '../contract/services/feed.ts';
 import { expect, test } from './fixture.ts';
 
 test('a teacher hands worksheets out, a student does them, and the teacher sees it and takes one back', async ({
@@ -81,6 +82,23 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await office.getByRole('button', { name: 'Delete' }).nth(1).click();
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(fish).toBeHidden();
+
+  // The reply is lost: whoever asks again reminds the class once.
+  await asha.page.route(
+    '**/*.getWrkshtStat.dwr',
+    async route => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  for (const told of ['The answer did not arrive', 'Notified Successfully']) {
+    await office.getByRole('button', { name: 'Notify' }).click();
+    await office.getByRole('button', { name: 'Yes' }).click();
+    await expect(asha.page.getByText(told)).toBeVisible();
+  }
+  const { items: feed } = await tara.service(feedService).studentFeed({ mark: 0 });
+  expect(feed.filter(({ title }) => title === 'Worksheet')).toHaveLength(1);
 });
 
 test('worksheets open from the account list for those whose institute has them', async ({ person }) => {

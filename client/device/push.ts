@@ -37,7 +37,7 @@ function open() {
   };
   own.onopen = () => {
     // Whatever came while the stream was down is gone: every module looks for itself.
-    if (missed) for (const word of ['summary', 'share', 'chat'] as const) tell(word);
+    if (missed) for (const word of ['summary', 'share', 'chat', 'places'] as const) tell(word);
     missed = false;
     rest = again;
   };

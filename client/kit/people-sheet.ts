@@ -30,6 +30,12 @@ interface Looks<Box extends string> {
   figures?: Record<string, (row: SheetRow<Box>) => unknown>;
 }
 
+/** What was tapped and not saved: boxes as they are now, and those that were opened. */
+interface Taps<Box extends string> {
+  ticks: Partial<Record<Box, boolean>>;
+  opened?: readonly Box[];
+}
+
 /** `presence`: the boxes that stand for somebody's presence, so that an empty one says "absent". */
 export function createPeopleSheet<const Boxes extends Record<string, string>>(
   boxes: Boxes,
@@ -50,10 +56,22 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     (row.locked?.length === other?.locked?.length &&
       Object.keys(boxes).every(box => !row.ticks[box as Box] === !other?.ticks[box as Box]));
   const changed = () => (state.rows ?? []).filter((row, at) => !isSame(row, before[at]));
+  /** Only what was tapped: the other boxes of a person may be somebody else's meanwhile. */
+  function tapsOf({ id, ticks, locked }: Row) {
+    const own = before.find(row => row.id === id);
+    const tapped = Object.keys(boxes).filter(box => !ticks[box as Box] !== !own?.ticks[box as Box]);
+    const opened = own?.locked?.filter(box => !locked?.includes(box)) ?? [];
+    return [id, { ticks: Object.fromEntries(tapped.map(box => [box, !!ticks[box as Box]])), opened }];
+  }
   function keep() {
-    const rows = changed().map(({ id, ticks, locked }) => [id, { ticks, locked }]);
+    const rows = changed().map(tapsOf);
     if (draft) writeDraft(draft, rows.length ? JSON.stringify(Object.fromEntries(rows)) : '');
   }
+  const withTaps = (row: Row, { ticks, opened = [] }: Taps<Box>): Row => ({
+    ...row,
+    ticks: { ...row.ticks, ...ticks },
+    ...(row.locked && { locked: row.locked.filter(box => !opened.includes(box)) }),
+  });
   function change(row: Row, values: Partial<Row>) {
     state.rows = state.rows?.map(one => (one.id === row.id ? { ...one, ...values } : one));
     keep();
@@ -92,10 +110,11 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     fill(rows: readonly Row[] | undefined, name = '') {
       draft = name;
       before = rows ?? [];
-      const left: Record<string, Partial<Row>> = JSON.parse((name && readDraft(name)) || '{}');
-      Object.assign(state, { rows: rows?.map(row => (left[row.id] ? { ...row, ...left[row.id] } : row)), reason: '' });
+      const left: Record<string, Taps<Box>> = JSON.parse((name && readDraft(name)) || '{}');
+      Object.assign(state, { rows: rows?.map(row => (left[row.id] ? withTaps(row, left[row.id]!) : row)), reason: '' });
     },
-    /** Whether there are taps that nobody saved. */
+    /** Those with taps that nobody saved. */
+    changed,
     isChanged: () => changed().length > 0,
     /** These rows are saved, or their changes given up. */
     settle(rows = state.rows) {

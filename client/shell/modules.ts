@@ -13,6 +13,8 @@ export interface Module {
   frame?: { id: string; caption: string; icon: IconName; script: string };
   /** The push word that refreshes it, and the function that does. */
   push?: { word: string; refresh: string };
+  /** What it has depends on where people belong: looks for that anew when "places" comes. */
+  places?: string;
 }
 
 export const modules: Module[] = [
@@ -23,6 +25,7 @@ export const modules: Module[] = [
     pages: { S: 'index', C: 'coaching' },
     frame: { id: 'notification', caption: 'Erp', icon: 'activity', script: 'activity/index.ts' },
     push: { word: 'summary', refresh: 'rfshSumClick' },
+    places: 'rfshPlaces',
   },
   {
     name: 'Community',
@@ -37,12 +40,14 @@ export const modules: Module[] = [
     pages: { S: 'index', C: 'coaching' },
     frame: { id: 'Chat', caption: 'Chat', icon: 'chat', script: 'chat/main.ts' },
     push: { word: 'chat', refresh: 'rfshChtClick' },
+    places: 'rfshPlaces',
   },
   {
     name: 'LMS',
     folder: 'lms',
     pages: { S: 'index', C: 'index' },
     frame: { id: 'elearn', caption: 'Learn', icon: 'learn', script: 'learning/index.ts' },
+    places: 'rfshPlaces',
   },
   // Its pages have frames of their own; see `worksheets.ts`.
   { name: 'Worksheet', folder: 'tandrel', pages: { S: 'level', C: 'level' } },

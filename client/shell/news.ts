@@ -1,5 +1,6 @@
 /** What reaches the shell from outside while it is open: push messages for the modules, and the network's return. */
 import { push } from '../device/push.ts';
+import { refresh } from './accounts.ts';
 import type { CallRecord } from './database.ts';
 import { focusPage, pageOf } from './menu.ts';
 import { modules } from './modules.ts';
@@ -8,9 +9,12 @@ import { connection, endSession, isLeaving } from './server.ts';
 
 export function followServer() {
   push.onMessage(word => {
-    const module = modules.find(({ push }) => push?.word === word);
-    const queue = module && (pageOf(module.name)?.callQueue as unknown as CallRecord[] | undefined);
-    queue?.push({ success: module!.push!.refresh, param: [] });
+    // The account list names the places too, and from them follows what the device hears.
+    if (word === 'places') void refresh(true);
+    for (const { name, push, places } of modules) {
+      const success = word === 'places' ? places : push?.word === word && push.refresh;
+      if (success) (pageOf(name)?.callQueue as unknown as CallRecord[] | undefined)?.push({ success, param: [] });
+    }
   });
   connection.onChange(online => {
     // Its heading says so.

@@ -15,6 +15,8 @@ export interface ChatGroup {
   appType: 'S' | 'B';
   /** "1" a primary class. */
   mclsId: string | null;
+  /** Its last erasure. */
+  erased: number;
 }
 
 export interface ChatMessage {
@@ -37,6 +39,15 @@ export interface ChatMessage {
   toName: string | null;
   deviceId: string | null;
   localId: string | null;
+}
+
+/** The messages of a group from one id to another are gone. */
+export interface Erasure {
+  /** Grows with every erasure. */
+  id: number;
+  gid: number;
+  first: number;
+  last: number;
 }
 
 export interface ChatMember {
@@ -80,7 +91,11 @@ export const chatService = service('dwrChatService', {
   }),
   newestMessages: reads('getMsg', 'anyone', 'group:group $role $eovid', thread),
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
-  newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid', thread),
+  /** `erased`: of each group the last erasure that the device knows of, as "12,0"; without it there is no word of them. */
+  newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
+    ...thread,
+    erasures: as<Erasure[]>(),
+  }),
   sendMessages: writes(
     'addMsg',
     'anyone',

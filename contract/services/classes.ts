@@ -24,6 +24,24 @@ export const masterClasses = [
   [19, 'Class 12'],
 ] as const;
 
+const numerals = ['I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X', 'XI', 'XII'];
+const words = 'one two three four five six seven eight nine ten eleven twelve'.split(' ');
+/** The standard class that a name most likely stands for: "VII", "7th" and "Class Seven" are "Class 7". */
+export function masterClassOf(name: string): number {
+  if (/kg\b|nursery|play|prep/i.test(name)) return 1;
+  const parts = name.match(/[a-z]+|\d+/gi) ?? [];
+  const number = parts
+    .map(part => Number(part) || numerals.indexOf(part.toUpperCase()) + 1 || words.indexOf(part.toLowerCase()) + 1)
+    .find(found => found >= 1 && found <= 12);
+  const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
+  const labels = [`Class ${number} - ${stream}`, `Class ${number}`];
+  return (
+    masterClasses.find(([, label]) => label === labels[0])?.[0] ??
+    masterClasses.find(([, label]) => label === labels[1])?.[0] ??
+    1
+  );
+}
+
 const added = { id: as<number>('lastInsertId') };
 export const classService = service('dwrCoachingOVService', {
   /** `list`: "2" the classes, "3" with the number of their open enquiries. */

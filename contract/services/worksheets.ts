@@ -26,13 +26,7 @@ export const worksheetService = service('dwrChatService', {
   /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
   giveWorksheet: writes('addWrkshtHw', 'staff', 'section:classGroup day code subject topic stars'),
   /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
-  standing: writes(
-    'getWrkshtStat',
-    'staff',
-    'id asked',
-    { students: 'schRes: name _ rounds submitted submission?' },
-    { again: true },
-  ),
+  standing: writes('getWrkshtStat', 'staff', 'id asked', { students: 'schRes: name _ rounds submitted submission?' }),
   colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),
   /** `work`: how often it was done, for the kind "D"; the colouring for "C". */
   submitWorksheet: writes('wrkshtSubmit', 'student', 'id:worksheet work stars $eovid kind'),

@@ -1,6 +1,6 @@
 /** Talk in the demo institutes: the class groups of Greenfield, its staff, and Summit Classes. */
-import { addMissingGroups } from '../domain/chat.ts';
 import { indianTime, now } from '../domain/clock.ts';
+import { addMissingGroups } from '../domain/places.ts';
 import { store } from '../store/store.ts';
 
 const day = 24 * 60 * 60_000;
@@ -46,8 +46,7 @@ function talk(group: number, branch: number, lines: string) {
 }
 
 export function fillChat({ main, summit }: { main: number; summit: number }) {
-  addMissingGroups(main);
-  addMissingGroups(summit);
+  for (const { id } of store.all<{ id: number }>('select id from organisation')) addMissingGroups(id);
 
   const sevenB = groupNamed(main, '7 B');
   join(sevenB, main, 'Ravi Isha');

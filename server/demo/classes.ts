@@ -30,10 +30,10 @@ function addSessions(branch: number) {
 }
 function addClass(session: number, branches: number[], name: string, sections: string) {
   const [head] = branches;
-  const level = Number(name);
+  const position = Number(name);
   const id = store.insert(
     'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
-    ...[head, session, name, level, level],
+    ...[head, session, name, position + 1, position],
   );
   for (const place of branches)
     for (const section of sections.split(' ').filter(Boolean))

@@ -31,9 +31,8 @@ interface AccountRow {
   session: number | null;
 }
 /**
- * An account with its branch, its institute and, for a student, class and section of the running session; in a coaching
- * institute the newest batch. At the turn of the year students stay in their last class, and in its session, until they
- * are promoted.
+ * An account with its branch, its institute and, for a student, the place of today and its session; in a coaching
+ * institute the newest batch.
  */
 const accountQuery = `
   select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.member, a.photo, a.since,
@@ -43,11 +42,7 @@ const accountQuery = `
   from account a join person p on p.id = a.person join branch b on b.id = a.branch
     join organisation o on o.id = b.organisation left join branch h on h.organisation = o.id and h.head = 1
     left join academic_session y on y.id = (select id from running_session where branch = b.id)
-    left join enrolment e on e.id = coalesce((
-      select id from enrolment where account = a.id and ended = 0 and academic_session = y.id), (
-      select n.id from enrolment n join academic_session l on l.id = n.academic_session
-      where n.account = a.id and n.academic_session is not null and n.ended = 0 and l.starts < y.starts
-      order by l.starts desc limit 1), case o.type when 'C' then ${newestPlace('a.id')} end) and e.ended = 0
+    left join belongs e on e.id = ${newestPlace('a.id')}
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
 /** Whoever has left can't sign in, nor a coaching student once the time of every batch is over. */

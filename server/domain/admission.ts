@@ -27,7 +27,7 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
     if (isTaken) return { errorCode: 33 };
     if (knownAs(caller, 'students', entered)) return duplicate;
     const student = addAccount(caller, 'S', entered);
-    moveTo(student, place);
+    moveTo(caller, student, place);
     chargeForClass(student, place.class, withFee ? 'admission' : 'new year');
     return student;
   });

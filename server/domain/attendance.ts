@@ -2,7 +2,7 @@
  * Attendance of today. Whatever sheet a save comes from, it writes one letter for each person and leaves all other days
  * as they are; who became absent by it, or is no longer, hears of that once.
  */
-import { blankDays, newYearsDay, positionOf, withLetter } from '../../contract/days.ts';
+import { newYearsDay, placeIn, positionOf, withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -19,12 +19,8 @@ interface Register {
   /** What was taken, when it isn't the whole day: "in Physics". */
   of?: string;
 }
-/** A session may end on the date on which it began, or a day later: those days follow the others. */
-const placeOfToday = (starts: string) =>
-  positionOf(today(), starts) +
-  (today() < `${Number(starts.slice(0, 4)) + 1}${starts.slice(4)}` ? 0 : blankDays.length);
 export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
-  today: placeOfToday(starts),
+  today: placeIn(today(), starts),
   read: account =>
     store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', account, id)
       ?.days,
@@ -55,10 +51,11 @@ export function lessonRegister({ id, name }: Named): Register {
   };
 }
 
+const whatNext = ' The next one begins once students are promoted into it.';
 /** Why nothing can be taken today. */
 export const closed = ({ name, starts, ends }: AcademicSession): Refusal | undefined =>
   today() < starts || today() > ends
-    ? { errorCode: 2000, freason: `Today is not a day of the session ${name}` }
+    ? { errorCode: 2000, freason: `Today is not a day of the session ${name}.${today() > ends ? whatNext : ''}` }
     : undefined;
 
 const nameOf = (first: string | null, last: string | null, phone: string) =>
@@ -74,7 +71,10 @@ export const colleaguesOf = ({ branch }: Caller) =>
     )
     .map(({ id, first, last, phone }): Named => ({ id, name: nameOf(first, last, phone) }));
 
-/** Writes today's letters: of those who are on the sheet, whoever else a page that was opened long ago may name. */
+/**
+ * Writes today's letters: of those who are on the sheet, whoever else a page that was opened long ago may name. False
+ * when that leaves nobody of those who were sent.
+ */
 export function take(
   type: OrgType,
   register: Register,
@@ -92,7 +92,7 @@ export function take(
         tell(type, id, `${name} was ${letter === 'A' ? 'absent' : 'present'}`, register.of);
     }
   });
-  return known.length > 0;
+  return known.length > 0 || !letters.size;
 }
 const news = (type: OrgType, account: number, text: string) =>
   addFeedItem({ type, title: 'Attendance', text, audience: [{ account }] });
@@ -137,20 +137,34 @@ export const ownTimes = ({ account }: Caller) =>
   store.one<Times>(`${times} where c.account = ? and c.day = ?`, account, today());
 
 /**
+ * What the recorded times say of a day: late after the latest time to come, half a day without the last part of it. Who
+ * came in time and is still there only has come.
+ */
+function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInPlace) {
+  const isLate = came > latest;
+  if (!left) return isLate ? 'F' : 'Q';
+  const letter = left < ends ? 'f' : 'p';
+  return isLate ? letter.toUpperCase() : letter;
+}
+
+/**
  * A colleague comes or leaves: the first time counts. What was taken by hand meanwhile stays, but whoever comes is not
  * absent any more.
  */
-export function checkIn(caller: Caller, session: AcademicSession, direction: 'came' | 'left') {
+export function checkIn(caller: Caller, session: AcademicSession, place: CheckInPlace, direction: 'came' | 'left') {
   const time = wireTime(now()).slice(11, 16);
   const own = [caller.account, today()];
   const comes = direction === 'came';
   const changed = comes
     ? store.run('insert into check_in(account, day, came) values (?, ?, ?) on conflict do nothing', ...own, time)
     : store.run('update check_in set "left" = coalesce("left", ?) where account = ? and day = ?', time, ...own);
-  if (!comes && !changed) return undefined;
+  const times = ownTimes(caller);
+  if (!times) return undefined;
   const register = sessionRegister(session);
   const days = register.read(caller.account) ?? '';
-  if ((comes && changed ? 'XA' : 'X').includes(days[register.today] ?? 'X'))
-    register.write(caller.account, withLetter(days, register.today, 'Q').padEnd(366, 'X'));
-  return ownTimes(caller)?.[direction];
+  const before = days[register.today] ?? 'X';
+  const isOwn = before === 'X' || before === letterOf({ ...times, left: null }, place);
+  if (changed && (isOwn || (comes && before === 'A')))
+    register.write(caller.account, withLetter(days, register.today, letterOf(times, place)).padEnd(366, 'X'));
+  return times[direction];
 }

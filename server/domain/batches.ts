@@ -2,10 +2,11 @@
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { dropEmptyGroup } from './chat.ts';
 import type { Class } from './classes.ts';
 import { today } from './clock.ts';
+import { classChanged } from './moves.ts';
 import { duplicate, isTaken } from './names.ts';
+import { addSection } from './places.ts';
 import { running } from './timetable.ts';
 
 export interface BatchDetails {
@@ -52,20 +53,19 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
   );
 
 /** Adds a batch, or saves one. Answers why it could not be. */
-export const saveBatch = ({ branch }: Caller, to: { class: number; id?: number }, details: BatchDetails) =>
+export const saveBatch = (caller: Caller, to: { class: number; id?: number }, details: BatchDetails) =>
   store.transaction(() => {
     const { name, starts, ends, until, admissionFee, monthlyFee } = details;
-    if (isTaken('section', name, { branch, class: to.class }, to.id)) return duplicate;
+    if (isTaken('section', name, { branch: caller.branch, class: to.class }, to.id)) return duplicate;
     if (to.id) store.run('update section set name = ? where id = ?', name, to.id);
-    else dropEmptyGroup(branch, to.class);
-    const section =
-      to.id ?? store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, to.class, name);
+    const section = to.id ?? addSection(caller, { id: to.class }, name);
     store.run(
       `insert into batch(section, starts, ends, until, admission_fee, monthly_fee) values (?, ?, ?, ?, ?, ?)
        on conflict(section) do update set starts = excluded.starts, ends = excluded.ends, until = excluded.until,
          admission_fee = excluded.admission_fee, monthly_fee = excluded.monthly_fee`,
       ...[section, starts, ends, until, admissionFee, monthlyFee],
     );
+    classChanged(caller, to.class);
     return undefined;
   });
 

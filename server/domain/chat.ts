@@ -1,9 +1,11 @@
 /** Who belongs to which chat group, what each person sees there, and what is new. */
+
+import type { Erasure } from '../../contract/services/chat.ts';
+import { masterClasses } from '../../contract/services/classes.ts';
 import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
-import { isUsed } from './names.ts';
 import { placeOf } from './places.ts';
 import { placeOfPupil } from './pupils.ts';
 import { notify } from './push.ts';
@@ -21,7 +23,8 @@ export interface Group {
   level: number | null;
 }
 /** Below the sixth class a school counts as primary. */
-export const isPrimary = ({ level }: Group) => level !== null && level <= 5;
+const sixth = masterClasses.find(([, name]) => name === 'Class 6')![0];
+export const isPrimary = ({ level }: Group) => level !== null && level < sixth;
 
 /** Those who taught a class of another year keep its group, which says so: this year's bears the same name. */
 const groupQuery = `
@@ -33,8 +36,7 @@ const groupQuery = `
 
 const added = 'exists (select 1 from chat_member where chat_group = g.id and account = :account)';
 /** A coaching student talks in the groups of all batches. */
-const attends = `(g.class = :class and g.section is :section or exists (select 1 from enrolment
-  where account = :account and academic_session is null and ended = 0 and class = g.class and section is g.section))`;
+const attends = 'exists (select 1 from belongs where account = :account and class = g.class and section is g.section)';
 /** Which groups a caller belongs to, over the names that `valuesOf` gives. */
 function belongs({ member, admin, student, role }: Caller) {
   if (!member) return '0';
@@ -42,51 +44,15 @@ function belongs({ member, admin, student, role }: Caller) {
   const always = student ? attends : `g.kind = 'B' and '${role}' <> 'I'`;
   return `g.branch = :branch and (${added} or (${always}))`;
 }
-const valuesOf = ({ account, branch, class: own, section, session }: Caller) => ({
-  ...{ account, branch, section, session },
-  class: own,
-});
+const valuesOf = ({ account, branch, session }: Caller) => ({ account, branch, session });
 
-/** Every section and every class without sections has a group, and each branch one for its staff. */
-export function addMissingGroups(branch: number) {
-  store.run(
-    `insert into chat_group(branch, kind, class, section)
-     select :branch, 'S', c.id, s.id from branch b
-       left join branch h on h.organisation = b.organisation and h.head = 1
-       join class c on c.branch = coalesce(h.id, b.id)
-       left join section s on s.class = c.id and s.branch = b.id
-     where b.id = :branch
-       and (c.academic_session is null or c.academic_session = (select id from running_session where branch = b.id))
-       and not exists (select 1 from chat_group g where g.branch = :branch and g.class = c.id and g.section is s.id)
-     order by c.position, c.id, s.name`,
-    { branch },
-  );
-  store.run(
-    `insert into chat_group(branch, kind) select :branch, 'B'
-     where not exists (select 1 from chat_group where branch = :branch and kind = 'B')`,
-    { branch },
-  );
-}
-
-/** A class that gets its first section is talked to there; what was said before stays. */
-export function dropEmptyGroup(branch: number, of: number) {
-  const group = store.one<{ id: number }>(
-    'select id from chat_group where branch = ? and class = ? and section is null',
-    branch,
-    of,
-  );
-  if (group && !isUsed('chat_group', group.id)) store.run('delete from chat_group where id = ?', group.id);
-}
-
-/** The caller's groups, newest talk first, those of other years last. */
-export function groupsOf(caller: Caller): Group[] {
-  addMissingGroups(caller.branch);
-  return store.all<Group>(
-    `${groupQuery} where ${belongs(caller)}
+/** The caller's groups, newest talk first, those of earlier years last. Those of the next year wait for it. */
+export const groupsOf = (caller: Caller) =>
+  store.all<Group>(
+    `${groupQuery} where ${belongs(caller)} and (y.id is null or y.starts < (select starts from academic_session where id = :session))
      order by y.id is not null, (select max(id) from chat_message where chat_group = g.id) desc nulls last, c.position, name`,
     valuesOf(caller),
   );
-}
 /** A group, when the caller belongs to it. */
 export const groupOf = (caller: Caller, id: string | number | undefined): Group | undefined =>
   id
@@ -164,13 +130,14 @@ export interface Member {
   class: number | null;
   section: number | null;
 }
-/** Everybody in a group, or one of them: staff first, then students, by name. */
-export const membersOf = ({ id, kind, branch, class: own, section }: Group, account?: string) =>
+/** With those who have gone on to the class of another year: their marks are still written here. */
+const everListed = '(select * from enrolment where ended = 0)';
+const peopleOf = ({ id, kind, branch, class: own, section }: Group, students: string, account?: string) =>
   store.all<Member>(
     `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, coalesce(a.photo, p.photo) photo,
        y.id session, y.starts, y.ends, e.class, e.section
      from account a join person p on p.id = a.person
-       left join enrolment e on e.account = a.id and e.class = :class and e.section is :section and e.ended = 0
+       left join ${students} e on e.account = a.id and e.class = :class and e.section is :section
        left join academic_session y on y.id = (select id from running_session where branch = a.branch)
      where a.branch = :branch and a.active = 1 and a.member = 1 and a.role <> 'I' and (
        a.role = 'A' or exists (select 1 from chat_member where chat_group = :id and account = a.id)
@@ -179,9 +146,11 @@ export const membersOf = ({ id, kind, branch, class: own, section }: Group, acco
      order by a.role = 'S', p.first_name, p.last_name, a.id`,
     { branch, id, kind, class: own, section, ...(account === undefined ? {} : { account: Number(account) }) },
   );
-/** The students of a class group, by name. */
+/** Everybody in a group, or one of them: staff first, then students, by name. */
+export const membersOf = (group: Group, account?: string) => peopleOf(group, 'belongs', account);
+/** The students of a class, by name. */
 export const studentsOf = (group: Group): Named[] =>
-  membersOf(group)
+  peopleOf(group, everListed)
     .filter(({ role }) => role === 'S')
     .map(({ account, first_name, last_name, phone }) => ({
       id: account,
@@ -192,7 +161,7 @@ export function teaches(caller: Caller, student: number, of: number) {
   const place = placeOfPupil(student, of);
   const group = place && classGroupOf(caller, place);
   // Two branches can both have students in a class without sections.
-  return !!group && membersOf(group, String(student)).length > 0;
+  return !!group && peopleOf(group, everListed, String(student)).length > 0;
 }
 /** The place whose group it is, as `places.ts` names it. */
 export const placeIdOf = ({ class: of, section }: Pick<Group, 'class' | 'section'>) => String(section ?? `c${of}`);
@@ -200,7 +169,7 @@ export const placeIdOf = ({ class: of, section }: Pick<Group, 'class' | 'section
 /** A class without sections is taught in other branches too, so its students are told one by one. */
 export function pupilsOf(group: Group): Audience[] {
   if (group.section) return [{ section: group.section }];
-  return group.class ? studentsOf(group).map(({ id }) => ({ account: id })) : [];
+  return membersOf(group).flatMap(({ role, account }) => (role === 'S' ? { account } : []));
 }
 /** Who was added to a class group, and the administrators; the staff group is the branch's staff. */
 function namedMembers({ id, branch, kind }: Group) {
@@ -212,6 +181,32 @@ function namedMembers({ id, branch, kind }: Group) {
   );
 }
 export const audienceOf = (group: Group): Audience[] => [...pupilsOf(group), ...namedMembers(group)];
+
+/** The given messages of a group, or all of them. */
+export const erase = (group: Group, messages?: readonly number[]) =>
+  store.transaction(() => {
+    const last = store.one<{ last: number | null }>(
+      'select max(id) "last" from chat_message where chat_group = ?',
+      group.id,
+    )?.last;
+    if (!last) return;
+    // Whoever hears that all are gone needs no earlier word.
+    if (!messages) store.run('delete from chat_erasure where chat_group = ?', group.id);
+    for (const [first, end] of messages?.map(id => [id, id]) ?? [[0, last]]) {
+      store.run('delete from chat_message where chat_group = ? and id between ? and ?', group.id, first, end);
+      store.run('insert into chat_erasure(chat_group, first, last) values (?, ?, ?)', group.id, first, end);
+    }
+  });
+const mostErasures = 500;
+export const lastErasure = ({ id }: Group) =>
+  store.one<{ id: number | null }>('select max(id) id from chat_erasure where chat_group = ?', id)!.id ?? 0;
+/** What was erased after the last erasure that a device knows of. */
+export const erasedSince = ({ id }: Group, known: number) =>
+  store.all<Erasure>(
+    `select id, chat_group gid, first, last from chat_erasure where chat_group = ? and id > ? order by id limit ${mostErasures}`,
+    id,
+    known,
+  );
 
 /** Tells the devices of those who may see a message that there is one. */
 export function notifyGroup(group: Group, caller: Caller, addressee: number | null) {

@@ -22,8 +22,7 @@ import { opaque, reveal } from './secrets.ts';
 export const managesCourses = (caller: Caller) => holds(caller, 'mLMS');
 
 /** The classes and batches that a student is in. */
-export const attended = `(select class, section from enrolment
-  where account = :account and ended = 0 and (academic_session = :session or academic_session is null))`;
+export const attended = '(select class, section from belongs where account = :account)';
 /** Conditions for "learning_subject s" and "chapter c", and their values. */
 export const subjectFor = ({ student }: Caller) =>
   `s.branch = :branch and s.removed = 0 and ${

@@ -7,8 +7,9 @@ import type { Batch } from './batches.ts';
 import { today } from './clock.ts';
 import { tellOfReceipt } from './dues.ts';
 import { charge, openCharges } from './fees.ts';
+import { tellMoved } from './moves.ts';
 import { duplicate } from './names.ts';
-import { addAccount, type Entered, keep, knownAs, type Member, tellMoved } from './people.ts';
+import { addAccount, type Entered, keep, knownAs, type Member } from './people.ts';
 import { receive } from './receipts.ts';
 
 /** What is charged for joining a batch, and what is paid of it at once. */

@@ -6,6 +6,7 @@ import { FileFaults, type Institute, readInstitute } from '../institute-file.ts'
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
 import { now, today } from './clock.ts';
+import { addMissingGroups } from './places.ts';
 
 /** What was done, in words. */
 type Report = string[];
@@ -50,6 +51,7 @@ function found({ number: id, name, kind, worksheets, merchant, branches }: Insti
     }
     store.run('insert into institute_branch(branch, name) values (?, ?) on conflict do nothing', branch, name);
   }
+  addMissingGroups(id);
   const { id: head } = store.one<{ id: number }>(
     'select id from branch where organisation = ? order by head desc, id limit 1',
     id,

@@ -1,6 +1,10 @@
 /** Leave that students apply for: the sheets of their classes show it. */
+import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
+
+const longDay = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' });
 
 export interface Leave {
   starts: string;
@@ -13,12 +17,33 @@ export const leavesOf = (account: number) => store.all<Leave>(`${columns} order 
 export const leaveToday = (account: number) =>
   store.one<Leave>(`${columns} and starts <= ? and ends >= ?`, account, today(), today());
 
-/** False when one of the days is taken already. */
-export function apply(account: number, { starts, ends, reason }: Leave) {
-  if (store.one(`${columns} and starts <= ? and ends >= ?`, account, ends, starts)) return false;
+const taken = { errorCode: 183 };
+/**
+ * A leave can't be taken back, so a mistyped year must not come through: it lies within the session that runs, or within
+ * one that the student was promoted into.
+ */
+function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | undefined {
+  const sessions = store.all<{ starts: string; ends: string }>(
+    `select starts, ends from academic_session y where branch = ? and ends >= ? and (starts <= ? or exists (
+       select 1 from enrolment where account = ? and academic_session = y.id and ended = 0)) order by starts`,
+    ...[head, today(), today(), account],
+  );
+  const [own] = sessions;
+  if (!own || sessions.some(session => session.starts <= starts && ends <= session.ends)) return undefined;
+  const [from, to] = [own.starts, own.ends].map(day => longDay.format(new Date(day)));
+  return { errorCode: 2000, freason: `Leave lies within the session, from ${from} to ${to}` };
+}
+
+/** Answers why it could not be. */
+export function apply(caller: Caller, leave: Leave): Refusal | undefined {
+  const { account } = caller;
+  const { starts, ends, reason } = leave;
+  const refusal = outside(caller, leave);
+  if (refusal) return refusal;
+  if (store.one(`${columns} and starts <= ? and ends >= ?`, account, ends, starts)) return taken;
   store.run(
     'insert into leave(account, starts, ends, reason, time) values (?, ?, ?, ?, ?)',
     ...[account, starts, ends, reason, now()],
   );
-  return true;
+  return undefined;
 }

@@ -73,9 +73,9 @@ export function reach(group: Group): Reached[] {
   if ('account' in group) return reachAccounts([group.account]);
   const [where, value] =
     'section' in group
-      ? ['id in (select account from enrolment where section = ? and ended = 0)', group.section]
+      ? ['id in (select account from belongs where section = ?)', group.section]
       : 'class' in group
-        ? ['id in (select account from enrolment where class = ? and ended = 0)', group.class]
+        ? ['id in (select account from belongs where class = ?)', group.class]
         : 'branch' in group
           ? [`branch = ? and ${who[group.who]} and ${isTaught}`, group.branch]
           : [

@@ -6,14 +6,13 @@ import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { isMail } from '../../contract/services/community.ts';
-import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
+import { letBegin, tellMoved } from './moves.ts';
 import { duplicate } from './names.ts';
 import { sendOut } from './outbox.ts';
 import type { Place } from './places.ts';
-import { notify } from './push.ts';
 import { reveal } from './secrets.ts';
 
 export interface Member {
@@ -151,26 +150,18 @@ function rename({ id, person }: Member, names: Names) {
   }
 }
 
-/** The pages of students look for the groups, lessons and fees of their new place. */
-export function tellMoved({ type }: Pick<Caller, 'type'>, students: readonly number[]) {
-  for (const word of ['chat', 'summary'] as const)
-    notify(
-      students.map(account => topicOf(type, { account })),
-      word,
-    );
-}
-
 /** Moves a student to another place of the same academic session; admits one who has no place in it. */
-export function moveTo(student: number, { class: to, section, session }: Place) {
+export function moveTo(caller: Caller, student: number, { class: to, section, session }: Place) {
   const moved = store.run(
     'update enrolment set class = ?, section = ? where account = ? and academic_session = ?',
     ...[to, section, student, session],
   );
-  if (!moved)
-    store.run(
-      'insert into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?)',
-      ...[student, session, to, section, today()],
-    );
+  if (moved) return;
+  store.run(
+    'insert into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?)',
+    ...[student, session, to, section, today()],
+  );
+  if (session) letBegin(caller, session);
 }
 
 const isNewIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
@@ -221,7 +212,7 @@ export const change = (
     }
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));
     if (to) {
-      moveTo(member.id, to);
+      moveTo(caller, member.id, to);
       tellMoved(caller, [member.id]);
     }
     return undefined;

@@ -4,6 +4,7 @@
  */
 import type { OrgType } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
+import { missingGroups, missingStaffGroups } from '../store/places.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
@@ -12,7 +13,7 @@ import type { AcademicSession } from './classes.ts';
 export const batchGroupsOf = (account: number): Group[] =>
   store
     .all<{ class: number; section: number }>(
-      'select class, section from enrolment where account = ? and academic_session is null and ended = 0',
+      'select class, section from belongs where account = ? and academic_session is null',
       account,
     )
     .flatMap(({ class: of, section }) => [{ class: of }, { section }]);
@@ -22,8 +23,8 @@ export const batchGroupsOf = (account: number): Group[] =>
  * batch that was joined last. Who has left all batches is still known by the last one.
  */
 export const newestPlace = (account: string) => `(
-  select n.id from enrolment n left join academic_session y on y.id = n.academic_session where n.account = ${account}
-  order by n.ended, coalesce(y.starts, '') <= today() desc, coalesce(y.starts, '') desc, coalesce(n.since, '') desc,
+  select n.id from enrolment n where n.account = ${account}
+  order by n.id in (select b.id from belongs b where b.account = n.account) desc, n.ended, coalesce(n.since, '') desc,
     n.id desc limit 1)`;
 /** None in a school. */
 export const newestBatchOf = (account: number) =>
@@ -36,8 +37,8 @@ export const newestBatchOf = (account: number) =>
 export const classGroupsOf = (branch: number, of: number): Group[] => [
   ...store.all<{ section: number }>('select id section from section where class = ? and branch = ?', of, branch),
   ...store.all<{ account: number }>(
-    `select e.account from enrolment e join account a on a.id = e.account
-     where e.class = ? and e.section is null and e.ended = 0 and a.active = 1 and a.branch = ?`,
+    `select e.account from belongs e join account a on a.id = e.account
+     where e.class = ? and e.section is null and a.active = 1 and a.branch = ?`,
     of,
     branch,
   ),
@@ -51,10 +52,7 @@ export function taughtIn(topic: string): string[] {
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
   if (!type) return [];
   return store
-    .all<{ account: number }>(
-      `select account from enrolment where ${kind === 'C' ? 'class' : 'section'} = ? and ended = 0`,
-      Number(id),
-    )
+    .all<{ account: number }>(`select account from belongs where ${kind === 'C' ? 'class' : 'section'} = ?`, Number(id))
     .map(({ account }) => topicOf(type as OrgType, { account }));
 }
 
@@ -91,3 +89,27 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
      from (${places}) p where p.session is @session order by p.position, p.class, p.name`,
     { branch, head, session: type === 'S' ? (session?.id ?? null) : null },
   );
+
+/** Classes, sections and branches bring their groups with them, in every branch of the institute. */
+export function addMissingGroups(organisation: number) {
+  for (const adding of [missingGroups, missingStaffGroups]) store.run(`${adding} and b.organisation = ?`, organisation);
+}
+
+/** The first section of a class is the class: its students, their group and their worksheets go with it. */
+export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: of }: { id: number }, name: string) =>
+  store.transaction(() => {
+    const isFirst = !store.one('select 1 from section where class = ? and branch = ?', of, branch);
+    const id = store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, of, name);
+    if (!isFirst) return id;
+    for (const table of ['chat_group', 'worksheet'])
+      store.run(
+        `update ${table} set section = ? where class = ? and section is null and branch = ?`,
+        ...[id, of, branch],
+      );
+    store.run(
+      `update enrolment set section = ? where class = ? and section is null
+         and account in (select id from account where branch = ?)`,
+      ...[id, of, branch],
+    );
+    return id;
+  });

@@ -4,7 +4,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { today } from './clock.ts';
 import { chargeForClass } from './fees.ts';
-import { tellMoved } from './people.ts';
+import { letBegin, tellMoved } from './moves.ts';
 import type { Place } from './places.ts';
 
 const studentsIn = `
@@ -52,6 +52,7 @@ export const promote = (caller: Caller, steps: readonly Step[], session: Academi
         if (isNew && charges) chargeForClass(account, to.class, 'new year');
         if (isNew) moved.push(account);
       }
+    if (moved.length) letBegin(caller, session.id);
     tellMoved(caller, moved);
     return moved.length;
   });

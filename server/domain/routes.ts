@@ -51,10 +51,8 @@ export interface Traveller {
 }
 const travellers = `
   select t.id, t.account, coalesce(trim(p.first_name || ' ' || coalesce(p.last_name, '')), p.phone) name,
-    (select c.name || coalesce(' ' || s.name, '') from enrolment e join class c on c.id = e.class
-       left join section s on s.id = e.section
-     where e.account = t.account and e.ended = 0
-     order by e.academic_session = (select id from running_session where branch = r.branch) desc, e.id desc limit 1) place
+    (select c.name || coalesce(' ' || s.name, '') from belongs e join class c on c.id = e.class
+       left join section s on s.id = e.section where e.account = t.account order by e.id desc limit 1) place
   from traveller t join route r on r.id = t.route join account a on a.id = t.account join person p on p.id = a.person`;
 export const travellersOn = ({ id }: Route) =>
   store.all<Traveller>(`select * from (${travellers} where r.id = ? and a.active = 1) t order by lower(name), id`, id);

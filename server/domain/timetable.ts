@@ -16,7 +16,7 @@ export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay(
  */
 export function slotsOf(caller: Caller, date: string) {
   const { branch, student, account } = caller;
-  const own = student ? 's.id in (select section from enrolment where account = ? and ended = 0)' : 'l.teacher = ?';
+  const own = student ? 's.id in (select section from belongs where account = ?)' : 'l.teacher = ?';
   const all = holds(caller, 'mERP');
   const rows = store.all<Omit<Slot, 'time'> & { starts: string; ends: string | null }>(
     `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) teacher,

@@ -122,24 +122,57 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
   await leave.addLeave({ from, to, reason: 'Fever' });
   await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(183));
   await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(1002));
+  // A year too late: it could never be taken back.
+  for (const days of [
+    { from: to, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}` },
+    { from: '2025-06-20', to: '2025-06-20' },
+  ])
+    await assert.rejects(leave.addLeave({ ...days, reason: 'Wedding' }), {
+      ...refused(2000),
+      message: 'Leave lies within the session, from 1 April 2026 to 31 March 2027',
+    });
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
   const { leaves } = await (await open()).load();
   assert.deepEqual(leaves, [{ id: meera().account.ovid, from, to, reason: 'Fever', name: 'Meera Das' }]);
 });
 
-test('a colleague checks in and out; what the office marked meanwhile stays', async () => {
-  const own = isha().service(attendanceService);
-  const id = isha().account.ovid;
-  const direction = (to: '1' | '2') =>
-    own.checkIn({
+const direction = (to: '1' | '2') =>
+  isha()
+    .service(attendanceService)
+    .checkIn({
       ...{ starts: '', latest: '', ends: '', session: '', sessionStarts: '', sessionEnds: '' },
       ...{ days: '', record: '', id: '', came: '', left: '' },
       direction: to,
     });
+const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
+
+test('the times of a check-in say who was late and who was there for half a day', async () => {
+  await asha().service(checkInService).saveCheckInRules(place);
+  for (const [day, came, left, arrived, gone] of [
+    ['16', '08:15', '14:00', 'Q', 'p'],
+    ['17', '08:16', '14:00', 'F', 'P'],
+    ['18', '08:00', '13:59', 'Q', 'f'],
+    ['19', '09:00', '12:00', 'F', 'F'],
+  ] as const) {
+    const letter = async () => {
+      const { records, sessions } = await isha().service(attendanceService).ownAttendance();
+      return records[0]!.days![(Date.parse(today()) - Date.parse(sessions[0]!.starts)) / 86_400_000];
+    };
+    setClock(Date.parse(`2026-06-${day}T${came}+05:30`));
+    await direction('1');
+    assert.equal(await letter(), arrived, `in at ${came}`);
+    setClock(Date.parse(`2026-06-${day}T${left}+05:30`));
+    await direction('2');
+    assert.equal(await letter(), gone, `${came} to ${left}`);
+  }
+});
+
+test('a colleague checks in and out; what the office marked meanwhile stays', async () => {
+  const own = isha().service(attendanceService);
+  const id = isha().account.ovid;
   assert.deepEqual((await own.ownAttendance()).checkIn, []);
   await assert.rejects(direction('1'), refused(1002));
   const settings = asha().service(checkInService);
-  const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
   await assert.rejects(settings.saveCheckInRules({ ...place, latitude: '' }), refused(1002));
   await assert.rejects(settings.saveCheckInRules({ ...place, ends: '24:10' }), refused(1002));
   await settings.saveCheckInRules(place);
@@ -150,10 +183,11 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   const mark = (code: string) =>
     office.saveStaffSheet({
       ...{ ...common, ids: [], first: [], second: [], session: '', date: date() },
-      ...{ notified: [id], codes: [code], notices: [`${id}:shf:sh`] },
+      ...{ notified: [id], codes: [code], notices: [`${id}:fhf:fh`] },
     });
   // The office was early: whoever comes is not absent.
   await mark('A');
+  assert.ok(store.one("select 1 from feed_item where text like '%marked the first half%'"));
   assert.equal((await direction('1')).time, '08:05');
   const { people, times, checksIn, sessions } = await office.staffSheet({
     group: await groupOf(asha(), 'Staff'),

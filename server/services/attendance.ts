@@ -114,7 +114,7 @@ serve(attendanceService, {
     const people = colleaguesOf(caller);
     if (!take(caller.type, sessionRegister(session), people, letters)) return notAllowed;
     for (const notice of new Set(notices)) {
-      const [id, half] = notice.split(':');
+      const [id, , half] = notice.split(':');
       if (people.some(one => text(one.id) === id)) tellMarked(caller, Number(id), half === 'fh' ? 'first' : 'second');
     }
     return {};
@@ -142,10 +142,11 @@ serve(attendanceService, {
   checkIn(caller, { direction }) {
     const session = running(caller);
     if (!session) return noSession;
-    if (!checkInPlace(caller) || !/^[12]$/.test(direction)) return invalid;
+    const place = checkInPlace(caller);
+    if (!place || !/^[12]$/.test(direction)) return invalid;
     const refusal = closed(session);
     if (refusal) return refusal;
-    const time = checkIn(caller, session, direction === '1' ? 'came' : 'left');
+    const time = checkIn(caller, session, place, direction === '1' ? 'came' : 'left');
     return time ? { time } : { errorCode: 2000, freason: 'Please check in first' };
   },
 });

@@ -1,5 +1,6 @@
 /** The branches of an institute. */
 import { addressService, type BranchAddress, branchService } from '../../contract/services/branches.ts';
+import { addMissingGroups } from '../domain/places.ts';
 import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -20,7 +21,9 @@ serve(branchService, {
     const name = typed.trim();
     if (!isName(name)) return invalid;
     if (isTaken(organisation, name)) return duplicate;
-    return { id: store.insert('insert into branch(organisation, name) values (?, ?)', organisation, name) };
+    const id = store.insert('insert into branch(organisation, name) values (?, ?)', organisation, name);
+    addMissingGroups(organisation);
+    return { id: id };
   },
 
   renameBranch({ organisation }, { name: typed, id: branch }) {

@@ -2,15 +2,18 @@
 import { readList, readNames, toList } from '../../contract/attachments.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
-import { type ChatMessage, chatService, moreMessages } from '../../contract/services/chat.ts';
+import { type ChatMessage, chatService, type Erasure, moreMessages } from '../../contract/services/chat.ts';
 import { topicOf } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
   audienceOf,
+  erase,
+  erasedSince,
   type Group,
   groupOf,
   groupsOf,
   isPrimary,
+  lastErasure,
   type Message,
   membersOf,
   messagesAfter,
@@ -103,6 +106,7 @@ serve(chatService, {
         orgType: group.type,
         appType: group.kind,
         mclsId: isPrimary(group) ? '1' : null,
+        erased: lastErasure(group),
       })),
       role: caller.admin ? 'ADMIN' : null,
       access: tokensOf(caller.access).includes('mChat') ? '1' : '0',
@@ -121,12 +125,15 @@ serve(chatService, {
     return { messages: fitting(older, moreMessages).map(toWire) };
   },
 
-  newMessages(caller, { groups, seen }) {
+  newMessages(caller, { groups, seen, erased }) {
     let room = replySize;
+    const known = erased ? erased.split(',').map(Number) : [];
+    const erasures: Erasure[] = [];
     const found = groups.slice(0, 500).flatMap((id, at) => {
       const group = room > 0 ? groupOf(caller, id) : undefined;
       const after = Number(seen[at]) || 0;
       if (!group) return [];
+      if (known[at] !== undefined) erasures.push(...erasedSince(group, known[at] || 0));
       // A coaching institute's page keeps whole threads: it must not miss the first messages of one that was empty.
       const news =
         after || group.type === 'C'
@@ -136,7 +143,7 @@ serve(chatService, {
       for (const { text } of sent) room -= text.length;
       return sent;
     });
-    return { messages: found.sort((a, b) => a.id - b.id).map(toWire) };
+    return { messages: found.sort((a, b) => a.id - b.id).map(toWire), erasures };
   },
 
   sendMessages(caller, { msg, grpId, attch, deviceId, lcalId, toid }) {
@@ -163,7 +170,7 @@ serve(chatService, {
   },
 
   clearGroup(caller, { group }) {
-    store.run('delete from chat_message where chat_group = ?', group.id);
+    erase(group);
     notifyGroup(group, caller, null);
     return {};
   },
@@ -180,9 +187,11 @@ serve(chatService, {
       .filter(message => message !== undefined);
     const groups = [...new Set(found.map(({ group }) => group))].map(id => groupOf(caller, id));
     if (!groups.every(group => group !== undefined)) return notAllowed;
-    store.transaction(() => {
-      for (const { id } of found) store.run('delete from chat_message where id = ?', id);
-    });
+    for (const group of groups)
+      erase(
+        group,
+        found.filter(message => message.group === group.id).map(({ id }) => id),
+      );
     // Cards may show what is gone.
     for (const group of groups) notifyGroup(group, caller, null);
     return {};

@@ -4,13 +4,21 @@ import { courseService } from '../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
-import { dropEmptyGroup } from '../domain/chat.ts';
 import { subjectsOf } from '../domain/classes.ts';
 import { followFile } from '../domain/institutes.ts';
+import { classChanged } from '../domain/moves.ts';
 import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
+import { addSection } from '../domain/places.ts';
 import type { Kinds } from '../domain/records.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
+
+/** The groups of what is deleted go with it. */
+function remove(caller: Caller, table: 'class' | 'section', id: number, of: number) {
+  const refusal = removeUnused(table, id);
+  if (!('errorCode' in refusal)) classChanged(caller, of);
+  return refusal;
+}
 
 const classes: Handlers<typeof classService, Caller, Kinds> = {
   classes: ({ branch, head }, { list, session }) => ({
@@ -23,7 +31,8 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
     ),
   }),
 
-  addClass({ head, organisation }, { name: typed, level, session }) {
+  addClass(caller, { name: typed, level, session }) {
+    const { head, organisation } = caller;
     const name = readName(typed);
     const position = masterClasses.findIndex(([value]) => value === level);
     if (!name || position < 0) return invalid;
@@ -34,34 +43,36 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
       ...[head, session.id, name, level, position],
     );
     followFile(organisation);
+    classChanged(caller, id);
     return { id };
   },
-  renameClass({ head }, { name: typed, id: { id, academic_session } }) {
+  renameClass(caller, { name: typed, id: { id, academic_session } }) {
     const name = readName(typed);
     if (!name) return invalid;
-    if (isTaken('class', name, { branch: head, academic_session }, id)) return duplicate;
+    if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
     store.run('update class set name = ? where id = ?', name, id);
+    classChanged(caller, id);
     return {};
   },
-  deleteClass: (_, { id: { id } }) => removeUnused('class', id),
+  deleteClass: (caller, { id: { id } }) => remove(caller, 'class', id, id),
 
-  addSection({ branch }, { name: typed, id: { id } }) {
+  addSection(caller, { name: typed, id: of }) {
     const name = readName(typed);
     if (!name) return invalid;
-    if (isTaken('section', name, { branch, class: id })) return duplicate;
-    dropEmptyGroup(branch, id);
-    return {
-      id: store.insert('insert into section(branch, class, name) values (?, ?, ?)', branch, id, name),
-    };
+    if (isTaken('section', name, { branch: caller.branch, class: of.id })) return duplicate;
+    const id = addSection(caller, of, name);
+    classChanged(caller, of.id);
+    return { id };
   },
-  renameSection({ branch }, { name: typed, id: section }) {
+  renameSection(caller, { name: typed, id: section }) {
     const name = readName(typed);
     if (!name) return invalid;
-    if (isTaken('section', name, { branch, class: section.class }, section.id)) return duplicate;
+    if (isTaken('section', name, { branch: caller.branch, class: section.class }, section.id)) return duplicate;
     store.run('update section set name = ? where id = ?', name, section.id);
+    classChanged(caller, section.class);
     return {};
   },
-  deleteSection: (_, { id: { id } }) => removeUnused('section', id),
+  deleteSection: (caller, { id: section }) => remove(caller, 'section', section.id, section.class),
 
   subjects: (_, { id: of }) => ({ subjects: subjectsOf(of) }),
   addSubject({ head, organisation }, { name: typed, id: { id } }) {
@@ -85,7 +96,8 @@ serve(classService, classes);
 
 serve(courseService, {
   courses: caller => ({ key: String(caller.head), classes: coursesOf(caller) }),
-  addCourse({ head, organisation }, { name: typed }) {
+  addCourse(caller, { name: typed }) {
+    const { head, organisation } = caller;
     const name = readName(typed);
     if (!name) return invalid;
     if (isTaken('class', name, { branch: head, academic_session: null })) return duplicate;
@@ -95,6 +107,7 @@ serve(courseService, {
       ...[head, name, head],
     );
     followFile(organisation);
+    classChanged(caller, id);
     return { id };
   },
   renameCourse: classes.renameClass,

@@ -3,6 +3,7 @@ import type { Row } from '../../contract/service.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
+import { sessionsChanged } from '../domain/moves.ts';
 import { readName } from '../domain/names.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/promotion.ts';
 import { addSession, changeSession, refusalOf } from '../domain/sessions.ts';
@@ -31,7 +32,11 @@ serve(sessionService, {
     const source = ['', 'NA'].includes(copy) ? undefined : sessionOf(caller, copy);
     if (!source && copy && copy !== 'NA') return notAllowed;
     const span = { name, starts, ends };
-    return refusalOf(caller, span) ?? { id: addSession(caller, span, source) };
+    const refusal = refusalOf(caller, span);
+    if (refusal) return refusal;
+    const id = addSession(caller, span, source);
+    sessionsChanged(caller);
+    return { id: id };
   },
 
   changeSession(caller, { id: session, name: typed, starts, ends, changed }) {
@@ -41,10 +46,11 @@ serve(sessionService, {
     const refusal = refusalOf(caller, span, session.id);
     if (refusal) return refusal;
     changeSession(session, span);
+    sessionsChanged(caller);
     return {};
   },
 
-  switchSession(_, { id: session, value, what, changed }) {
+  switchSession(caller, { id: session, value, what, changed }) {
     if (what === '1' && /^[PW]$/.test(value))
       store.run('update academic_session set status = ? where id = ?', value, session.id);
     else if (what === '2' && /^[YN]{2}$/.test(value))
@@ -54,6 +60,7 @@ serve(sessionService, {
         { changed, staff: Number(value[0] === 'Y'), students: Number(value[1] === 'Y'), id: session.id },
       );
     else return invalid;
+    sessionsChanged(caller);
     return {};
   },
 

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
-import { classService, sectionService } from '../../contract/services/classes.ts';
+import { classService, masterClasses, masterClassOf, sectionService } from '../../contract/services/classes.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { counterService, duesService } from '../../contract/services/fees.ts';
@@ -62,6 +62,21 @@ test('an empty school works in its first session, and copies it for the next', a
   // Switched off by a tap, it is still the one that people are in.
   await sessions.switchSession({ id, value: 'W', what: '1' });
   assert.equal(await running(), 'First');
+});
+
+test('a class begins with the standard class that its name stands for', () => {
+  const level = (label: string) => masterClasses.find(one => one[1] === label)![0];
+  for (const [name, label] of [
+    ['7', 'Class 7'],
+    ['VII', 'Class 7'],
+    ['Grade 7th', 'Class 7'],
+    ['Class One', 'Class 1'],
+    ['XI Commerce', 'Class 11 - Commerce'],
+    ['12', 'Class 12'],
+    ['UKG 2', 'Less than 1'],
+    ['Chess', 'Less than 1'],
+  ] as const)
+    assert.equal(masterClassOf(name), level(label), name);
 });
 
 test('a new school charges its first student', async () => {

@@ -24,6 +24,14 @@ create unique index chat_message_once on chat_message(sender, local_id) where lo
 create index chat_message_to on chat_message(addressee) where addressee is not null;
 `;
 
+/** Devices keep messages: those that were away hear from here which of them are gone, as ranges of ids. */
+export const erasures = `
+create table chat_erasure(
+  id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,
+  first integer not null, last integer not null);
+create index chat_erasure_in on chat_erasure(chat_group, id);
+`;
+
 export const homework = `
 create table homework(
   id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,

@@ -7,7 +7,7 @@ import { assignments } from './assignments.ts';
 import { attendance } from './attendance.ts';
 import { batches, batchMoney } from './batches.ts';
 import { branchDetails } from './branches.ts';
-import { chat, homework } from './chat.ts';
+import { chat, erasures, homework } from './chat.ts';
 import { classes, runningSession, sessionWithStudents } from './classes.ts';
 import { community } from './community.ts';
 import { courses, formerAuthors } from './courses.ts';
@@ -28,6 +28,7 @@ import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { outboxTries } from './outbox.ts';
 import { documents, people } from './people.ts';
+import { places } from './places.ts';
 import { polls } from './polls.ts';
 import { portal } from './portal.ts';
 import { promotions } from './promotions.ts';
@@ -104,6 +105,8 @@ export const steps = {
   batchMoney,
   confirmations,
   ledgerEntries,
+  places,
+  erasures,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -25,6 +25,10 @@ startPage({
   messages,
   callbacks: {
     rfshSumClick: refreshAll,
+    rfshPlaces() {
+      refresh();
+      void refreshInstitute();
+    },
     ...(!isSchool && {
       cGetFdbckQues: async () => (await import('./questionnaire/questionnaire.ts')).showQuestionnaire(),
     }),

@@ -94,8 +94,10 @@ const keep = (reply: HomeReply, day: string) =>
     },
   ]);
 
-/** Asks anew, for today: for the academic session on view, which stays until the person picks another. */
-export async function loadInstitute(session = answered ? institute.session?.id : undefined) {
+/** Whoever has picked another session than the one that runs stays in it; everybody else goes on to the next year. */
+const picked = () => (answered && institute.session?.current !== '1' ? institute.session?.id : undefined);
+/** Asks anew, for today. */
+export async function loadInstitute(session = picked()) {
   institute.loading = true;
   const day = schoolDay();
   const reply = await newest<HomeReply>('home', () =>

@@ -3,11 +3,12 @@ import { isStudent } from '../../frame/session.ts';
 import { redraw } from '../../kit/draw.ts';
 import { state } from './state.ts';
 
+const isPrimary = () => state.groups.some(({ mclsId }) => mclsId === '1');
 let worksheets: typeof import('./tools/own-worksheets.ts') | undefined;
 export async function loadBelowGroups() {
-  if (!isStudent || !state.groups.some(({ mclsId }) => mclsId === '1')) return;
+  if (!isStudent || !isPrimary()) return;
   worksheets ??= await import('./tools/own-worksheets.ts');
   await worksheets.loadOwnWorksheets();
   redraw();
 }
-export const belowGroups = () => worksheets?.ownWorksheets() ?? '';
+export const belowGroups = () => (isPrimary() && worksheets?.ownWorksheets()) || '';

@@ -1,6 +1,7 @@
 /** Coaching institutes: groups and threads are read from the device, which the server keeps up to date. */
 import { type ChatMessage, moreMessages } from '../../../contract/services/chat.ts';
 import type { Statement, Value } from '../../device/database.ts';
+import { kept } from '../../device/kept.ts';
 import { account } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { replaceRows, rows, sql } from '../../kit/cache.ts';
@@ -10,6 +11,7 @@ import type { Part, Source } from './source.ts';
 import { chat, type Group, groupOf, readSeen, state } from './state.ts';
 
 const own = account.ovid;
+const erasedKey = `gperased${account.accountid}`;
 const firstPart = 50;
 const nextPart = 30;
 
@@ -74,10 +76,7 @@ async function part(group: Group, before: number, limit: number): Promise<Part> 
   return { messages: found.toReversed().map(messageOf), more: found.length === limit };
 }
 
-/** Last text and unread count of a card. */
-async function describe(group: Group) {
-  const gid = String(group.groupId);
-  const [last] = (await part(group, Number.MAX_SAFE_INTEGER, 1)).messages;
+async function unreadOf(gid: string) {
   const [unread] = await rows<{ count: number }>(
     'SELECT count(*) count FROM Cht_Msg WHERE ovid=? AND gid=? AND msgid>? AND byid<>?',
     own,
@@ -85,7 +84,13 @@ async function describe(group: Group) {
     readSeen()[gid] ?? 0,
     own,
   );
-  return { msg: last?.msg ?? '', unread: unread?.count ?? 0 };
+  return unread?.count ?? 0;
+}
+/** Last text and unread count of a card. */
+async function describe(group: Group) {
+  const gid = String(group.groupId);
+  const [last] = (await part(group, Number.MAX_SAFE_INTEGER, 1)).messages;
+  return { msg: last?.msg ?? '', unread: await unreadOf(gid) };
 }
 
 /** Groups of the account whose threads this device has never had. */
@@ -193,6 +198,18 @@ export const fromCache: Source = {
     return Object.fromEntries(found.map(({ gid, newest }) => [gid, newest]));
   },
   keep: async messages => void (await sql(saving(messages))),
-  erase: async ({ groupId }) =>
-    void (await sql([{ sql: 'DELETE FROM Cht_Msg WHERE ovid=? AND gid=?', values: [own, String(groupId)] }])),
+  erase: async (gid, first, last) =>
+    void (await sql([
+      {
+        sql: 'DELETE FROM Cht_Msg WHERE ovid=? AND gid=? AND msgid BETWEEN ? AND ?',
+        values: [own, String(gid), first, last],
+      },
+    ])),
+  unread: async gid => unreadOf(String(gid)),
+  get erasures() {
+    return kept.read<Record<string, number>>(erasedKey) ?? {};
+  },
+  set erasures(known) {
+    kept.write(erasedKey, known);
+  },
 };

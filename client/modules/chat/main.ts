@@ -4,7 +4,7 @@ import './chat.css';
 import { redraw } from '../../kit/draw.ts';
 import { startPage } from '../../kit/page.ts';
 import { groupScreen } from './groups.ts';
-import { askForNews, watchNews } from './news.ts';
+import { askForNews, renewGroups, watchNews } from './news.ts';
 import { loadOutbox } from './outbox.ts';
 import { prepareTables } from './tables.ts';
 import { messages } from './texts.ts';
@@ -14,7 +14,11 @@ startPage({
   item: 'Chat',
   home: groupScreen,
   // A push message can come before there is a place for what it brings.
-  callbacks: { rfshChtClick: () => ready.then(() => askForNews(true)), updHwDtaWs: redraw },
+  callbacks: {
+    rfshChtClick: () => ready.then(() => askForNews(true)),
+    rfshPlaces: () => ready.then(renewGroups),
+    updHwDtaWs: redraw,
+  },
   messages,
   tellsAt: 'both',
 });

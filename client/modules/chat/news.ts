@@ -1,5 +1,5 @@
 /** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
-import type { ChatGroup, ChatMessage } from '../../../contract/services/chat.ts';
+import type { ChatGroup, ChatMessage, Erasure } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
@@ -39,6 +39,9 @@ async function loadGroups() {
   Object.assign(state, { groups, loaded: true });
   if (thread.group) thread.group = groupOf(thread.group.groupId) ?? thread.group;
   await source.accept(groups);
+  // A device that keeps nothing has nothing of what was erased before.
+  if (!hasCache)
+    source.erasures = { ...Object.fromEntries(groups.map(one => [one.groupId, one.erased ?? 0])), ...source.erasures };
   state.groups = [...state.groups];
   void loadBelowGroups();
   return true;
@@ -59,6 +62,12 @@ const inTurn = <T>(work: () => Promise<T>) => {
 
 let waiting = false;
 let pushed = false;
+/** Groups may have come or gone: asked for with the next turns until they are known. */
+let outdated = false;
+export function renewGroups() {
+  outdated = true;
+  return askForNews(true);
+}
 export async function askForNews(push = false) {
   pushed ||= push;
   if (waiting) return;
@@ -74,7 +83,11 @@ export async function askForNews(push = false) {
       count = await poll();
     }
     // A push message without news: the person may be new to a group, or no longer in one.
-    if (mayBeNew && !count && (await loadGroups())) count = await poll();
+    if (outdated || (mayBeNew && !count)) {
+      outdated = false;
+      if (await loadGroups()) count = await poll();
+      else outdated = true;
+    }
     while (count && count >= full) count = await poll();
   });
 }
@@ -84,9 +97,25 @@ async function poll() {
   if (!groups.length) return 0;
   const fetched = await source.fetched();
   const seen = groups.map(id => fetched[id] ?? 0);
-  const reply = await quietly(() => chat.newMessages({ groups, seen, device: deviceId }));
+  const known = source.erasures;
+  const erased = groups.map(id => known[id] ?? 0).join();
+  const reply = await quietly(() => chat.newMessages({ groups, seen, device: deviceId, erased }));
+  if (reply?.erasures.length) await forgetErased(reply.erasures);
   if (reply?.messages.length) await receive(reply.messages);
   return reply?.messages.length;
+}
+
+/** Somebody erased messages, perhaps while this device was off: they go here too, and the cards say what is left. */
+async function forgetErased(erasures: readonly Erasure[]) {
+  for (const { gid, first, last } of erasures) {
+    await source.erase(gid, first, last);
+    if (thread.group?.groupId === gid)
+      thread.messages = thread.messages.filter(({ msgId }) => msgId < first || msgId > last);
+    const group = groupOf(gid);
+    if (group) group.unread = await source.unread(gid);
+  }
+  source.erasures = { ...source.erasures, ...Object.fromEntries(erasures.map(({ gid, id }) => [gid, id])) };
+  outdated = true;
 }
 
 async function receive(messages: readonly ChatMessage[]) {

@@ -3,7 +3,7 @@ import { type ChatMessage, moreMessages } from '../../../contract/services/chat.
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverText, serverTime } from '../../kit/dates.ts';
-import { chat, type Group, merge, readSeen } from './state.ts';
+import { chat, type Group, isMine, merge, readSeen } from './state.ts';
 
 export interface Part {
   messages: readonly ChatMessage[];
@@ -31,7 +31,12 @@ export interface Source {
    * they never replace the server's own copy.
    */
   keep(messages: readonly ChatMessage[]): Promise<void>;
-  erase(group: Group): Promise<void>;
+  /** The messages of a group from one id to another are gone. */
+  erase(gid: number, first: number, last: number): Promise<void>;
+  /** How many messages of others nobody has read here. */
+  unread(gid: number): Promise<number>;
+  /** Of each group the last erasure that this device has heard of. */
+  erasures: Record<string, number>;
 }
 
 /** A thread that opens with fewer messages is whole. */
@@ -79,7 +84,12 @@ export const fromServer: Source = {
       if (!fromHere) raise(message.gid, message.msgId);
     }
   },
-  async erase({ groupId }) {
-    remembered.delete(groupId);
+  async erase(gid, first, last) {
+    const left = remembered.get(gid)?.filter(({ msgId }) => msgId < first || msgId > last);
+    if (left) remembered.set(gid, left);
   },
+  unread: async gid =>
+    (remembered.get(gid) ?? []).filter(message => message.msgId > (readSeen()[gid] ?? 0) && !isMine(message)).length,
+  // Nothing outlives the page: what was erased before it began was never here.
+  erasures: {},
 };

@@ -9,7 +9,9 @@ import { store } from '../../kit/draw.ts';
 export const chat = serviceOf(chatService);
 export const deviceId = shell.getDeviceID?.() ?? 'page';
 
-export interface Group extends Omit<ChatGroup, 'msg' | 'mclsId'>, Partial<Pick<ChatGroup, 'mclsId'>> {
+export interface Group
+  extends Omit<ChatGroup, 'msg' | 'mclsId' | 'erased'>,
+    Partial<Pick<ChatGroup, 'mclsId' | 'erased'>> {
   name: string;
   /** Text of the last message; empty when there is none. */
   msg: string;

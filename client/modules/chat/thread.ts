@@ -103,7 +103,7 @@ async function deleteChosen() {
   if (!(await ask(chat.deleteMessages({ messages: keys }), { done: texts.deleted, cover: true }))) return;
   thread.messages = thread.messages.filter(({ msgId }) => !chosen.has(msgId));
   thread.chosen = undefined;
-  await source.erase(group);
+  for (const id of chosen) await source.erase(group.groupId, id, id);
   showEnd();
 }
 async function eraseAll() {
@@ -112,7 +112,7 @@ async function eraseAll() {
   if (!(await ask(chat.clearGroup({ group: group.xg }), { cover: true }))) return;
   Object.assign(thread, { messages: [], more: false });
   showEnd();
-  await source.erase(group);
+  await source.erase(group.groupId, 0, Number.MAX_SAFE_INTEGER);
 }
 
 function headingActions(): HeadingAction[] {

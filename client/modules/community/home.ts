@@ -18,6 +18,7 @@ import { banners, openPromotion, published } from './promotions/banners.ts';
 import {
   community,
   deliver,
+  fillUp,
   home,
   keepPosts,
   onScroll,
@@ -63,6 +64,7 @@ export const refreshFeed = refresher(async () => {
     reply.posts.map(({ id }) => id),
   );
   deliver(ids);
+  fillUp();
   view.live = true;
   view.cached = [];
   void savePages(reply.pages);

@@ -3,6 +3,7 @@
  */
 import { type Attachment, readList } from '../../../contract/attachments.ts';
 import {
+  batch,
   type CommentRow,
   communityService,
   type PageRow,
@@ -97,6 +98,11 @@ export function forgetPost(post: Post) {
   deleted.add(post.id);
   posts.delete(post.id);
   redraw();
+  fillUp();
+}
+/** A feed that became short can't be scrolled: what is older comes by itself. */
+export function fillUp() {
+  for (const feed of [home, ...pageFeeds]) if (postsOf(feed).length < batch) void loadOlder(feed);
 }
 
 export interface Feed {
@@ -107,8 +113,11 @@ export interface Feed {
   loading: boolean;
   /** There is nothing older. */
   ended: boolean;
+  /** The key of the oldest post that it had, also once all are deleted. */
+  oldest: string;
 }
-export const createFeed = (...pages: string[]): Feed => store({ ids: [], pages, loading: false, ended: false });
+export const createFeed = (...pages: string[]): Feed =>
+  store({ ids: [], pages, loading: false, ended: false, oldest: '' });
 /** The feed of all pages. */
 export const home = createFeed();
 /** The feeds of the pages that are open. */
@@ -118,6 +127,7 @@ export const postsOf = (feed: Feed) => feed.ids.flatMap(id => posts.get(id) ?? [
 /** Each post once, wherever it came from; later posts have higher ids. */
 export function addTo(feed: Feed, ids: readonly string[]) {
   feed.ids = [...new Set([...feed.ids, ...ids])].sort((a, b) => Number(b) - Number(a));
+  feed.oldest = postsOf(feed).at(-1)?.key ?? feed.oldest;
 }
 
 /** Puts new posts into the home feed and, where it is open, on their page. */
@@ -131,13 +141,13 @@ export function deliver(ids: readonly string[]) {
 }
 
 export async function loadOlder(feed: Feed) {
-  const oldest = postsOf(feed).at(-1);
-  if (!oldest || feed.loading || feed.ended) return;
+  const anchor = postsOf(feed).at(-1)?.key ?? feed.oldest;
+  if (!anchor || feed.loading || feed.ended) return;
   feed.loading = true;
   const asked = turn();
   const { pages } = feed;
   const flags = pages.map(() => 'G');
-  const reply = await quietly(() => community.olderPosts({ anchor: oldest.key, pages, flag: 'G', flags }));
+  const reply = await quietly(() => community.olderPosts({ anchor, pages, flag: 'G', flags }));
   feed.loading = false;
   if (!reply) return;
   feed.ended = !reply.posts.length;

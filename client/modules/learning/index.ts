@@ -9,7 +9,7 @@ import { messages } from './texts.ts';
 
 nameAddress();
 startPage({
-  ...{ frame: 'elearn', item: 'LMS', home, messages },
+  ...{ frame: 'elearn', item: 'LMS', home, messages, callbacks: { rfshPlaces: startHome } },
   ...{ trims: true, linksFiles: false, month: 'Mmm-yyyy' },
 });
 startMenu(home, menu);

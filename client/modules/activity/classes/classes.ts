@@ -1,7 +1,7 @@
 /** The set-up of a school: the classes of the session on view, the sections and subjects of each. Courses are the same. */
 import { html } from 'lit-html';
 import { courseService } from '../../../../contract/services/batches.ts';
-import { classService, masterClasses, sectionService } from '../../../../contract/services/classes.ts';
+import { classService, masterClasses, masterClassOf, sectionService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -53,7 +53,8 @@ const classes = createNames<Named>({
           name: 'level',
           label: 'Master Class',
           kind: 'select',
-          start: '1',
+          start: () => '',
+          of: ({ name = '', level }) => level || String(masterClassOf(name)),
           options: masterClasses.map(([value, label]) => ({ value: String(value), label })),
         },
       ]

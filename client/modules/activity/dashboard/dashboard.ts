@@ -106,7 +106,7 @@ function attendanceTile({ att, sdt, edt }: AttendanceRow) {
   const last = lastAbsence(days, sdt, schoolDay());
   const share = presence(days, account.role);
   const absences = (key: string) => {
-    const found = absencesIn(days, sdt, Number(key.slice(5)));
+    const found = absencesIn(days, sdt, key);
     return found.length
       ? html`<ul class="days" aria-label="Absent on">${found.map(day => html`<li>${day}</li>`)}</ul>`
       : html`<p class="none">No Absent</p>`;

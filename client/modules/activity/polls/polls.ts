@@ -1,4 +1,4 @@
-/** A few questions of the institute: they lie over the page until the person has answered them. */
+/** A few questions of the institute: they lie over this page until they are answered. The other modules stay open. */
 import './polls.css';
 import { html } from 'lit-html';
 import { answerOf, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';
@@ -60,7 +60,6 @@ const isComplete = () => state.questions.every(({ id }) => id in state.chosen);
 const screen: Screen = {
   title: 'Feedback',
   look: 'poll',
-  full: true,
   actions: () =>
     state.at >= 0 && state.at === state.questions.length - 1 && isComplete() ? [{ label: 'Submit', run: submit }] : [],
   /** Back leads to the question before, never out: where there is none, there is no such control. */

@@ -32,7 +32,8 @@ const form = createForm([
     name: 'copy',
     label: 'Copy from',
     kind: 'select',
-    start: 'NA',
+    // Next year's classes are mostly those of the last one.
+    start: () => sessions.rows[0]?.id ?? 'NA',
     options: () => [{ value: 'NA', label: 'None' }, ...optionsOf(sessions.rows)],
     when: () => !state.edited,
   },

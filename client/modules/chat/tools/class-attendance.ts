@@ -75,7 +75,12 @@ async function save() {
   );
   if (!loaded) return;
   if (loaded !== opened) fill(loaded);
-  const rows = sheet.state.rows;
+  // Whom a colleague has marked meanwhile, and nobody tapped here, stays as marked.
+  const place = placeOfToday(loaded);
+  const tapped = sheet.changed();
+  const all = sheet.state.rows;
+  const before = loaded.people.filter(({ days }, at) => tapped.includes(all[at]!) || !((days?.[place] ?? '') in ticks));
+  const rows = all.filter((_, at) => before.includes(loaded.people[at]!));
   const codes = rows.map(({ ticks }) => (ticks.late ? 'L' : ticks.present ? 'P' : 'A'));
   const [absent, present, late] = ['A', 'P', 'L'].map(code => rows.filter((_, at) => codes[at] === code));
   // A coaching institute hears of a day once, a school by the last sign of the call.
@@ -84,7 +89,7 @@ async function save() {
   const names = (people = rows) => told(people).map(({ name }) => name.split('-')[0]!.trim());
   const { section, session, className } = loaded.sessions[0]!;
   const sent = {
-    ...marksOf(loaded.people, codes, placeOfToday(loaded)),
+    ...marksOf(before, codes, place),
     ...{ section, session, className, type: group!.orgType },
     ...{ absent: ids(absent), present: ids(present), late: ids(late) },
     ...{ absentNames: names(absent), presentNames: names(present), lateNames: names(late) },
@@ -98,7 +103,7 @@ async function save() {
         notify: state.taken ? 'N' : 'Y',
       })
     : lessons.saveLessonSheet({ ...sent, subject: subject.values.subject, subjectName: subjectName() });
-  if (await ask<unknown>(call, { cover: true, done: texts.saved })) sheet.settle(rows);
+  if (await ask<unknown>(call, { cover: true, done: texts.saved })) sheet.settle(all);
 }
 
 const subject = createForm([

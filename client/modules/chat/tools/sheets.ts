@@ -20,7 +20,7 @@ export interface SentRow {
   id: string;
   name: string;
 }
-/** Today's letters as every save sends them; `position` is the place of today in the days. */
+/** Today's letters as every save sends them, of those whom it changes; `position` is the place of today in the days. */
 export function marksOf(rows: readonly SentRow[], codes: readonly string[], position: number) {
   const ids = rows.map(({ id }) => id);
   const records = rows.flatMap(({ record }) => record ?? []);

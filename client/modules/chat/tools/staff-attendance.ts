@@ -42,8 +42,9 @@ function rowOf({ id, name, days }: StaffSheet['people'][number], loaded: StaffSh
   const isLocking = loaded.checksIn === '1';
   const times = loaded.times.find(one => one.id === id);
   const missing = halves.filter(half => !(half === 'first' ? times?.came : times?.left));
-  // Where colleagues check in, nobody is there before somebody says so. What the office marked stays as it is.
-  const boxes = staffLetters[letterAt(days, placeOfToday(loaded))] ?? (isLocking ? [] : halves);
+  // Where colleagues check in, a half is theirs once its time is recorded. What the office marked stays as it is.
+  const recorded = isLocking ? halves.filter(half => !missing.includes(half)) : halves;
+  const boxes = staffLetters[letterAt(days, placeOfToday(loaded))] ?? recorded;
   return {
     id,
     name,
@@ -93,10 +94,17 @@ async function save() {
   const loaded = await newestOf({ day, loaded: opened }, () => server.staffSheet(asked(group!)));
   if (!loaded) return;
   if (loaded !== opened) fill(loaded);
-  const rows = sheet.state.rows;
+  // Of whom nothing was tapped, the recorded times speak; without any, the sheet is taken as it is on view.
+  const place = placeOfToday(loaded);
+  const tapped = sheet.changed();
+  const isSaved = (row: Row, { days }: StaffSheet['people'][number]) =>
+    tapped.includes(row) || !(checksIn() || letterAt(days, place) in staffLetters);
+  const all = sheet.state.rows;
+  const before = loaded.people.filter((sent, at) => isSaved(all[at]!, sent));
+  const rows = all.filter((_, at) => before.includes(loaded.people[at]!));
   const people = (list: string) => (state.taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
   const call = server.saveStaffSheet({
-    ...marksOf(loaded.people, rows.map(codeOf), placeOfToday(loaded)),
+    ...marksOf(before, rows.map(codeOf), place),
     session: loaded.sessions[0]!.session,
     type: group!.orgType,
     absent: people('absent'),
@@ -104,11 +112,11 @@ async function save() {
     late: people('late'),
     first: people('first'),
     second: people('second'),
-    notices: rows.flatMap((row, at) => noticesOf(row, rowOf(loaded.people[at]!, loaded).locked)),
+    notices: rows.flatMap((row, at) => noticesOf(row, rowOf(before[at]!, loaded).locked)),
     notify: state.taken ? 'N' : 'Y',
   });
   if (!(await ask(call, { cover: true, done: texts.saved }))) return;
-  sheet.settle(rows);
+  sheet.settle(all);
   await takeStaffAttendance(group!, 'Staff');
 }
 

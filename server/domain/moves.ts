@@ -1,0 +1,55 @@
+/** Places changed: classes came or went, a year began, students moved. Groups follow, and devices look where they are. */
+import type { OrgType } from '../../contract/records.ts';
+import { type Group, topicOf } from '../../contract/topics.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { today } from './clock.ts';
+import { addMissingGroups } from './places.ts';
+import { notify } from './push.ts';
+
+const tell = (type: OrgType, groups: readonly Group[]) =>
+  notify(
+    groups.map(group => topicOf(type, group)),
+    'places',
+  );
+
+/** These students belong elsewhere now. */
+export const tellMoved = ({ type }: Pick<Caller, 'type'>, students: readonly number[]) =>
+  tell(
+    type,
+    students.map(account => ({ account })),
+  );
+/** The class, or a section of it, is new, gone or called otherwise. */
+export function classChanged({ type, organisation }: Caller, of: number) {
+  addMissingGroups(organisation);
+  tell(type, [{ organisation, who: 'staff' }, { class: of }]);
+}
+/** Which academic session runs may have changed, for everybody. */
+export function sessionsChanged({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
+  addMissingGroups(organisation);
+  tell(type, [{ organisation, who: 'everybody' }]);
+}
+/** A session in which students have a place begins on its day: nobody has to switch it on. */
+export function letBegin(caller: Caller, session: number) {
+  const isNews = store.run(
+    "update academic_session set status = 'P' where id = ? and status <> 'P' and ends >= ?",
+    session,
+    today(),
+  );
+  if (isNews) sessionsChanged(caller);
+}
+
+let day = today();
+/** Sessions begin and end at midnight without anybody's doing: phones that stay on hear of that. */
+export function followCalendar() {
+  const [before, now] = [day, today()].sort() as [string, string];
+  if (before === now) return;
+  day = today();
+  const turned = store.all<{ organisation: number; type: OrgType }>(
+    `select distinct o.id organisation, o.type from academic_session y join branch b on b.id = y.branch
+       join organisation o on o.id = b.organisation where y.starts > ? and y.starts <= ?`,
+    before,
+    now,
+  );
+  for (const institute of turned) sessionsChanged(institute);
+}

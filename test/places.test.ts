@@ -1,0 +1,38 @@
+import { classService } from '../contract/services/classes.ts';
+import { placeService } from '../contract/services/people.ts';
+import { sessionService } from '../contract/services/sessions.ts';
+import { expect, test } from './fixture.ts';
+
+test('phones that stay on have new classes at once, and on the first day of a year its groups', async ({
+  phone,
+  server,
+}) => {
+  const [asha, nina] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000008', /Nina Paul/)]);
+  const [office, talk] = [await asha.go('Chat'), await nina.go('Chat')];
+  const group = (chat: typeof office, name: string) =>
+    chat.getByRole('list', { name: 'Groups' }).getByText(name, { exact: true });
+  await expect(group(talk, '7 B')).toBeVisible();
+  await expect(group(office, '7 B')).toBeVisible();
+
+  const sessions = (await asha.service(sessionService).sessions()).sessions;
+  const today = new Date().toISOString().slice(0, 10);
+  const [next, running] = [sessions[0]!, sessions.find(({ starts, ends }) => starts <= today && today <= ends)!];
+  const placeIn = async (session: string, title: string) =>
+    (await asha.service(placeService, { session }).places({ list: '1' })).places.find(
+      ({ className, name }) => `${className} ${name}` === title,
+    )!;
+  await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });
+  await expect(group(office, 'Chess')).toBeVisible();
+
+  const [from, to] = [await placeIn(running.id, '7 B'), await placeIn(next.id, '8 B')];
+  await asha.service(sessionService).promoteStudents({
+    ...{ from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] },
+    ...{ target: next.id, charges: 'N' },
+  });
+  await fetch(`${server.url}/clock?now=${next.starts}T00:00:05%2B05:30`, { method: 'POST' });
+  await expect(group(talk, '8 B')).toBeVisible();
+  await expect(group(talk, '7 B')).toHaveCount(0);
+  await expect(group(office, `7 B (${running.name})`)).toBeVisible();
+  await nina.go('Switch');
+  await expect(nina.page.getByRole('button', { name: /Nina Paul/ })).toContainText('(8 B)');
+});
