@@ -60,7 +60,11 @@ const kinds = {
   mail: { draw: input('text', 'email') },
   phone: { draw: input('tel', 'tel'), read: phoneNumber },
   password: { draw: input('password'), read: value => value },
-  time: { draw: input('time'), unread: () => checkRule('?', 'I') },
+  time: {
+    draw: input('time'),
+    check: (value, rule) => (value ? checkRule(value, rule) : checkRule('', rule) && texts.empty),
+    unread: () => checkRule('?', 'I'),
+  },
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
   date: {
     draw: input('date'),

@@ -112,7 +112,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         renamed[row.id] = typed(event);
       }}><button class="tool" aria-label="Save">${icon('check')}</button></form>`;
     const text = html`${start?.(row)}<span class="text"><b>${row.name}</b></span>`;
-    return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}</button>` : html`<div class="row">${text}</div>`}
+    return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
       ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => edit(row)}>${icon('edit')}</button>` : ''}`;
   }
   const rowOf = (row: Row) => html`<li class="record">

@@ -276,6 +276,8 @@ function foot(screen: Screen) {
     ? html`<div class="do">${actions.map(({ label, run }) => html`<button class="main" @click=${run}>${label}</button>`)}</div>`
     : '';
 }
+/** More signs than a narrow phone has room for in one line. */
+const longTitle = 22;
 function heading(screen: Screen, first: boolean) {
   const actions = screen.actions?.().filter(action => !isMain(screen)(action)) ?? [];
   const back: HeadingAction | undefined = screen.firm
@@ -286,7 +288,7 @@ function heading(screen: Screen, first: boolean) {
   return html`
     <header class="heading">
       ${corner ? actionButton(corner) : html`<span class="side"></span>`}
-      ${screen.heading?.() ?? html`<h1 tabindex="-1">${title}</h1>`}
+      ${screen.heading?.() ?? html`<h1 tabindex="-1" class=${title.length > longTitle ? 'long' : ''}>${title}</h1>`}
       ${actions.length ? actions.map(actionButton) : html`<span class="side"></span>`}
     </header>`;
 }

@@ -7,12 +7,10 @@ interface InitialRow {
   name: string;
   note: string;
   shown: boolean;
-  /** They stand where else an arrow does. */
-  hasOptions: boolean;
   open(): unknown;
 }
-export const initialRow = ({ name, note, shown, hasOptions, open }: InitialRow) => html`
+export const initialRow = ({ name, note, shown, open }: InitialRow) => html`
   <button class="row ${shown ? '' : 'withdrawn'}" @click=${open}>
     <span class="avatar tone" style=${hueOf(name)} aria-hidden="true">${[...name][0]?.toUpperCase()}</span>
     <span class="text"><b>${name}</b><small>${note}</small></span>
-    ${hasOptions ? '' : icon('next')}</button>`;
+    ${icon('next')}</button>`;

@@ -80,7 +80,7 @@ const open = (one: News) => () => {
 const row = (one: News) => html`<li><button class="row" @click=${open(one)}>
   ${avatar(one.who)}
   <span class="text"><span><b>${one.who}</b> ${did[one.kind] ?? 'commented on your post'}</span><small>${age(one.at)}</small></span>
-  ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}</button></li>`;
+  ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 export function openNews() {
   void saveSeen(new Date());

@@ -107,12 +107,11 @@ const noteOf = ({ state, kind }: Page) => {
   if (state !== 'A') return 'Withdrawn';
   return kind === 'O' ? 'All branches' : account.bname;
 };
-export const pageRow = (page: Page, hasOptions = false) =>
+export const pageRow = (page: Page) =>
   initialRow({
     name: page.name,
     note: noteOf(page),
     shown: page.state === 'A',
-    hasOptions,
     open: () => openPage(page),
   });
 
@@ -123,7 +122,7 @@ const list = () => {
         pages,
         page => page.id,
         page =>
-          html`<li class="record">${pageRow(page, mayChange(page))}${
+          html`<li class="record">${pageRow(page)}${
             mayChange(page) ? optionsButton(page.name, () => showOptions(page)) : ''
           }</li>`,
       )}</ul>`

@@ -41,7 +41,7 @@ const list = (title: string, sections: readonly Section[]): Screen => ({
   view: () =>
     html`<ul class="list" aria-label=${title}>${sections.map(
       ({ label, ticks, any, open }) => html`<li><button class="row" @click=${open}>
-      <span class="text"><b>${label}</b></span>${tick(any ? ticks.some(isDone) : ticks.every(isDone))}</button></li>`,
+      <span class="text"><b>${label}</b></span>${tick(any ? ticks.some(isDone) : ticks.every(isDone))}${icon('next')}</button></li>`,
     )}</ul>`,
 });
 

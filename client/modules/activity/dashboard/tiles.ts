@@ -23,7 +23,7 @@ interface Tile {
   details?(): TemplateResult;
 }
 export const tile = ({ name, key = name, title, about, icon: drawing, note, details, actions }: Tile) => {
-  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title}${about ? html`<small>${about}</small>` : ''}</b> ${note ? html`<span>${note}</span>` : ''}`;
+  const line = html`${drawing ? html`<span class="kind tone" style=${hueOf(name)}>${icon(drawing)}</span>` : ''}<b>${title} ${about ? html`<small>${about}</small>` : ''}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions
     ? html`<div class="actions">${actions.map(
         ({ label, main, run }) => html`<button class=${main ? 'chip now' : 'chip'} @click=${run}>${label}</button>`,

@@ -18,7 +18,7 @@ const folderRow = (folder: DriveRow) => {
   return html`<li class="record"><button class="row" @click=${() => openFolder([...drive.path, folder])}>
     <span class="kind tone" style=${hueOf(folder.name)}>${icon('folder')}</span>
     <span class="text"><b>${folder.name}</b></span>
-    ${keeps ? '' : icon('next')}</button>${
+    ${icon('next')}</button>${
       keeps
         ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await folders()).editFolder(folder.drvid)}>
               ${icon('edit')}</button>

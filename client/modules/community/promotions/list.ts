@@ -44,7 +44,6 @@ const row = (promotion: PromotionRow) => {
     name: heading,
     note: published === 'Y' ? subheading : 'Not published',
     shown: published === 'Y',
-    hasOptions,
     open: () => openPromotion(promotion),
   })}${hasOptions ? optionsButton(heading, () => showOptions(promotion)) : ''}</li>`;
 };

@@ -1,4 +1,5 @@
 /** What a student was given: what waits for an answer, what was submitted, and what the teacher says to it. */
+
 import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
 import { type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
@@ -8,6 +9,7 @@ import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
+import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
@@ -48,11 +50,11 @@ const row = (given: GivenRow) => {
   const isNear = waits && daysLeft(due) <= 3;
   return html`<li ?hidden=${!!state.subject && state.subject !== subjectKey(given)}><button class="row" @click=${() => open(given)}>
     <span class="text">
+      <b class=${isNear ? 'is-bad' : ''}>${titleOf(given)}</b>
       <small class="dates"><span>Created : ${shortDay(created)}</span>
         <span>${whenOf(given)}</span></small>
-      <b class=${isNear ? 'is-bad' : ''}>${titleOf(given)}</b>
       ${waits ? '' : stars(Number(rating))}${remark ? html`<small>${remark}</small>` : ''}
-    </span></button></li>`;
+    </span>${icon('next')}</button></li>`;
 };
 const list: Screen = {
   title: 'Assignment',

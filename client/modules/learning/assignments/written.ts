@@ -1,10 +1,12 @@
 /** What teachers have handed out: those that run and those of a month that are over. */
+
 import { html } from 'lit-html';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
+import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
@@ -58,8 +60,9 @@ function dayOver(one: AssignmentRow) {
 const row = (one: AssignmentRow) => html`${dayOver(one)}
   <li class="record" ?hidden=${!isShown(one)}>
     <button class="row" @click=${() => openReviews(one, refresh)}><span class="text">
+      <b>${titleOf(one)}</b>
       <small class="dates"><span>Created : ${shortDay(one.created)}</span><span>Submit by : ${shortDay(one.due)}</span></small>
-      <b>${titleOf(one)}</b>${factsOf(one)}</span></button>
+      ${factsOf(one)}</span>${icon('next')}</button>
     ${one.mayChange === 'Y' ? optionsButton(one.title, () => options(one)) : ''}</li>`;
 
 function filters() {

@@ -1,4 +1,5 @@
 /** One subject: its chapters, and whatever else hangs on a subject. */
+
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Chapter } from '../../../../contract/services/courses.ts';
@@ -6,6 +7,7 @@ import type { Test } from '../../../../contract/services/tests.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { store } from '../../../kit/draw.ts';
+import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
@@ -123,7 +125,7 @@ const row = (chapter: Chapter, at: number) => {
   return html`<li class="record wide"><button class="row" @click=${() => openChapter(chapter, state.subject!, changed => changed && content.renew())}>
     <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
     <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
-      ${pub === 'N' && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span></button>
+      ${pub === 'N' && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
     ${isStudent ? '' : names.options(chapter)}</li>`;
 };
 const list = ({ chapters }: Content) => {

@@ -60,7 +60,7 @@ const row = (subject: Subject) => {
       ${counts.some(Boolean) ? html`<small>${countsOf({ Chapter, File, Video }).join(' · ')}</small>` : ''}
       ${classes ? html`<small>Class - ${namesOf(classes).join(', ')}</small>` : ''}
       ${authors ? html`<span class="tags">${namesOf(authors).map(author => html`<span class="tag">${author}</span>`)}</span>` : ''}
-    </span></button>${managesCourses() ? names.options(subject) : ''}</li>`;
+    </span>${icon('next')}</button>${managesCourses() ? names.options(subject) : ''}</li>`;
 };
 
 /** Only classes that study one of the subjects can narrow the list. */

@@ -39,8 +39,8 @@ const row = (exam: GivenExam) => {
   const { title, subject, remark, results, attempted, score, marksHidden, kind } = exam;
   const name = `${title} - ${subject}`;
   return html`${dayOver(exam, records.rows)}<li class="exam" ?hidden=${!!state.subject && state.subject !== exam.subjectId}>
-    <p class="when"><small>${whenText(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
     <h3>${name}</h3>
+    <p class="when"><small>${whenText(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}
     ${
       results === 'Y' && marksHidden !== 'Y'

@@ -1,10 +1,12 @@
 /** The exams of a month as staff see them: drafts lead to their paper, published ones to the answers. */
+
 import { html } from 'lit-html';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, today } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
+import { icon } from '../../../kit/icons.ts';
 import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, syncShell } from '../../../kit/screens.ts';
@@ -77,14 +79,14 @@ const row = (exam: ExamRow) => {
   return html`${isFirst && isShown(exam) ? html`<li class="day">${dateText(exam.startDay, 'dd-Mmm')}</li>` : ''}
     <li class="record" ?hidden=${!isShown(exam)}>
       <button class="row" @click=${() => (isDraft ? openPaper(exam) : openChecking(exam, reload))}><span class="text">
-        <small>${whenText(exam)}</small>
         <b>${titleOf(exam)} ${exam.kind === 'P' ? html`<span class="tag warn">Practice</span>` : ''}</b>
+        <small>${whenText(exam)}</small>
         <small>${classLine(exam.places) || 'No participants yet'}</small>
         <small>${
           isDraft
             ? `Applicable for - ${exam.students} Students`
             : `Appeared - ${exam.appeared} · Checked - ${exam.checked}`
-        }</small></span></button>
+        }</small></span>${icon('next')}</button>
       ${optionsButton(exam.title, () => openOptions(exam, { ...state, isDraft, now: clock.now(), reload }))}</li>`;
 };
 

@@ -79,7 +79,7 @@ const group = (label: string, hits: readonly Hit[], open: (hit: Hit) => unknown)
     ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${hits.map(
         hit => html`<li><button class="row" @click=${() => open(hit)}>
           <span class="kind tone" style=${colourOf(hit.colour)}>${icon('book')}</span>
-          <span class="text"><b>${hit.name}</b></span></button></li>`,
+          <span class="text"><b>${hit.name}</b></span>${icon('next')}</button></li>`,
       )}</ul>`
     : '';
 

@@ -1,4 +1,5 @@
 /** The tests that a student was given in a subject: when they are, what they are about, and what came of them. */
+import { icon } from '../../../kit/icons.ts';
 import './given.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -63,7 +64,7 @@ async function start() {
 const row = (test: GivenTest) => {
   const tag = stateOf(test);
   return html`<li class="record wide given-test"><button class="row" @click=${() => open(test)}><span class="text">
-      <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span></button>
+      <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span>${icon('next')}</button>
     ${
       here(test.sdt!).slice(0, 10) > today()
         ? ''

@@ -76,7 +76,7 @@ const answersOf = ({ stat, rans }: BatchTest) =>
   stat === 'P' ? 'Answers published' : rans === 'I' ? 'Answers shown on submission' : 'Answers hidden';
 const given = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
   <button class="row" @click=${() => openResults(test, open.batch.xc)}><span class="text">
-    <small>${spanText(test.sdt!, test.edt!)}</small><b>${test.title}</b><small>${kindOf(test)} · ${answersOf(test)}</small></span></button>
+    <b>${test.title}</b><small>${spanText(test.sdt!, test.edt!)}</small><small>${kindOf(test)} · ${answersOf(test)}</small></span>${icon('next')}</button>
   ${optionsButton(test.title, () => openOptions(test, open))}</li>`;
 const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
   <span class="row"><span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span></span>

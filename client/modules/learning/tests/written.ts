@@ -33,7 +33,7 @@ export const writtenTests = (open: OpenSubject) => html`
           open.tests,
           ({ asgnId }) => asgnId,
           test => html`<li class="record wide"><button class="row" @click=${() => openQuestions(test)}>
-            <span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span></button>
+            <span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span>${icon('next')}</button>
             ${optionsButton(test.title, () => openOptions(test, open))}</li>`,
         )}</ul>`
       : noRows('worksheet', true, {
