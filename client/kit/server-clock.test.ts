@@ -14,6 +14,7 @@ test("a phone counts the server's seconds, whatever its own clock is set to, and
     device += off;
     return seconds();
   };
+  assert.equal(clock.now(), device, "the phone's own time until the server tells its");
   clock.hear('2026-01-05 10:00:00');
   assert.equal(pass(1000), '10:00:01');
   for (const set of [-90_000, 3_600_000]) {

@@ -7,7 +7,9 @@ import { serverTime } from './dates.ts';
 const day = 86_400_000;
 
 export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
-  let [moment, from, fromDevice] = [0, 0, 0];
+  // Until the server has told its time, the device's is the best guess.
+  let [moment, from, fromDevice] = [device(), steady(), device()];
+  let isHeard = false;
   // Nobody can set the steady clock. Some phones stop it while they sleep: `strayed` tells that too.
   const now = () => moment + steady() - from;
   const set = (time: number) => {
@@ -21,7 +23,8 @@ export function createServerClock(steady = () => performance.now(), device = () 
     /** The server said this in a call that took so many milliseconds. */
     hear(text: string, took = 0) {
       const told = serverTime(text).getTime();
-      set(moment ? Math.min(Math.max(now(), told), told + 999 + took) : told);
+      set(isHeard ? Math.min(Math.max(now(), told), told + 999 + took) : told);
+      isHeard = true;
     },
     /** The phone slept or its clock was set: time to hear from the server again. */
     get strayed() {

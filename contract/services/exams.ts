@@ -123,7 +123,7 @@ export const sittingService = service('dwrElearningService', {
   /** `kind`: "A" those that are not over, "I" those of a month ("-1" all) that are. */
   givenExams: reads('getAsstS', 'student', '$cid $bid $eovid kind month $otype', {
     exams: `schRes: ${givenExams}`,
-    xl: as<string>(),
+    time: as<string>('xl'),
   }),
   /** `mode`: "S" sits it, "V" reads the result; for staff a preview. */
   openPaper: writes(

@@ -2,7 +2,7 @@
  * What counts of answers that come late, in exams and in tests. A phone says when each was given; that is believed for as
  * long as the phone may have been without a network since. What came late is marked, so that teachers can judge it.
  */
-import { store } from '../store/store.ts';
+import { isDiskFull, store } from '../store/store.ts';
 import { now } from './clock.ts';
 
 /** Clocks of phones know whole seconds; what comes without a time may have been on its way for a moment. */
@@ -69,7 +69,12 @@ export function hearFrom(device: string) {
      where s.device = ? and s.back = 0 and coalesce(s.until, e.ends, t.ends) < ?`,
     ...[device, now()],
   );
-  for (const { id } of over) store.run('update seat set back = ? where id = ?', now(), id);
+  try {
+    for (const { id } of over) store.run('update seat set back = ? where id = ?', now(), id);
+  } catch (error) {
+    // People can still read when the disk is full.
+    if (!isDiskFull(error)) throw error;
+  }
 }
 
 export interface Moment {

@@ -61,7 +61,7 @@ serve(sittingService, {
       kind === 'A'
         ? examsWhere(caller, 'e.ends > :now', { now: now() })
         : examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), from, until });
-    return { exams: found.map(exam => givenExam(caller, exam)), xl: clock() };
+    return { exams: found.map(exam => givenExam(caller, exam)), time: clock() };
   },
   openPaper(caller, { exam, mode, device, model }) {
     if (!/^[SV]$/.test(mode)) return invalid;

@@ -28,7 +28,7 @@ const plain = (answer: string) => answer;
 const state = store({ rows: [] as readonly (Refusal & Partial<Asked>)[] });
 
 const questionsIn = ({ title, reply }: Paper) =>
-  reply.questions.map((question, at): [string, Asked] => {
+  (reply.questions ?? []).map((question, at): [string, Asked] => {
     if ('xq' in question) {
       const { xq, ques, opt1, opt2, opt3, opt4, opt5 } = question;
       const chosen = (answer: string) => (ques ? [opt1, opt2, opt3, opt4, opt5][Number(answer) - 1] : answer) ?? answer;

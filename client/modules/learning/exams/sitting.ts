@@ -173,7 +173,7 @@ function startClock() {
       retryPhotos();
       const began = performance.now();
       const reply = await quietly(() => service.givenExams({ kind: 'A', month: '-1' }));
-      if (reply) clock.hear(reply.xl, performance.now() - began);
+      if (reply) clock.hear(reply.time, performance.now() - began);
     },
   });
 }
