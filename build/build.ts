@@ -96,4 +96,8 @@ symlinkSync(dist, `${dist}.link`);
 if (lstatSync('dist', { throwIfNoEntry: false })?.isDirectory()) rmSync('dist', { recursive: true });
 renameSync(`${dist}.link`, 'dist');
 const kept = 3;
-for (const name of readdirSync('builds').sort().slice(0, -kept)) rmSync(`builds/${name}`, { recursive: true });
+for (const name of readdirSync('builds')
+  .filter(name => /^\d/.test(name))
+  .sort()
+  .slice(0, -kept))
+  rmSync(`builds/${name}`, { recursive: true });

@@ -19,12 +19,16 @@ export interface Enquiry extends Asking {
 }
 export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
+/** How many that are closed a list still shows. */
+const mostClosed = 300;
 /** Those that are to be reminded of soonest first. Who asked about a class before a new academic session still does. */
 export const enquiriesOf = ({ branch }: Caller, of: string) =>
   store.all<Enquiry>(
-    `select * from enquiry where branch = ? and (? = '0' or class in (
-       select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = ?))
-     order by reminder, id`,
+    `select * from (
+       select *, row_number() over (partition by open order by id desc) age from enquiry
+       where branch = ? and (? = '0' or class in (
+         select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = ?))) e
+     where open = 1 or age <= ${mostClosed} order by reminder, id`,
     ...[branch, of, of],
   );
 

@@ -70,7 +70,7 @@ export interface Place {
 const places = `
   select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,
     s.name, c.name className, c.position
-  from (select id, null section from class union all select class, id from section where branch = @branch) p
+  from (select id, null section from class where branch = @head union all select class, id from section where branch = @branch) p
     join class c on c.id = p.id left join section s on s.id = p.section
   where c.branch = @head and (p.section is not null or not exists (
     select 1 from section where class = c.id and branch = @branch) or exists (

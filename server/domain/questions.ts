@@ -92,9 +92,12 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   files: row.files,
 });
 
-const rowsWhere = (caller: Caller, condition: string, more = {}) =>
+const rowsWhere = (caller: Caller, condition: string, more = {}, order = 'q.id') =>
   store
-    .all<StoredQuestion>(`${questionQuery(caller)} where ${condition} order by q.id`, { ...valuesOf(caller), ...more })
+    .all<StoredQuestion>(`${questionQuery(caller)} where ${condition} order by ${order}`, {
+      ...valuesOf(caller),
+      ...more,
+    })
     .map(questionRow);
 
 /** The questions of a chapter, or those of one of its topics. A new one comes last, above the box that it is asked in. */
@@ -102,9 +105,12 @@ export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
   rowsWhere(caller, 'q.chapter = :chapter and (q.topic = :topic or :topic is null)', { chapter, topic });
 export const rowOf = (caller: Caller, { id }: Question) => rowsWhere(caller, 'q.id = :id', { id });
 
-/** What waits on the chapters of the caller, newest first: teachers look after the subjects that they write. */
+/**
+ * What waits on the chapters of the caller, newest first: teachers look after the subjects that they write. Where very many
+ * wait, older ones follow as those are closed.
+ */
 export const openQuestions = (caller: Caller) =>
-  rowsWhere(caller, `q.closed is null and ${chapterFor(caller)}`).reverse();
+  rowsWhere(caller, `q.closed is null and ${chapterFor(caller)}`, {}, 'q.id desc limit 200');
 
 /** How many are open, and how many of them nobody has answered yet. */
 export const countQuestions = (caller: Caller) =>

@@ -1,0 +1,161 @@
+/** For tests and measurements that call every method: a record for each kind of id, and something for all else. */
+import { type Context, paramsOf, service } from '../contract/service.ts';
+import { openPayment } from './domain/payments.ts';
+import type { Kinds } from './domain/records.ts';
+import { opaque } from './domain/secrets.ts';
+import { addPart, keyOf, pictureKey } from './domain/website.ts';
+import type { servedMethods } from './remoting.ts';
+import { store } from './store/store.ts';
+import type { Acting } from './testing.ts';
+
+/** A record of Greenfield for each kind: a new kind brings its own. */
+const records: Record<keyof Kinds, () => string> = {
+  assignment: () => opaque('assignment', 1),
+  batch: () => records.section(),
+  // Schools have no batches; this one is given a link of their kind.
+  batchChapter: () =>
+    opaque(
+      'batch chapter',
+      idOf(
+        `insert into batch_chapter(section, chapter) select min(id), 1 from section where true
+         on conflict(section, chapter) do update set chapter = 1 returning id`,
+      ),
+    ),
+  booking: () => idOf('select id from ledger where branch = 1'),
+  branch: () => '1',
+  class: () => idOf('select id from class where branch = 1'),
+  classGroup: () => idOf('select id from section where branch = 1'),
+  chapter: () => opaque('chapter', 1),
+  chapterFile: () => opaque('chapter file', idOf("select min(id) id from material where kind = 'F'")),
+  colleague: () => opaque('member', 1),
+  charge: () =>
+    idOf('select c.id from charge c join account a on a.id = c.account where branch = 1 and receipt is null'),
+  comment: () =>
+    opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
+  cycle: () =>
+    String(
+      store.insert(
+        "insert into cycle(branch, academic_session, name) select 1, id, 'Autumn' from academic_session where branch = 1 limit 1",
+      ),
+    ),
+  document: () => {
+    const [file, account] = [records.upload(), records.member()];
+    store.run(
+      "insert into document(file, account, name, type, time) values (?, ?, 'a.pdf', '1', 0) on conflict do nothing",
+      file,
+      account,
+    );
+    return file;
+  },
+  enrolment: () => idOf('select e.id from enrolment e join account a on a.id = e.account where branch = 1'),
+  entry: () => idOf('select id from calendar_entry where organisation = 12'),
+  folder: () => idOf('select id from drive_folder where branch = 1 and parent is null'),
+  contribution: () => opaque('answer', 1),
+  exam: () => opaque('exam', 1),
+  examDraft: () => opaque('exam', idOf("select id from exam where state = 'D'")),
+  examQuestion: () => opaque('exam question', 1),
+  examAnswers: () => opaque('exam answers', idOf("select id || '.' || turn id from exam_sheet")),
+  examSheet: () => opaque('exam sheet', idOf("select exam || '.' || account id from exam_sheet")),
+  examSection: () => opaque('exam section', 1),
+  group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
+  mark: () =>
+    idOf("select exam || '-' || subject || '-' || account id from mark where exam = (select min(id) from term_exam)"),
+  member: () => idOf("select id from account where branch = 1 and role = 'E'"),
+  headSubject: () => opaque('learning subject', 1),
+  learningSubject: () => opaque('learning subject', 1),
+  lesson: () => opaque('chapter', 1),
+  libraryVideo: () => idOf('select min(id) id from library_video'),
+  notice: () => idOf('select id from notice where branch = 1'),
+  page: () => opaque('page', idOf('select id from community_page where branch = 1')),
+  post: () => opaque('post', idOf('select id from post where branch = 1')),
+  payment: () =>
+    opaque('payment', openPayment(Number(idOf("select id from account where branch = 1 and role = 'S'")), null)!.id),
+  place: () => idOf('select id from section where branch = 1'),
+  poll: () => idOf('select id from poll where branch = 1'),
+  ownPromotion: () => records.promotion(),
+  promotion: () => idOf('select id from promotion where branch = 1'),
+  promotionContact: () => idOf('select min(id) id from promotion_contact'),
+  promotionDetail: () => idOf('select min(id) id from promotion_detail'),
+  question: () => opaque('question', 1),
+  enquiry: () => idOf('select id from enquiry where branch = 1'),
+  rating: () =>
+    idOf("select cycle || '-' || subject || '-' || account id from rating where cycle = (select min(id) from cycle)"),
+  receipt: () => idOf('select r.id from receipt r join account a on a.id = r.account where branch = 1'),
+  route: () => idOf('select id from route where branch = 1'),
+  traveller: () => idOf('select min(id) id from traveller'),
+  student: () => idOf("select id from account where branch = 1 and role = 'S'"),
+  portrait: () => records.member(),
+  scheduledTest: () =>
+    opaque(
+      'test',
+      idOf(
+        `insert into test(learning_subject, type, title, text, options, section, starts, ends)
+         select 1, 'A', 'A', 'A', 2, ${records.section()}, 0, 1 returning id`,
+      ),
+    ),
+  section: () => idOf('select id from section where branch = 1'),
+  submission: () => opaque('submission', 1),
+  session: () => idOf('select id from academic_session where branch = 1'),
+  slot: () =>
+    idOf(
+      `insert into slot(section, weekday, subject, teacher, starts)
+       select ${records.section()}, 1, ${records.subject()}, ${records.member()}, '09:00' returning id`,
+    ),
+  subject: () => idOf('select id from subject where branch = 1'),
+  subjectAuthor: () => opaque('subject author', 1),
+  subjectClass: () => opaque('subject class', 1),
+  summary: () => opaque('summary', idOf("select min(id) id from material where kind = 'S'")),
+  termExam: () => idOf('select min(id) id from term_exam'),
+  teacher: () => records.member(),
+  test: () => records.scheduledTest(),
+  testQuestion: () =>
+    opaque(
+      'test question',
+      idOf('insert into test_question(test) select id from test where learning_subject = 1 limit 1 returning id'),
+    ),
+  testSheet: () => opaque('test sheet', idOf('select id from test_sheet')),
+  topic: () => opaque('topic', 1),
+  video: () => idOf("select min(id) id from material where kind = 'V'"),
+  websiteAlbum: () => keyOf(addPart(1, 'album', { name: 'Sports' })),
+  websiteBranch: () => keyOf(addPart(1, 'branch', { name: 'Hilltop' })),
+  websiteDetail: () => keyOf(addPart(1, 'detail', { heading: 'Training' })),
+  websitePicture: () =>
+    pictureKey({ album: addPart(1, 'album', { name: 'Sports', files: 'f1@a.jpg@1@,' }), file: 'f1' }),
+  websiteProgramme: () => keyOf({ branch: 1, section: 'programme', number: 1 }),
+  videoCategory: () => idOf('select min(id) id from video_category'),
+  worksheet: () => idOf('select id from worksheet where branch = 1'),
+  worksheetSubmission: () =>
+    String(
+      store.insert(
+        `insert into worksheet_submission(worksheet, account, time)
+         select w.id, a.id, 0 from worksheet w join account a on a.branch = w.branch where w.branch = 1 limit 1
+         on conflict(worksheet, account) do update set time = 0`,
+      ),
+    ),
+  writtenTest: () =>
+    opaque(
+      'test',
+      idOf("insert into test(learning_subject, type, title, text, options) values (1, 'A', 'A', 'A', 2) returning id"),
+    ),
+  upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),
+};
+const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
+
+type Served = ReturnType<typeof servedMethods>[number];
+/** Calls a method with records of Greenfield, and in the place of all else with the value of its name, or something. */
+export async function tryMethod(
+  { address, method }: Served,
+  by: Record<'S' | 'C', Acting>,
+  values: Partial<Record<string, string>> = {},
+) {
+  const args = Object.fromEntries(
+    paramsOf(method.params).map(({ name, kind, list, number }) => {
+      const value = kind ? records[kind as keyof Kinds]() : number ? 1 : (values[name] ?? '1');
+      return [name, list ? [value] : value];
+    }),
+  );
+  const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
+  const [name, called] = path.split('.') as [string, string];
+  const client = by[only].service(service(name, { [called]: method }, context));
+  return (client as Record<string, (args: object) => Promise<object>>)[called]!(args);
+}

@@ -1,0 +1,271 @@
+/**
+ * Twenty institutes of 2,000 students with two years of data, beside the demo's own: Greenfield School is one of them. It
+ * takes a minute to fill, so the database is kept beside the builds until the schema or this file changes.
+ */
+import { createHash } from 'node:crypto';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { fillDemo } from '../server/demo/demo.ts';
+import { now, today } from '../server/domain/clock.ts';
+import { steps } from '../server/store/schema.ts';
+import { everybody, store } from '../server/store/store.ts';
+import '../server/services/index.ts';
+
+const institutes = 20;
+const students = 2000;
+const staff = 80;
+const grades = 12;
+const letters = ['A', 'B', 'C', 'D'];
+const day = 86_400_000;
+const dayBefore = (days: number) => new Date(now() - days * day).toISOString().slice(0, 10);
+
+/** Runs a statement for each number from 1 to a count, which it calls `i`. */
+const each = (count: number, statement: string, ...values: (string | number)[]) =>
+  store.run(
+    statement.replace(
+      'select',
+      `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count}) select`,
+    ),
+    ...values,
+  );
+const next = (table: string) => store.one<{ id: number }>(`select coalesce(max(id), 0) + 1 id from ${table}`)!.id;
+
+interface School {
+  branch: number;
+  organisation: number;
+  /** The academic session before, and the one that runs. */
+  sessions: [number, number];
+}
+function newSchool(number: number): School {
+  const organisation = store.insert("insert into organisation(name, type) values (?, 'S')", `School ${number}`);
+  const branch = store.insert("insert into branch(organisation, name, head) values (?, 'Main', 1)", organisation);
+  const of = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
+  const [before, running] = [-1, 0].map(offset =>
+    store.insert(
+      `insert into academic_session(branch, name, starts, ends)
+       select ?, name, starts, ends from academic_session where id = ?`,
+      ...[branch, of + offset],
+    ),
+  );
+  return { branch, organisation, sessions: [before!, running!] };
+}
+
+/** Classes with sections, subjects, groups and exams, students in them, and what two years leave behind. */
+function fillSchool({ branch, organisation, sessions }: School, number: number) {
+  const person = next('person');
+  const account = next('account');
+  const count = students + staff;
+  const phone = 7_000_000_000 + number * 10_000;
+  each(count, `insert into phone(number) select cast(${phone} + i as text) from n`);
+  each(
+    count,
+    `insert into person(id, phone, first_name, last_name, joined)
+     select ${person} - 1 + i, cast(${phone} + i as text), 'Name' || i % 97, 'Family' || i % 89, 1 from n`,
+  );
+  each(
+    count,
+    `insert into account(id, person, branch, role, access, since)
+     select ${account} - 1 + i, ${person} - 1 + i, ${branch}, case when i > ${students} then 'E' else 'S' end,
+       case when i > ${students} then 'mShare,mChat' end, 1 from n`,
+  );
+  const pupils = `(select id from account where id >= ${account} and id < ${account + students})`;
+  const teacher = account + students;
+  const groups: number[] = [];
+  for (const session of sessions) {
+    const isRunning = session === sessions[1];
+    const places: [number, number][] = [];
+    for (let grade = 1; grade <= grades; grade++) {
+      const known = store.one<{ id: number }>(
+        'select id from class where academic_session = ? and name = ?',
+        ...[session, String(grade)],
+      );
+      const of =
+        known?.id ??
+        store.insert(
+          'insert into class(branch, name, position, academic_session) values (?, ?, ?, ?)',
+          ...[branch, String(grade), grade, session],
+        );
+      for (const letter of letters) {
+        const section =
+          store.one<{ id: number }>(
+            'select id from section where class = ? and branch = ? and name = ?',
+            of,
+            branch,
+            letter,
+          )?.id ?? store.insert('insert into section(class, branch, name) values (?, ?, ?)', of, branch, letter);
+        places.push([of, section]);
+        if (!isRunning) continue;
+        const group =
+          store.one<{ id: number }>('select id from chat_group where section = ?', section)?.id ??
+          store.insert(
+            "insert into chat_group(branch, kind, class, section) values (?, 'S', ?, ?)",
+            branch,
+            of,
+            section,
+          );
+        groups.push(group);
+      }
+      const subjects = ['Art', 'Biology', 'Chemistry', 'Geography', 'Music', 'Physics'];
+      for (const name of subjects)
+        store.run('insert into subject(branch, name, class) values (?, ?, ?)', branch, name, of);
+      for (const name of ['Winter', 'Spring', 'Summer'])
+        store.run(
+          'insert into term_exam(class, name, theory, practical, published) values (?, ?, 80, 20, 1)',
+          of,
+          name,
+        );
+    }
+    for (const [index, [of, section]] of places.entries())
+      store.run(
+        `insert into enrolment(account, academic_session, class, section)
+         select id, ?, ?, ? from ${pupils} where id % ${places.length} = ?`,
+        ...[session, of, section, index],
+      );
+    store.run(
+      `insert into mark(exam, subject, account, marks)
+       select x.id, s.id, e.account, 40 + (e.account + x.id + s.id) % 60
+       from enrolment e join term_exam x on x.class = e.class join subject s on s.class = e.class
+       where e.academic_session = ? and e.account in ${pupils} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
+      session,
+    );
+    store.run(
+      `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupils} where true`,
+      ...[session, 'PPPPPPX'.repeat(52)],
+    );
+  }
+
+  for (let month = 24; month > 0; month--) {
+    const [when, receipt] = [dayBefore(month * 30), next('receipt')];
+    const isPaid = `id % 10 > 0 or ${month} > 2`;
+    store.run(
+      `insert into receipt(id, account, day, mode, amount) select ${receipt} - ${account} + id, id, ?, 'B', 250000
+       from ${pupils} where ${isPaid}`,
+      when,
+    );
+    store.run(
+      `insert into charge(account, name, day, amount, receipt)
+       select id, 'Fee', ?, 250000, case when ${isPaid} then ${receipt} - ${account} + id end from ${pupils} where true`,
+      when,
+    );
+    store.run(
+      `insert into ledger(branch, day, type, mode, amount, note, receipt)
+       select ?, ?, 'C', 'B', 250000, 'Fee', ${receipt} - ${account} + id from ${pupils} where ${isPaid}`,
+      ...[branch, when],
+    );
+  }
+  each(
+    4000,
+    `insert into ledger(branch, day, type, mode, amount, note)
+    select ${branch}, date('now', -(i % 730) || ' days'), 'D', 'C', 10000 + i, 'Books' from n`,
+  );
+  store.run(`insert into visit(account, day) select id, ? from ${pupils} where id % 3 > 0`, today());
+
+  const time = `${now()} - (4000 - i) * 15768000`;
+  for (const group of groups)
+    each(
+      800,
+      `insert into chat_message(chat_group, sender, role, text, files, time)
+      select ${group}, ${teacher} + i % ${staff}, 'E', 'Message ' || i || ' has a few words', '', ${now()} - (800 - i) * 78840000 from n`,
+    );
+  const item = next('feed_item');
+  each(
+    4000,
+    `insert into feed_item(id, time, title, text) select ${item} - 1 + i, ${time}, 'Notice', 'News ' || i from n`,
+  );
+  each(
+    4000,
+    `insert into feed_audience(topic, item)
+    select case when i % 4 then 'SD' || (${account} + i % ${students}) else 'SB${branch}A' end, ${item} - 1 + i from n`,
+  );
+  each(
+    1500,
+    `insert into notice(branch, author, text, audience, time) select ${branch}, ${teacher}, 'Notice ' || i, 'A', ${time} from n`,
+  );
+  each(
+    4000,
+    `insert into homework(chat_group, sender, text, files, time)
+    select ${groups[0]} + i % ${groups.length}, ${teacher}, 'Page ' || i, '', ${time} from n where ${groups[0]} + i % ${groups.length} in (select id from chat_group)`,
+  );
+  const page = store.insert(
+    "insert into community_page(organisation, branch, kind, name, main, created) values (?, ?, 'B', 'School', 0, 1)",
+    ...[organisation, branch],
+  );
+  const post = next('post');
+  each(
+    1000,
+    `insert into post(id, page, organisation, branch, author, text, created)
+    select ${post} - 1 + i, ${page}, ${organisation}, ${branch}, ${teacher}, 'Post ' || i, ${time} from n`,
+  );
+  each(30_000, `insert into post_love(post, account) select ${post} + i % 1000, ${account} + i / 1000 from n`);
+  each(
+    5000,
+    `insert into post_comment(post, author, text, created) select ${post} + i % 1000, ${account} + i % ${students}, 'Well done', ${time} from n`,
+  );
+  each(
+    1000,
+    `insert into enquiry(branch, name, phone, open) select ${branch}, 'Parent ' || i, '8' || (100000000 + i), i % 5 = 0 from n`,
+  );
+  each(500, `insert into sms(branch, time, text, used, balance) select ${branch}, ${time}, 'Text', 1, 900 from n`);
+  each(
+    300,
+    `insert into suggestion(branch, account, title, text, time) select ${branch}, ${account} + i, 'Idea', 'Text', ${time} from n`,
+  );
+  const learnt = store.insert("insert into learning_subject(branch, name, colour) values (?, 'Robotics', '1')", branch);
+  const chapter = store.insert("insert into chapter(learning_subject, name) values (?, 'Motors')", learnt);
+  store.run(
+    `insert into subject_class(learning_subject, class) select ?, id from class where academic_session = ?`,
+    ...[learnt, sessions[1]],
+  );
+  each(
+    2000,
+    `insert into question(chapter, author, text, created, closed) select ${chapter}, ${account} + i % ${students}, 'Why ' || i, ${time}, case when i % 3 then 1 end from n`,
+  );
+  each(
+    4000,
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+    select 'f${number}x' || i, ${teacher}, ${organisation}, 'NOTICE', 'a.pdf', 'application/pdf', 1000, 0, ${time} from n`,
+  );
+}
+
+const text = (name: string) => readFileSync(fileURLToPath(new URL(name, import.meta.url)), 'utf8');
+
+/** Opens the filled database in a folder of its own, which the caller removes. */
+export async function openInstitutes() {
+  const stamp = createHash('sha256')
+    .update(JSON.stringify(steps))
+    .update(text('institutes.ts'))
+    .digest('hex')
+    .slice(0, 12);
+  const kept = 'builds/institutes';
+  const file = join(kept, `${stamp}.sqlite`);
+  const folder = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  if (!existsSync(file)) {
+    console.log('Filling twenty institutes. This takes about a minute ...');
+    store.open(folder);
+    await fillDemo();
+    store.transaction(() => {
+      const running = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
+      fillSchool({ branch: 1, organisation: 12, sessions: [running - 1, running] }, 0);
+    }, everybody);
+    for (let number = 1; number < institutes; number++)
+      store.transaction(() => fillSchool(newSchool(number), number), everybody);
+    store.close();
+    mkdirSync(kept, { recursive: true });
+    for (const old of readdirSync(kept)) rmSync(join(kept, old));
+    copyFileSync(join(folder, 'orvellium.sqlite'), `${file}.new`);
+    renameSync(`${file}.new`, file);
+  } else copyFileSync(file, join(folder, 'orvellium.sqlite'));
+  store.open(folder);
+  return folder;
+}
