@@ -49,9 +49,11 @@ async function upload(
   content: string | Uint8Array<ArrayBuffer>,
   module = 'CHAT',
   type = '',
+  sent = '',
 ) {
   const form = new FormData();
   form.append('module', module);
+  form.append('sent', sent);
   form.append('file', new File([content], name, { type }));
   const answer = await fetch(`${address}/Upload/AppUpload`, { method: 'POST', body: form, headers: { cookie } });
   const { fileIdListBean, message } = (await answer.json()) as { fileIdListBean: string[]; message?: string };
@@ -93,6 +95,13 @@ test('files come back with their bytes and never act as a page', async () => {
       `attachment; filename*=UTF-8''${encodeURIComponent('hello "ср".html')}`,
     );
   }
+  // A download that was cut goes on where it stopped.
+  const rest = (start: number) =>
+    fetch(`${address}/Upload/download/${id}`, { headers: { cookie: ravi, range: `bytes=${start}-` } });
+  const answer = await rest(8);
+  assert.deepEqual([answer.status, answer.headers.get('content-range')], [206, 'bytes 8-24/25']);
+  assert.equal(await answer.text(), 'alert(1)</script>');
+  assert.equal((await rest(25)).status, 416);
   assert.equal((await get(`thumbnail/${id}`, ravi)).status, 404);
   assert.equal((await get(`downloadImg/${id}.jpeg`, ravi)).status, 404);
   // A picture is one by its bytes.
@@ -157,6 +166,18 @@ test('what a website shows is for everybody, and stays when a form that was left
     assert.equal(removal.status, 404);
     assert.equal((await get(`download/${file}`, '')).status, 200);
   }
+});
+
+test('an upload whose reply was lost is there once', async () => {
+  const ravi = signIn('9000000002');
+  const before = filesOnDisk();
+  const [first, again] = [
+    await upload(ravi, 'a.txt', 'a', 'CHAT', '', '1.txt'),
+    await upload(ravi, 'a.txt', 'a', 'CHAT', '', '1.txt'),
+  ];
+  assert.equal(first.id, again.id);
+  assert.equal(filesOnDisk(), before + 1);
+  assert.notEqual((await upload(signIn('9000000008'), 'a.txt', 'a', 'CHAT', '', '1.txt')).id, first.id);
 });
 
 test('what is not taken leaves nothing behind', async () => {

@@ -10,6 +10,7 @@ import { type Caller, callerOf } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
 import {
   type Arrived,
+  arrivedAs,
   fileOf,
   isUsed,
   keep,
@@ -131,18 +132,21 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
   let release = () => {};
   // The page says in which account it was opened; another one may be open by now.
   let caller = callerBy();
-  const about = { name: '', type: '', module: '', preview: undefined as Buffer | undefined };
+  const about = { name: '', type: '', module: '', sent: '', preview: undefined as Buffer | undefined };
+  const before = () => (caller && about.sent ? arrivedAs(caller, about.sent) : undefined);
   try {
     for await (const part of request.parts()) {
       if (part.type === 'field') {
         const value = String(part.value);
         if (part.fieldname === 'module') about.module = value.slice(0, 20);
+        if (part.fieldname === 'sent') about.sent = value.slice(0, 100);
         if (part.fieldname === 'ovUserLoginKey' && value) caller = callerBy(value);
       } else if (!caller) throw new Unfit(401, 'Please open your account again.');
       else if (part.fieldname === 'preview') {
         const preview = await small(part.file);
         if (part.mimetype === 'image/jpeg') about.preview = preview;
-      } else if (arrived) throw new Unfit(400, 'One file at a time.');
+      } else if (before()) part.file.resume();
+      else if (arrived) throw new Unfit(400, 'One file at a time.');
       else {
         // Browsers escape only the quotes of a name. Of a long one the ending counts.
         about.name = (part.filename || 'file').replaceAll('%22', '"').slice(-250);
@@ -157,6 +161,8 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
       }
     }
     if (!caller) throw new Unfit(401, 'Please open your account again.');
+    const known = before();
+    if (known) return known;
     if (!arrived?.size) throw new Unfit(400, 'This file is empty.');
     if (!hasRoom(caller, arrived.size)) throw new Unfit(413, noRoom);
     const id = await keep(arrived, caller, about);
@@ -179,21 +185,32 @@ async function small(data: AsyncIterable<Buffer>) {
   return size && size <= previewLimit ? Buffer.concat(chunks) : undefined;
 }
 
+/** From which byte on a device asks: it has the others already. */
+const beginning = (range = '') => Number(/^bytes=(\d{1,15})-$/.exec(range)?.[1] ?? 0);
+
 /** Sends a file to be saved or shown, never to run; nothing at all when there is none. */
 async function send(reply: FastifyReply, file: StoredFile | undefined, preview = false) {
   const path = file && pathOf(file.id, preview);
   const found = path && (await stat(path).catch(() => undefined));
   if (!found) return reply.code(404).header('Cache-Control', 'no-store').send();
+  const start = beginning(reply.request.headers.range);
+  const rest: Record<string, string> = { 'Accept-Ranges': 'bytes' };
+  if (start >= found.size && start) return reply.code(416).header('Content-Range', `bytes */${found.size}`).send();
+  if (start) {
+    reply.code(206);
+    rest['Content-Range'] = `bytes ${start}-${found.size - 1}/${found.size}`;
+  }
   const name = encodeURIComponent(file.name.toWellFormed()).replace(/['()*]/g, escape);
   return reply
     .headers({
       'Content-Type': preview ? 'image/jpeg' : file.type,
-      'Content-Length': found.size,
+      ...rest,
+      'Content-Length': found.size - start,
       'Content-Disposition': `attachment; filename*=UTF-8''${name}`,
       'Content-Security-Policy': "default-src 'none'; sandbox",
       'X-Content-Type-Options': 'nosniff',
       // An id never stands for other bytes.
       'Cache-Control': 'private, max-age=31536000, immutable',
     })
-    .send(createReadStream(path));
+    .send(createReadStream(path, { start }));
 }

@@ -13,12 +13,13 @@ const composer = createComposer({
   module: 'CHAT',
   placeholder: 'Type your message',
 });
-function send() {
-  if (!composer.isReady()) return;
+async function send() {
+  if (!(await composer.isReady())) return;
   state.lists = [...state.lists, composer.list()];
   composer.reset();
 }
 Object.assign(window, {
+  sent: () => state.lists.at(-1),
   show: (...lists: string[]) => {
     state.lists = lists;
   },

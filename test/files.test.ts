@@ -162,7 +162,7 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await expect(retry).toBeHidden();
   await frame.getByRole('button', { name: 'Send' }).click();
 
-  // Of four files three travel at once; one that breaks waits for a tap, one that is gone says so.
+  // Of four files three travel at once; one that breaks again and again waits for a tap, one that is gone says so.
   const nina = await phone('9000000008', 'Nina Paul');
   const form = { module: 'CHAT' };
   const ids = await Promise.all(
@@ -173,13 +173,18 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
     }),
   );
   const held: Route[] = [];
+  let cut = '';
   // The page below may still fetch pictures of its own.
   const downloads = (url: URL) => [...ids, 'f0'].some(id => url.pathname === `/Upload/download/${id}`);
-  await nina.page.route(downloads, route => void held.push(route));
+  await nina.page.route(downloads, route => {
+    if (route.request().url() === cut) void route.abort();
+    else held.push(route);
+  });
   const there = await filesPage(nina, `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`);
   await expect.poll(() => held.length).toBe(3);
   await expect(there.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
   expect(held.length).toBe(3);
+  cut = held[0]!.request().url();
   await held[0]!.abort();
   await held[1]!.continue();
   await held[2]!.continue();
@@ -207,3 +212,66 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await nina.page.waitForTimeout(500);
   expect(held.length).toBe(0);
 });
+
+test('a bad line only takes longer: what stops is tried again, and a download goes on where it was cut', async ({
+  phone,
+  server,
+}) => {
+  const ravi = await phone('9000000002', 'Greenfield');
+  const { page } = ravi;
+  const frame = await filesPage(ravi);
+  let tries = 0;
+  await page.route('**/Upload/AppUpload', async route => {
+    tries++;
+    if (tries === 1) await route.abort();
+    // The second one arrives, but its reply is lost.
+    else if (tries === 2) await route.fetch().then(() => route.abort());
+    else await route.continue();
+  });
+  const plan = bytes('plan.docx', 9_000_000);
+  await pick(ravi, frame, 'Document', plan);
+  await frame.getByRole('button', { name: 'Send' }).click();
+  await expect(frame.getByRole('article').getByText('plan.docx')).toBeVisible({ timeout: 30_000 });
+  expect(tries).toBe(3);
+
+  const id = await frame.evaluate(() => (window as unknown as { sent(): string }).sent().split('@')[0]!);
+  const nina = await phone('9000000008', 'Nina Paul');
+  const line = await nina.page.context().newCDPSession(nina.page);
+  const limit = (downloadThroughput: number) =>
+    line.send('Network.emulateNetworkConditions', {
+      ...{ offline: false, latency: 0, uploadThroughput: -1 },
+      downloadThroughput,
+    });
+  const ranges: Promise<string | null>[] = [];
+  const there = await filesPage(nina);
+  nina.page.on('request', request => {
+    if (request.url().endsWith(`/Upload/download/${id}`)) ranges.push(request.headerValue('range'));
+  });
+  await line.send('Network.enable');
+  await limit(1_500_000);
+  await there.evaluate(
+    list => (window as unknown as { show(...lists: string[]): void }).show(list),
+    `${id}@plan.docx@9000000,`,
+  );
+  await expect.poll(() => there.evaluate(partsOf, id), { timeout: 30_000 }).toBeGreaterThan(1);
+  await server.stop();
+  await limit(-1);
+  await server.start();
+  await there.getByRole('button', { name: 'Cancel plan.docx' }).waitFor({ state: 'hidden', timeout: 30_000 });
+  const download = nina.page.waitForEvent('download');
+  await there.getByRole('button', { name: /^plan.docx/ }).click();
+  expect(readFileSync(await (await download).path()).equals(plan.buffer)).toBe(true);
+  expect(await ranges[0]).toBeNull();
+  expect(await ranges.at(-1)).toMatch(/^bytes=[1-9]\d{6}-$/);
+  expect(await there.evaluate(partsOf, id)).toBe(0);
+});
+/** How many parts of a file have come to the device. */
+async function partsOf(id: string) {
+  let place = await navigator.storage.getDirectory();
+  let count = 0;
+  try {
+    for (const name of ['media', 'Orvellium', 'Parts', id]) place = await place.getDirectoryHandle(name);
+    for await (const _ of (place as unknown as { keys(): AsyncIterable<string> }).keys()) count++;
+  } catch {}
+  return count;
+}

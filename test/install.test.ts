@@ -24,14 +24,9 @@ const changeable = test.extend<{ archives: string; someone: Person }>({
   },
 });
 
-/** Looks at each frame: the next module's message soon takes the place of this one. */
+/** Several updates are told in one. */
 const hearsOf = ({ page }: Person, module: string) =>
-  page.waitForFunction(
-    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden has not been told
-    text => document.body.innerText.includes(text),
-    `Updated ${module}. Please restart if needed.`,
-    { timeout: 20_000 },
-  );
+  page.getByText(new RegExp(`^Updated .*${module}.*\\. Please restart if needed\\.$`)).waitFor({ timeout: 20_000 });
 
 /** Publishes a release whose screens have other files than the one before. */
 function release(archives: string, name: string, folder: string) {
@@ -80,6 +75,9 @@ changeable('modules update on their own, and one bad archive stops no other', as
   publish(archives, 'Activity', 'notification', 'damage');
   publish(archives, 'Chat', 'chat', 'heading');
   publish(archives, 'Worksheet', 'tandrel', 'heading', 'level.html');
+  // One that hangs holds up no other.
+  publish(archives, 'Community', 'wall', 'heading');
+  await page.route('**/Community-*.zip', () => {});
   await page.reload();
   const told = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
   await hearsOf(someone, 'Chat');
@@ -106,6 +104,11 @@ changeable('modules update on their own, and one bad archive stops no other', as
   await activity.getByRole('tab', { name: 'More' }).waitFor();
   open();
   await hearsOf(someone, 'Chat');
+  // Another window starts with the new version, and leaves this one its own.
+  const other = await page.context().newPage();
+  await other.goto(someone.server.url);
+  await other.getByRole('button', { name: 'Nina Paul' }).waitFor();
+  await page.getByRole('button', { name: 'Use it here' }).click();
   await activity.getByRole('tab', { name: 'More' }).click();
   await activity.getByRole('button', { name: 'Suggestion' }).click();
   await expect(activity.getByRole('heading', { name: 'Suggestion Box' })).toBeVisible();

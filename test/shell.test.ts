@@ -193,3 +193,24 @@ test('a second window takes the app over, and gives it back', async ({ phone }) 
   });
   expect(rows).toEqual([{ fname: 'nina' }]);
 });
+
+test('the second half of a double tap never hits what came on view beneath', async ({ person }) => {
+  const isha = await person();
+  const { page } = isha;
+  await isha.signIn('9000000011');
+  await isha.open('Isha Nair');
+  const share = await isha.go('Share');
+  await share.getByRole('button', { name: 'Science Club' }).first().click();
+  for (const taps of [2, 3]) {
+    await share.getByRole('button', { name: 'Write Something' }).click();
+    await share.getByPlaceholder('Type a message').fill(`Telescopes, ${taps} taps`);
+    const foot = (await share.getByRole('button', { name: 'Post', exact: true }).boundingBox())!;
+    for (let tap = 0; tap < taps; tap++) {
+      await page.touchscreen.tap(foot.x + foot.width / 2, foot.y + foot.height / 2);
+      await page.waitForTimeout(120);
+    }
+    await expect(share.getByText(`Telescopes, ${taps} taps`)).toHaveCount(1);
+    await expect(page.getByRole('button', { name: 'Share' })).toHaveAttribute('aria-current', 'page');
+    await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
+  }
+});

@@ -1,32 +1,30 @@
 /** Signed archives: download, verify, unpack aside, switch in one step. Nothing of a refused archive ever runs. */
 import { names, remove, write } from './files.ts';
 import { type Installed, installed, setInstalled, versionPath } from './installed.ts';
+import { Answered, download, persist, removeOldParts } from './transfer.ts';
 
 export class ArchiveError extends Error {}
 
-/** Nothing came for this long: the download has failed. No archive keeps others waiting for longer. */
-const patience = 30_000;
-async function download(url: string, progress: (part: number) => void) {
-  const stalled = new AbortController();
-  let timer = setTimeout(() => stalled.abort(), patience);
-  const response = await fetch(url, { cache: 'no-store', signal: stalled.signal });
-  if (!response.ok || !response.body) throw new ArchiveError('The download failed.');
-  const total = Number(response.headers.get('Content-Length'));
-  const chunks: Uint8Array<ArrayBuffer>[] = [];
-  let size = 0;
-  for await (const chunk of response.body as unknown as AsyncIterable<Uint8Array<ArrayBuffer>>) {
-    clearTimeout(timer);
-    timer = setTimeout(() => stalled.abort(), patience);
-    chunks.push(chunk);
-    size += chunk.length;
-    if (total) progress(Math.min(1, size / total));
-  }
-  clearTimeout(timer);
-  return new Uint8Array(await new Blob(chunks).arrayBuffer());
+const parts = 'data/parts';
+/** Where parts of it had come before, they may be of an earlier archive of the same name: then it is fetched anew. */
+async function fetchSigned(url: string, publicKey: string, progress: (part: number) => void) {
+  const folder = `${parts}/${url.slice(url.lastIndexOf('/') + 1)}`;
+  const before = (await names(folder)).length > 0;
+  const data = await download(url, folder, { progress }).catch(error => {
+    throw error instanceof Answered ? new ArchiveError('The download failed.') : error;
+  });
+  const zip = new Uint8Array(await data.arrayBuffer());
+  await remove(folder).catch(() => {});
+  if (await isSigned(zip, url, publicKey)) return zip;
+  if (before) return fetchSigned(url, publicKey, progress);
+  throw new ArchiveError('The download is damaged.');
 }
 
 async function isSigned(zip: Uint8Array<ArrayBuffer>, url: string, publicKey: string) {
-  const response = await fetch(`${url}.sig`, { cache: 'no-store', signal: AbortSignal.timeout(patience) });
+  const response = await persist(
+    ({ signal }) => fetch(`${url}.sig`, { cache: 'no-store', signal }),
+    new AbortController().signal,
+  );
   if (!response.ok) return false;
   const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
   const key = await crypto.subtle.importKey(
@@ -69,9 +67,8 @@ export interface ArchiveSource {
 
 /** Installs an archive whole or not at all. Windows that install at the same time take turns. */
 export async function installArchive({ url, publicKey, module, progress = () => {}, unpacking }: ArchiveSource) {
-  const zip = await download(url, progress);
+  const zip = await fetchSigned(url, publicKey, progress);
   unpacking?.();
-  if (!(await isSigned(zip, url, publicKey))) throw new ArchiveError('The download is damaged.');
   const files = await unpack(zip);
   await navigator.locks.request('orvellium.install', async () => {
     const stamp = Date.now().toString(36);
@@ -97,12 +94,25 @@ export async function installArchive({ url, publicKey, module, progress = () => 
   });
 }
 
-/** Frees the space of earlier versions. Only at the start: pages that are open load parts of theirs until they close. */
-export const removeOldVersions = () =>
-  navigator.locks.request('orvellium.install', async () => {
+const openWindow = 'orvellium.window';
+/**
+ * Frees the space of earlier versions, when the app starts and no other window is open: pages load parts of their own
+ * version until they close.
+ */
+export async function removeOldVersions() {
+  const isHeld = new Promise<void>(held => {
+    // Until this window closes.
+    void navigator.locks.request(openWindow, { mode: 'shared' }, () => new Promise(() => held()));
+  });
+  await isHeld;
+  const { held = [] } = await navigator.locks.query();
+  if (held.filter(({ name }) => name === openWindow).length > 1) return;
+  await removeOldParts(parts);
+  await navigator.locks.request('orvellium.install', async () => {
     const live = Object.values((await installed())?.modules ?? {});
     // A record that could not be read says nothing about what is old.
     if (!live.length) return;
     for (const version of await names(versionPath('')))
       if (!live.includes(version)) await remove(versionPath(version)).catch(() => {});
   });
+}

@@ -21,17 +21,6 @@ export async function write(path: string, data: Blob | Uint8Array<ArrayBuffer> |
   await out.write(data);
   await out.close();
 }
-/** Stores what comes bit by bit. A stream that breaks leaves no file. */
-export async function writeStream(path: string, data: ReadableStream<Uint8Array<ArrayBuffer>>) {
-  const { parts, name } = split(path);
-  const place = await folder(parts, true);
-  try {
-    await data.pipeTo(await (await place.getFileHandle(name, { create: true })).createWritable());
-  } catch (error) {
-    await place.removeEntry(name).catch(() => {});
-    throw error;
-  }
-}
 export async function read(path: string): Promise<File | undefined> {
   const { parts, name } = split(path);
   try {

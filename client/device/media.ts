@@ -1,7 +1,9 @@
 /** The media root: a folder of its own, beside the data root that holds the app. */
-import { read, remove, write, writeStream } from './files.ts';
+import { read, remove, write } from './files.ts';
 
 export const mediaRoot = 'media/Orvellium';
+/** What has come of files that are still on their way. */
+export const mediaParts = `${mediaRoot}/Parts`;
 export type MediaFolder = 'Audio' | 'Video' | 'Images' | 'Documents';
 
 let names = 0;
@@ -18,15 +20,6 @@ export async function keepMedia(folder: MediaFolder, extension: string, data: Bl
     await remove(path).catch(() => {});
     throw error;
   });
-  return path;
-}
-export async function keepStream(
-  folder: MediaFolder,
-  extension: string,
-  data: ReadableStream<Uint8Array<ArrayBuffer>>,
-) {
-  const path = pathIn(folder, extension);
-  await writeStream(path, data);
   return path;
 }
 export const readMedia = read;

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { onlyReads, Refused, withOptions } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
-import { mount, store } from './draw.ts';
+import { drawn, mount, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
 
 export interface AskOptions {
@@ -50,9 +50,16 @@ const orGivenUp = async <T>(call: Promise<T>): Promise<T | undefined> => {
   }
 };
 
+const saving = new Set<Promise<unknown>>();
+/** Settles when what is being saved was answered, or takes longer than a person who wants to leave waits for. */
+export const saved = () =>
+  saving.size ? Promise.race([Promise.allSettled(saving).then(drawn), wait(patience)]) : undefined;
+const patience = 5000;
+
 /** The reply of a call, or nothing: then the person has been told why. */
 export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
   if (options.cover) busy.calls++;
+  if (options.cover && !onlyReads(call)) saving.add(call);
   try {
     const reply = await (options.cover && onlyReads(call) ? orGivenUp(call) : call);
     if (options.done) say(options.done, 'good');
@@ -63,6 +70,7 @@ export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promis
     return undefined;
   } finally {
     if (options.cover) busy.calls--;
+    saving.delete(call);
   }
 }
 

@@ -14,6 +14,7 @@ import { fitPicture } from '../device/pictures.ts';
 import { tell } from '../frame/shell.ts';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
+import { haveArrived } from './files/arrival.ts';
 import {
   forget,
   type Group,
@@ -73,8 +74,8 @@ export interface Composer {
   attach(source: Source): Promise<boolean>;
   /** Goes on with uploads that failed. */
   retry(): void;
-  /** Whether it can be sent; the person is told why not. */
-  isReady(): boolean;
+  /** Whether it can be sent, once its files have arrived; the person is told why not. */
+  isReady(): Promise<boolean>;
   /** The uploaded files as one text. */
   list(): string;
   /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
@@ -277,18 +278,16 @@ export function createComposer(settings: ComposerSettings): Composer {
     retry() {
       for (const item of state.items) if (item.state === 'stopped') void retry(item);
     },
-    isReady() {
+    async isReady() {
       const { maxFiles = 15, maxText } = settings;
       const { nothing = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
-      const stopped = state.items.some(item => item.state === 'stopped');
-      const isEmpty = !state.text.trim() && (settings.needsText || !state.items.length);
+      const isEmpty = () => !state.text.trim() && (settings.needsText || !state.items.length);
       let problem = '';
-      if (this.busy) problem = stopped ? 'Upload Failed. Please retry' : 'Please wait. Upload in progress';
-      else if (isEmpty) problem = nothing;
+      if (isEmpty()) problem = nothing;
       else if (state.items.length > maxFiles) problem = tooMany;
       else if (maxText && state.text.length > maxText) problem = settings.tooLong ?? texts.tooLong + maxText;
       if (problem) say(problem);
-      return !problem;
+      return !problem && (await haveArrived(() => state.items)) && !isEmpty();
     },
     list() {
       return toList(this.files);

@@ -5,7 +5,7 @@
  *   go(adding);
  */
 import { html, type TemplateResult } from 'lit-html';
-import { closeScreen, type Screen, screenOnTop, showConfirm } from './screens.ts';
+import { closeScreen, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
 
 interface Form<Values> {
   values: Values;
@@ -56,10 +56,10 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
         void run();
       }}>${form.fields()}${more?.()}<button hidden></button></form>`,
     async leave() {
-      const unsaved = [form, ...beside].filter(one => one.isChanged());
-      if (keeps || !unsaved.length) return true;
-      const sure = await showConfirm('Leave without saving ?');
-      if (sure) for (const one of unsaved) one.reset();
+      if (keeps) return true;
+      const unsaved = () => [form, ...beside].filter(one => one.isChanged());
+      const sure = await leaveUnsaved(() => unsaved().length > 0);
+      if (sure) for (const one of unsaved()) one.reset();
       return sure;
     },
     ...screen,

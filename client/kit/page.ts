@@ -4,7 +4,7 @@ import { connection } from '../frame/server.ts';
 import { tell } from '../frame/shell.ts';
 import { mountCover } from './ask.ts';
 import { tellFocus } from './focus.ts';
-import { handleAppBack, type Screen, startScreens, syncShell } from './screens.ts';
+import { handleAppBack, type Screen, showConfirm, startScreens, syncShell } from './screens.ts';
 import { type KitSettings, settings } from './settings.ts';
 
 export interface PageStart extends Partial<KitSettings> {
@@ -17,6 +17,14 @@ export interface PageStart extends Partial<KitSettings> {
 
 /** The part that scrolls on the screen on view. */
 const scrolling = () => document.querySelector('.screen:not(.covered) .scroll, .screen:not(.covered) .body');
+
+/** How browsers say that the file of a screen is not there: of a version that is gone, or without a connection. */
+const notLoaded = /dynamically imported module|importing a module script/i;
+/** Else the button that opens it would do nothing, however often it is tapped. */
+async function offerRestart({ reason }: PromiseRejectionEvent) {
+  if (!notLoaded.test(String(reason))) return;
+  if (await showConfirm('This screen could not be loaded. Restart the app ?')) window.parent.location.reload();
+}
 
 export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   Object.assign(settings, own);
@@ -35,6 +43,7 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   Object.defineProperty(window, 'isInternet', { get: () => connection.online });
   offer({ handleAppBack, ...callbacks });
   startScreens(home);
+  window.addEventListener('unhandledrejection', offerRestart);
   tell('pageReady', own.frame);
   const cover = document.createElement('div');
   document.body.append(cover);

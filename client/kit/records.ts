@@ -7,9 +7,10 @@
  *   await students.save(one, { ended: '1' }, server.endStudents({ id: [one.id], reason }))
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { ask } from './ask.ts';
-import { store } from './draw.ts';
+import { drawn, store } from './draw.ts';
 import { type IconName, icon } from './icons.ts';
 import { texts } from './messages.ts';
 import { type Nothing, noRows, notLoaded } from './no-rows.ts';
@@ -33,6 +34,20 @@ export function createRecords<Row extends { id: string | number }>() {
     reading.value = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
   };
 
+  /** What is on view, and where. */
+  let shown: readonly Row[] = [];
+  let list: Element | undefined;
+  const place = (element?: Element) => {
+    list = element;
+  };
+  const known = () => new Set(rows().map(({ id }) => id));
+  /** In a long list, what was added can lie far below. */
+  async function showNew(before: ReturnType<typeof known>) {
+    await drawn();
+    const at = shown.findIndex(({ id }) => !before.has(id));
+    if (before.size) list?.children[at]?.scrollIntoView({ block: 'nearest' });
+  }
+
   return {
     state,
     get rows() {
@@ -48,7 +63,12 @@ export function createRecords<Row extends { id: string | number }>() {
       return reading.open(read);
     },
     /** Reads them anew, for what was changed on another screen. */
-    refresh: reading.refresh,
+    async refresh() {
+      const before = known();
+      const isThere = await reading.refresh();
+      void showNew(before);
+      return isThere;
+    },
     /** The same from another source, as one that tells of no failure. */
     read: reading.read,
     change,
@@ -58,7 +78,9 @@ export function createRecords<Row extends { id: string | number }>() {
       state.current = row.id;
     },
     add: (row: Row) => {
+      const before = known();
       reading.value = [...rows(), row];
+      void showNew(before);
     },
     remove: (row: Pick<Row, 'id'>) => {
       reading.value = rows().filter(({ id }) => id !== row.id);
@@ -73,12 +95,12 @@ export function createRecords<Row extends { id: string | number }>() {
       if (reading.missing) return notLoaded(reading.refresh);
       const names = Object.keys(tabs ?? {});
       const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
-      const shown = rows().filter(tabs?.[tab] ?? (() => true));
+      shown = rows().filter(tabs?.[tab] ?? (() => true));
       return html`
         ${names.length ? tabBar(names, tab, tab => (state.tab = tab)) : ''}
         ${
           shown.length
-            ? html`<ul class="list" aria-label=${label}>${repeat(shown, ({ id }) => id, draw)}</ul>`
+            ? html`<ul class="list" aria-label=${label} ${ref(place)}>${repeat(shown, ({ id }) => id, draw)}</ul>`
             : noRows(icon, !!reading.value, none)
         }`;
     },

@@ -7,10 +7,11 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
 import { moveByArrow } from './arrows.ts';
-import { giveUp } from './ask.ts';
+import { giveUp, saved } from './ask.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { type IconName, icon } from './icons.ts';
 import { settings } from './settings.ts';
+import { cameOnView, guardTaps, mayOpen } from './taps.ts';
 
 export interface HeadingAction {
   label: string;
@@ -75,28 +76,9 @@ const stack: Entry[] = [];
 const layers: Layer[] = [];
 const top = () => stack.at(-1)!;
 
-/** When something else came on view. */
-let changed = 0;
-const doubleTap = 300;
-/** The last tap: its time, whether it was a double one, and whether a screen has come of it. */
-const tap = { time: 0, twice: false, opened: false };
-/** The second half of a double tap was meant for what was there before. */
-function watchTaps(event: MouseEvent) {
-  const second = event.detail > 1;
-  if (second && performance.now() - changed < doubleTap) {
-    event.preventDefault();
-    event.stopPropagation();
-    return;
-  }
-  // Nothing has come on view yet: both halves start the same thing.
-  tap.twice = second && changed < tap.time;
-  tap.opened &&= tap.twice;
-  tap.time = performance.now();
-}
-
 /** Tells the shell what the top screen and the layers over it leave room for. */
 export function syncShell() {
-  changed = performance.now();
+  cameOnView();
   redraw();
   if (!shell.checkMenu?.(settings.item) || !stack.length) return;
   const { screen } = top();
@@ -106,8 +88,7 @@ export function syncShell() {
 
 /** Opens a screen over the one on view. */
 export function go(screen: Screen) {
-  if (top().screen === screen || (tap.twice && tap.opened)) return;
-  tap.opened = true;
+  if (top().screen === screen || !mayOpen()) return;
   closeLayers();
   stack.push({ key: ++keys, screen, from: document.activeElement });
   tell('leaveScreen');
@@ -152,6 +133,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   const at = stack.findLastIndex(entry => entry.screen === screen);
   if (at < 1) return false;
   const { from } = stack[at]!;
+  closeLayers();
   while (stack.length > at) stack.pop()!.screen.left?.();
   top().returns = true;
   tell('leaveScreen');
@@ -221,6 +203,12 @@ export function showConfirm(question = 'Are you sure ?', danger = false, about =
 }
 /** `askSure('Terminate: Asha Rao', true)`: `danger` is for what can't be undone. */
 export const askSure = (about: string, danger = false) => showConfirm(undefined, danger, about);
+
+/** For `leave`: asks before what was written is given up. What is being saved just now needs no question. */
+export async function leaveUnsaved(isChanged: () => boolean, question = 'Leave without saving ?') {
+  if (isChanged()) await saved();
+  return !isChanged() || showConfirm(question);
+}
 
 export interface MenuItem {
   label: string;
@@ -331,7 +319,7 @@ export function startScreens(home: Screen) {
       ${repeat(stack, entry => entry.key, screenOf)}
       ${repeat(layers, layer => layer.key, layerOf)}`,
   );
-  window.addEventListener('click', watchTaps, { capture: true });
+  guardTaps(shell);
   window.addEventListener('keydown', moveByArrow);
   window.addEventListener('keydown', event => {
     if (event.key !== 'Escape') return;

@@ -29,6 +29,7 @@ export async function upload(source: Source, settings: Upload) {
   if (!(await composer.attach(source))) return;
   form?.reset();
   async function keep() {
+    if (composer.busy && !(await composer.isReady())) return undefined;
     // Of several pictures the last one counts.
     const file = composer.files.at(-1);
     if (!file) return say(unready);

@@ -13,7 +13,7 @@ import { store } from '../kit/draw.ts';
 import { previewAddress } from '../kit/files/addresses.ts';
 import { createForm } from '../kit/form.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
-import { go, showConfirm } from '../kit/screens.ts';
+import { go, leaveUnsaved } from '../kit/screens.ts';
 import { bears, searchBox } from '../kit/search.ts';
 import { genderName } from '../modules/activity/people/details.ts';
 import { facts } from '../modules/activity/people/facts.ts';
@@ -65,7 +65,7 @@ async function showCard(one: Fellow) {
     title: one.name,
     look: 'fellow',
     full: true,
-    leave: () => !message.isChanged() || showConfirm('Leave without sending ?'),
+    leave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?'),
     view: () => html`
       <section class="card">
         <h2>${account.oname}</h2>

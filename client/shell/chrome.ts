@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { store, wait } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
+import { cameOnView } from '../kit/taps.ts';
 
 const slide = 200;
 /** How long messages stay: what went wrong takes longer to read. */
@@ -41,9 +42,12 @@ function drop(which: (message: Message) => boolean) {
   end();
 }
 /** Another screen is on view: what went wrong before is over, unless it was told just now. */
-export const leaveScreen = () => drop(message => message.kind === 'bad' && isOld(message));
+export function leaveScreen() {
+  cameOnView();
+  drop(message => message.kind === 'bad' && isOld(message));
+}
 /**
- * Shows a message above the bottom menu, in place of older ones: people wait for what their last tap did. Those that come
+ * Shows a message under the heading, in place of older ones: people wait for what their last tap did. Those that come
  * together are shown in turn.
  */
 export function showError(text: unknown, kind: unknown = 'bad') {

@@ -1,7 +1,8 @@
 /** The folders in which people's captured, picked and fetched files lie. An earlier installation's files go once. */
 import { makeFolder, names, remove } from '../device/files.ts';
 import { kept } from '../device/kept.ts';
-import { mediaRoot } from '../device/media.ts';
+import { mediaParts, mediaRoot } from '../device/media.ts';
+import { removeOldParts } from '../device/transfer.ts';
 
 const folders = ['Orvellium Audio', 'Orvellium Video', 'Orvellium Images', 'Orvellium Documents'];
 
@@ -13,4 +14,5 @@ export async function prepareMediaFolders() {
     if (left) await remove(mediaRoot).catch(() => kept.set('exist', '0'));
   }
   for (const name of folders) await makeFolder(`${mediaRoot}/${name}`);
+  await removeOldParts(mediaParts);
 }

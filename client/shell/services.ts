@@ -1,6 +1,7 @@
 /** What the frames' pages find on the shell's window: these names are what they are called by. */
 import { device } from '../device/device.ts';
 import { openFile } from '../device/open-file.ts';
+import { guardTaps } from '../kit/taps.ts';
 import { followNumber, refresh } from './accounts.ts';
 import * as chrome from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
@@ -91,6 +92,7 @@ const services = {
 export type ShellServices = typeof services;
 
 export function offerServices() {
+  guardTaps(window);
   Object.assign(window, services);
   Object.defineProperties(window, {
     loginCookieString: { get: () => opened.cookies },

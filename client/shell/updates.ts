@@ -3,7 +3,7 @@ import type { OrgType } from '../../contract/records.ts';
 import { installArchive, removeOldVersions } from '../device/archive.ts';
 import { installed } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
-import { store } from '../kit/draw.ts';
+import { store, wait } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
 import { modules } from './modules.ts';
 import { accountsService, quietly } from './server.ts';
@@ -47,19 +47,30 @@ async function allowWorksheets() {
   if ((await installed())?.modules.tandrel) kept.set('canrunwsheet', '1');
 }
 
+const updated = new Set<string>();
+/** Those that come together are told in one. */
+async function tellUpdated(name: string) {
+  updated.add(name);
+  const count = updated.size;
+  await wait(1000);
+  if (updated.size !== count) return;
+  showError(`Updated ${inWords.format(updated)}. Please restart if needed.`, 'note');
+  updated.clear();
+}
+const inWords = new Intl.ListFormat('en-IN');
+
 export async function updateModules() {
   await removeOldVersions().catch(console.error);
   await allowWorksheets();
   const settings = moduleTable();
   const save = () => kept.write('setting', { settings });
   save();
-  for (const row of settings) {
-    if (row.ignore) continue;
+  async function update(row: Row) {
     const archive = await quietly(() => accountsService.moduleUpdate({ module: row.name, stamp: row.timestamp }), {
       timeout: 30_000,
     });
     // Only the name of a file: an address would lead away from the update server.
-    if (!archive || !/^[\w-]+(\.[\w-]+)+$/.test(archive)) continue;
+    if (!archive || !/^[\w-]+(\.[\w-]+)+$/.test(archive)) return;
     try {
       const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
       const isTold = row.name === 'Worksheet';
@@ -68,7 +79,7 @@ export async function updateModules() {
     } catch (error) {
       // One bad archive stops no other; the next start tries again.
       console.error(`${row.name} was not updated:`, error);
-      continue;
+      return;
     } finally {
       if (download.worksheets) setTimeout(() => (download.worksheets = ''), 1000);
     }
@@ -76,6 +87,8 @@ export async function updateModules() {
     for (const other of settings) if (other.name === row.name) other.timestamp = stamp;
     save();
     await allowWorksheets();
-    showError(`Updated ${row.name}. Please restart if needed.`, 'note');
+    void tellUpdated(row.name);
   }
+  // Side by side: one that hangs holds up no other.
+  await Promise.all(settings.filter(row => !row.ignore).map(update));
 }

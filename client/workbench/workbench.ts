@@ -22,8 +22,8 @@ const state = store({ sent: [] as Sent[], auto: false });
 const composer = createComposer({ module: 'WORKBENCH', placeholder: 'Text with pictures', maxFiles: 5 });
 const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
 
-function send() {
-  if (!composer.isReady()) return;
+async function send() {
+  if (!(await composer.isReady())) return;
   state.sent = [{ text: composer.text, files: composer.files.map(file => ({ ...file })) }, ...state.sent];
   composer.reset();
 }

@@ -73,14 +73,14 @@ export type Arrived = Awaited<ReturnType<typeof receive>>;
 export async function keep(
   { id, path, size }: Arrived,
   caller: Caller,
-  about: { name: string; type: string; module: string; preview?: Buffer },
+  about: { name: string; type: string; module: string; preview?: Buffer; sent?: string },
 ) {
   const target = pathOf(id);
   await mkdir(join(target, '..'), { recursive: true });
   if (about.preview) await writeFile(pathOf(id, true), about.preview, { mode: 0o600 });
   await rename(path, target);
   store.run(
-    'insert into file(id, account, organisation, module, name, type, size, preview, time) values (?, ?, ?, ?, ?, ?, ?, ?, ?)',
+    'insert into file(id, account, organisation, module, name, type, size, preview, time, sent) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
     id,
     caller.account,
     caller.organisation,
@@ -90,9 +90,14 @@ export async function keep(
     size,
     about.preview ? 1 : 0,
     now(),
+    about.sent || null,
   );
   return id;
 }
+
+/** The id of an upload that has arrived before; its sender may not have heard of that. */
+export const arrivedAs = ({ account }: Caller, sent: string) =>
+  store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, sent)?.id;
 
 export function mayRead(session: Session | undefined, { module, organisation }: StoredFile) {
   if (open.includes(module)) return true;

@@ -85,3 +85,9 @@ delete from exam_photo where file = old.id;
 end;
 ${holders.map(watchFiles).join('\n')}
 `;
+
+export const uploadNames = `
+-- What its sender calls an upload: one whose reply was lost comes again under the same name.
+alter table file add column sent text;
+create unique index file_sent on file(account, sent) where sent is not null;
+`;

@@ -15,7 +15,7 @@ import { enquiries, enquiryRemarks } from './enquiries.ts';
 import { examSitters, exams, examTraces } from './exams.ts';
 import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
-import { files, fileUses } from './files.ts';
+import { files, fileUses, uploadNames } from './files.ts';
 import { ground } from './ground.ts';
 import { indexes, references } from './indexes.ts';
 import { institutes } from './institutes.ts';
@@ -107,6 +107,7 @@ export const steps = {
   ledgerEntries,
   places,
   erasures,
+  uploadNames,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -3,11 +3,13 @@ import type { Attachment } from '../../../contract/attachments.ts';
 import { extensionOf, isRefused, kindOf, sizeLimit } from '../../../contract/files.ts';
 import { keepMedia, type MediaFolder, readMedia } from '../../device/media.ts';
 import { previewOf } from '../../device/pictures.ts';
-import { store } from '../draw.ts';
+import { isCut } from '../../device/transfer.ts';
+import { connection } from '../../frame/server.ts';
+import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { previewAddress } from './addresses.ts';
 import { addCopy, removeCopy, setServerId } from './register.ts';
-import { NotTaken, removeUploaded, upload } from './transfers.ts';
+import { badLine, isGone, NotTaken, removeUploaded, upload } from './transfers.ts';
 
 /** The three lists of a form. */
 export type Group = 'pictures' | 'media' | 'documents';
@@ -97,32 +99,42 @@ export async function takeUp(one: Outgoing, left: Left, module: string) {
   const data = await readMedia(left.path);
   if (!data || one.removed) return false;
   Object.assign(one, { data, address: URL.createObjectURL(data) });
-  if (left.id) one.state = 'sent';
+  if (left.id && !(await isGone(left.id))) one.state = 'sent';
   else await send(one, module);
   return true;
 }
 
-export async function send(one: Outgoing, module: string) {
+/** Settles when it was sent, refused or removed: what a bad line stopped is tried again, also without a tap. */
+export async function send(one: Outgoing, module: string, pause = 5000): Promise<void> {
   if (!one.data || one.removed) return;
   const control = new AbortController();
   Object.assign(one, { state: 'uploading', part: 0, control });
+  const isFirst = pause === 5000;
   try {
     const preview = await previewOf(one.data, kindOf(one.name));
     const id = await upload(
       one.data,
-      { name: one.name, module, preview },
+      { name: one.name, module, preview, sent: one.path },
       {
         signal: control.signal,
         onProgress: part => {
           one.part = part;
         },
+        again: () => isFirst && say(badLine, 'note'),
       },
     );
     Object.assign(one, { id, state: 'sent' });
     if (one.copy) void setServerId(one.copy, id);
   } catch (error) {
     one.state = 'stopped';
-    if (!one.removed) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
+    if (one.removed) return;
+    if (isFirst) say(error instanceof NotTaken ? error.message : 'Upload Failed. Please retry');
+    if (control.signal.aborted || !isCut(error)) return;
+    // The person may be quicker.
+    const waits = () => one.control === control && !one.removed;
+    do await wait(pause);
+    while (waits() && !(await connection.check()));
+    if (waits()) await send(one, module, pause * 2);
   }
 }
 

@@ -1,6 +1,5 @@
 /** Files that others attached, as this page knows them: on the server, on their way, or on this device. */
 import type { Attachment } from '../../../contract/attachments.ts';
-import { extensionOf } from '../../../contract/files.ts';
 import { isFull, readMedia } from '../../device/media.ts';
 import { connection } from '../../frame/server.ts';
 import { tell } from '../../frame/shell.ts';
@@ -8,7 +7,7 @@ import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { fileAddress } from './addresses.ts';
 import { addCopy, findCopies, touch } from './register.ts';
-import { download } from './transfers.ts';
+import { badLine, download } from './transfers.ts';
 
 export interface Received {
   file: Attachment;
@@ -84,10 +83,8 @@ export async function fetchFile(one: Received, wanted: boolean) {
     const onProgress = (part: number) => {
       one.part = part;
     };
-    const path = await download(fileAddress(file.id), extensionOf(file.name), wanted, {
-      signal: control.signal,
-      onProgress,
-    });
+    const again = () => wanted && say(badLine, 'note');
+    const path = await download(file, wanted, { signal: control.signal, onProgress, again });
     const local = path && (await readMedia(path));
     if (!local) {
       one.state = 'missing';

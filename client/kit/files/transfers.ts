@@ -1,7 +1,9 @@
 /** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
-import { keepStream } from '../../device/media.ts';
+import { extensionOf } from '../../../contract/files.ts';
+import { keepMedia, mediaParts, removeMedia } from '../../device/media.ts';
+import { Answered, Cut, download as fetchFile, type Line, persist } from '../../device/transfer.ts';
 import { shell } from '../../frame/shell.ts';
-import { removalAddress } from './addresses.ts';
+import { fileAddress, removalAddress } from './addresses.ts';
 
 const most = 3;
 let running = 0;
@@ -36,10 +38,13 @@ async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: bo
   }
 }
 
+export const badLine = 'The connection is bad. Trying again ...';
 export interface Transfer {
   signal: AbortSignal;
   /** From 0 to 1. */
   onProgress(part: number): void;
+  /** The line was cut, and another try follows. */
+  again(): unknown;
 }
 /** The server's own words about a file that it does not take. */
 export class NotTaken extends Error {}
@@ -47,33 +52,40 @@ export class NotTaken extends Error {}
 const loginKey = () =>
   /(?:^|; *)ovUserLoginKey=([^;]*)/.exec(shell.loginCookieString ?? '')?.[1]?.replaceAll('"', '') ?? '';
 
+/** All bytes are handed over to the device: a slow line needs a while for them. */
+const lastBytes = 90_000;
 /** Sends a file and answers its id on the server. */
 export function upload(
   file: Blob,
-  about: { name: string; module: string; preview?: Blob },
-  { signal, onProgress }: Transfer,
+  about: { name: string; module: string; preview?: Blob; sent: string },
+  { signal, onProgress, again }: Transfer,
 ): Promise<string> {
   const form = new FormData();
   form.append('module', about.module);
   form.append('ovUserLoginKey', loginKey());
+  form.append('sent', about.sent);
   if (about.preview) form.append('preview', about.preview, 'preview.jpg');
   form.append('file', file, about.name);
-  const send = () =>
+  const send = (line: Line) =>
     new Promise<string>((done, fail) => {
       const request = new XMLHttpRequest();
-      request.upload.onprogress = ({ loaded, total }) => onProgress(total ? loaded / total : 1);
+      request.upload.onprogress = ({ loaded, total }) => {
+        line.moved(loaded === total ? lastBytes : undefined);
+        onProgress(total ? loaded / total : 1);
+      };
       request.onload = () => {
         const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
         if (id) done(id);
-        else fail(message ? new NotTaken(message) : new Error('No id'));
+        else if (message) fail(new NotTaken(message));
+        else fail(request.status >= 502 ? new Cut('The server is not there just now') : new Error('No id'));
       };
-      request.onerror = request.onabort = () => fail(new Error('The transfer was cut'));
-      signal.addEventListener('abort', () => request.abort());
+      request.onerror = request.onabort = () => fail(new Cut('The transfer was cut'));
+      line.signal.addEventListener('abort', () => request.abort());
       request.open('POST', `${window.OVConfig.fs}AppUpload`);
       request.withCredentials = true;
       request.send(form);
     });
-  return inTurn(send, signal, true);
+  return inTurn(() => persist(send, signal, again), signal, true);
 }
 function readReply(text: string): { fileIdListBean?: string[]; message?: string } {
   try {
@@ -85,38 +97,34 @@ function readReply(text: string): { fileIdListBean?: string[]; message?: string 
 
 /** Fetches a file into the media folders and answers its path; nothing when the server has no such file. */
 export function download(
-  address: string,
-  extension: string,
+  file: { id: string; name: string },
   urgent: boolean,
-  { signal, onProgress }: Transfer,
+  { signal, onProgress, again }: Transfer,
 ): Promise<string | undefined> {
+  const parts = `${mediaParts}/${file.id}`;
   const fetchIt = async () => {
-    const answer = await fetch(address, { credentials: 'include', signal });
-    if (answer.status === 404) return undefined;
-    if (!answer.ok || !answer.body) throw new Error(`The server answered ${answer.status}`);
-    const total = Number(answer.headers.get('Content-Length'));
-    let received = 0;
-    const counted = answer.body.pipeThrough(
-      new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-        transform(chunk, control) {
-          received += chunk.length;
-          onProgress(total ? received / total : 1);
-          control.enqueue(chunk);
-        },
-        flush() {
-          if (!received) throw new EmptyFile();
-        },
-      }),
-    );
-    return keepStream('Documents', extension, counted).catch(error => {
-      if (error instanceof EmptyFile) return undefined;
+    const options = { signal, again, progress: onProgress, credentials: 'include' } as const;
+    const data = await fetchFile(fileAddress(file.id), parts, options).catch(error => {
+      if (error instanceof Answered && error.status === 404) return undefined;
       throw error;
     });
+    // An empty answer is the server's way of saying that there is no file.
+    if (!data?.size) return undefined;
+    try {
+      return await keepMedia('Documents', extensionOf(file.name), data);
+    } finally {
+      await removeMedia(parts);
+    }
   };
   return inTurn(fetchIt, signal, urgent);
 }
-/** An empty answer is the server's way of saying that there is no file. */
-class EmptyFile extends Error {}
+
+/** Uploads that nobody made use of go after some days. */
+export const isGone = (id: string) =>
+  fetch(fileAddress(id), { method: 'HEAD', credentials: 'include' }).then(
+    ({ status }) => status === 404,
+    () => false,
+  );
 
 /** Never by reading an address: a picture or a link in a text would do it too. */
 export const removeUploaded = (id: string) =>

@@ -42,8 +42,8 @@ export function openPost(to?: Addressee) {
   const { group } = thread;
   if (!group) return;
   const composer = composerOf(group, to?.id ?? '');
-  const run = () => {
-    if (composer.isReady()) void post(screen, group, composer, composer.text.trim() || ' ', to);
+  const run = async () => {
+    if (await composer.isReady()) void post(screen, group, composer, composer.text.trim() || ' ', to);
   };
   const screen: Screen = {
     title: to?.title ?? 'Attach Files',
@@ -80,7 +80,7 @@ function homeworkScreen(group: Group): Screen {
   return screen;
 }
 async function postHomework(screen: Screen, group: Group, composer: Composer) {
-  if (!composer.isReady()) return;
+  if (!(await composer.isReady())) return;
   const subject = subjects.list.find(({ xb }) => xb === form.values.subject);
   if (!subject) return say(own.noSubject);
   const text = composer.text.trim() || ' ';

@@ -73,7 +73,7 @@ export async function sendPost({ page, text, files = [], everywhere }: NewPost) 
 }
 async function post() {
   const { page, everywhere } = state;
-  if (!page || !composer.isReady()) return;
+  if (!page || !(await composer.isReady())) return;
   const text = composer.text.replaceAll(videoJoiner, ' ').trim();
   if (!(await sendPost({ page, text, files: composer.files, everywhere }))) return;
   composer.reset();

@@ -33,7 +33,7 @@ async function showAlbum({ id, name }: Album) {
     nothing: 'Nothing to save',
   });
   async function add() {
-    if (!composer.isReady()) return;
+    if (!(await composer.isReady())) return;
     if (!(await save(server.addPictures({ id, pictures: composer.files.map(toEntry) })))) return;
     composer.reset();
     await closeScreen(adding);

@@ -6,7 +6,7 @@ import { createForm, type Field } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { texts } from '../../kit/messages.ts';
 import { createRecords, recordRow } from '../../kit/records.ts';
-import { askSure, go, goBack, type Screen } from '../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen, screenOnTop } from '../../kit/screens.ts';
 import { formSection, type Values } from './form-section.ts';
 import type { Sampled } from './samples.ts';
 import { type Saved, save } from './server.ts';
@@ -52,7 +52,8 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   }
   async function remove() {
     if (!(await askSure(`Delete: ${describe(current()).title}`, true))) return;
-    if (await save(section.remove(current()), texts.deleted)) await goBack();
+    const opened = screenOnTop();
+    if (await save(section.remove(current()), texts.deleted)) await closeScreen(opened);
   }
   const openCurrent = formSection(name, {
     title: one,

@@ -79,7 +79,7 @@ export function addFiles(id: string, name: string) {
   const { nothingToPost: nothing, tooManyFiles: tooMany } = own;
   const composer = composerFor(`folder ${id}`, { module: 'DRVE', maxFiles: 10, nothing, tooMany });
   async function save() {
-    if (!composer.isReady()) return;
+    if (!(await composer.isReady())) return;
     const { files } = composer;
     const call = server.addFiles({
       ...{ id, ids: files.map(file => file.id), names: files.map(toNames), files: composer.list() },

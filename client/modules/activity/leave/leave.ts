@@ -41,10 +41,12 @@ const form = createForm([
   { name: 'to', label: 'To', kind: 'date', rule: 'O_X_X_1_X' },
   { name: 'reason', label: 'Reason', kind: 'area', rule: 'O_X_X_1_200', placeholder: 'Type your reason here...' },
 ]);
+form.begin('leave');
 const ownScreen = formScreen({
   title: 'Leave Application',
   form,
   button: 'Apply',
+  keeps: true,
   async save({ from, to, reason }) {
     if (from > to) return say('To date must be greater');
     const saved = await ask(own.addLeave({ from, to, reason }), { cover: true, done: 'Sent Successfully' });

@@ -10,11 +10,13 @@ import { go } from '../../../kit/screens.ts';
 const server = serviceOf(messageService);
 
 let numbers: readonly string[] = [];
+const form = createForm([
+  { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type message here ...' },
+]);
+form.begin('sms to numbers');
 const writing = formScreen({
   title: 'Send SMS',
-  form: createForm([
-    { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type message here ...' },
-  ]),
+  form,
   button: 'Send',
   keeps: true,
   save: ({ text }) =>

@@ -46,7 +46,7 @@ const composer = createComposer({
 });
 
 async function send() {
-  if (!composer.isReady()) return;
+  if (!(await composer.isReady())) return;
   const to = { ...form.values };
   const { audience, website } = to;
   const { text } = composer;

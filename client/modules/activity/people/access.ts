@@ -7,7 +7,7 @@ import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
-import { showConfirm } from '../../../kit/screens.ts';
+import { leaveUnsaved } from '../../../kit/screens.ts';
 import type { Part } from './member.ts';
 
 const server = serviceOf(peopleService);
@@ -58,5 +58,5 @@ export const accessOf = (owner: () => { id: string }): Part => ({
       },
     },
   ],
-  leave: () => written() === state.saved || showConfirm('Leave without saving ?'),
+  leave: () => leaveUnsaved(() => written() !== state.saved),
 });

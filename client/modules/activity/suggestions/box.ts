@@ -24,10 +24,12 @@ const form = createForm([
     placeholder: 'Type your suggestion here...',
   },
 ]);
+form.begin('suggestion');
 const screen = formScreen({
   title: 'Suggestion Box',
   form,
   button: 'Send',
+  keeps: true,
   async save({ title, text }) {
     const sender = `${name}@${[account.cname, account.sname].filter(Boolean).join('-')}`;
     const saved = await ask(

@@ -7,7 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
-import { showConfirm } from '../../../kit/screens.ts';
+import { leaveUnsaved } from '../../../kit/screens.ts';
 import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
@@ -45,7 +45,7 @@ export const newestOf = async <T>(opened: { day: string; loaded: T }, load: () =
   opened.day === schoolDay() ? ask(load(), { cover: true }) : opened.loaded;
 /** Asks before taps are given up. */
 export const leaveSheet = (sheet: { isChanged(): boolean; settle(): void }) => async () => {
-  const sure = !sheet.isChanged() || (await showConfirm('Leave without saving ?'));
+  const sure = await leaveUnsaved(sheet.isChanged);
   if (sure) sheet.settle();
   return sure;
 };

@@ -12,7 +12,7 @@ import { server } from './records.ts';
 
 let composer: Composer;
 async function add() {
-  if (!composer.isReady()) return;
+  if (!(await composer.isReady())) return;
   const files = composer.files.map(toEntry);
   if (!(await save(server.addPictures({ promotion: openId(), files }), 'Posted Successfully'))) return;
   composer.reset();

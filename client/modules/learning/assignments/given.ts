@@ -132,7 +132,7 @@ function answer() {
   go(writing);
 }
 async function submit() {
-  if (!composer.isReady() || !(await askSure(`Submit: ${titleOf(opened.given)}`))) return;
+  if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(opened.given)}`))) return;
   const call = service.submitAssignment({
     text: composer.text.trim(),
     files: composer.list(),

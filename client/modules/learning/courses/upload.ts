@@ -9,6 +9,7 @@ import { fitPicture } from '../../../device/pictures.ts';
 import { ask } from '../../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
+import { haveArrived } from '../../../kit/files/arrival.ts';
 import {
   forget,
   type Group,
@@ -118,17 +119,11 @@ const drop = (item: Item) => {
   state.items = state.items.filter(one => one.file !== item.file);
   remember();
 };
-function problem() {
-  if (!state.items.length) return 'Please add a file';
-  if (state.items.some(({ file }) => file.state === 'stopped')) return 'Upload Failed. Please retry';
-  if (state.items.some(({ file }) => file.state !== 'sent')) return 'Please wait. Upload in progress';
-  return form.values.tag ? undefined : 'Please select a Tag';
-}
 async function save() {
-  const wrong = problem();
-  if (wrong) return say(wrong);
+  if (!state.items.length) return say('Please add a file');
+  if (!form.values.tag) return say('Please select a Tag');
   state.items = state.items.map(item => ({ ...item, problem: checkRule(item.name.trim(), 'O_X_X_1_60') }));
-  if (state.items.some(item => item.problem)) return;
+  if (state.items.some(item => item.problem) || !(await haveArrived(() => state.items.map(({ file }) => file)))) return;
   const { tag, topic } = form.read();
   const { chapter } = state;
   for (const item of state.items) {

@@ -10,7 +10,7 @@ import { store } from '../../../kit/draw.ts';
 import { fileAddress } from '../../../kit/files/addresses.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { go, leaveUnsaved, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
 import { type Brush, brushes, inkOf, paint, pointAt, remember, type Stroke, track, widthOf } from './brush.ts';
 import { sittings } from './staff.ts';
@@ -139,7 +139,7 @@ export function openPhotos(photos: readonly Attachment[], at: number, answer: An
 }
 
 const isChanged = () => state.strokes.length > 0 || state.turned > 0;
-const mayLeave = () => !isChanged() || showConfirm('Leave without saving ?');
+const mayLeave = () => leaveUnsaved(isChanged);
 async function move(by: 1 | -1) {
   const { length } = state.photos;
   if (length < 2 || !(await mayLeave())) return;

@@ -147,7 +147,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
       title: stem ? 'Add Sub Question' : 'Add Question',
       async save() {
         const question = entry();
-        if (!question || (hasFiles(composer) && !composer.isReady())) return false;
+        if (!question || (hasFiles(composer) && !(await composer.isReady()))) return false;
         const call = exams.addQuestion({
           ...question,
           exam: paper.exam.key,

@@ -21,7 +21,7 @@ let open: { question: QuestionRow; answer: AnswerRow | undefined; reload(): unkn
 
 async function save() {
   const written = composer;
-  if (!open || !written.isReady()) return;
+  if (!open || !(await written.isReady())) return;
   const { question, answer, reload } = open;
   const call = service.saveAnswer({
     text: written.text.trim(),

@@ -43,7 +43,7 @@ const topics = () => state.lesson?.reply?.topics ?? [];
 async function save() {
   const { lesson, topic } = state;
   const written = composer;
-  if (!lesson || !written.isReady()) return;
+  if (!lesson || !(await written.isReady())) return;
   const text = written.text.trim();
   // The choice stays for the next question; its topic may have been deleted since.
   const chosen = topics().some(({ xt }) => xt === topic);
