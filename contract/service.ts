@@ -18,7 +18,20 @@ type Words<S extends string, Out extends string = never> = S extends `${infer W}
  * the caller never gives and no handler gets, except `$session`: the academic session that the page works in.
  * `name:kind` is the id of a record and `name:kind[]` a list of them: the server finds them for the caller before the
  * handler runs. A `name:kind?` may be left out; pages also send "-1" for none.
+ *
+ * Values have kinds too, which the server checks before the handler runs: `day:day`, `starts:time`, `amount:paise` (more
+ * than nothing, typed in rupees), `name:words50` (trimmed, not empty, of at most 50 letters), `note:text50` (trimmed),
+ * `state:D|P` one of these. They can be lists, or left out, as records can.
  */
+type Choice<K> = K extends `${infer One}|${infer Rest}` ? One | Choice<Rest> : K;
+type Value<K> = K extends 'day' | 'time' | `words${number}` | `text${number}`
+  ? string
+  : K extends 'paise'
+    ? number
+    : K extends `${string}|${string}`
+      ? Choice<K>
+      : never;
+type Found<K, Kinds> = K extends keyof Kinds ? Kinds[K] : Value<K>;
 type ParamName<W> = W extends `$${string}` | ''
   ? never
   : W extends `${infer N}:${string}`
@@ -38,10 +51,10 @@ type Session<P extends string, Kinds> =
 type Received<P extends string, Kinds> = Session<P, Kinds> & {
   [W in Words<P> as ParamName<W>]: W extends `${string}:${infer K}`
     ? K extends `${infer One}[]`
-      ? Kinds[One & keyof Kinds][]
+      ? Found<One, Kinds>[]
       : K extends `${infer One}?`
-        ? Kinds[One & keyof Kinds] | undefined
-        : Kinds[K & keyof Kinds]
+        ? Found<One, Kinds> | undefined
+        : Found<K, Kinds>
     : W extends `${string}[]`
       ? string[]
       : W extends `${string}#`
@@ -181,8 +194,11 @@ export interface Param {
   number: boolean;
   /** The kind of record that an id stands for. */
   kind: string | undefined;
+  /** The kind of value that a text has to be. */
+  value: string | undefined;
   optional: boolean;
 }
+const isValue = /:(day|time|paise|(?:words|text)\d+|\w+(?:\|\w+)+)(?:\[\]|\?)?$/;
 const parsed = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
   let found = parsed.get(text);
@@ -192,7 +208,8 @@ export function paramsOf(text: string): Param[] {
       .filter(Boolean)
       .map(word => ({
         name: word.replace(/^\$|\[\]$|[#?]$|:.*$/g, ''),
-        kind: /:(\w+)/.exec(word)?.[1],
+        kind: isValue.test(word) ? undefined : /:(\w+)/.exec(word)?.[1],
+        value: isValue.exec(word)?.[1],
         context: word.startsWith('$'),
         list: word.endsWith('[]'),
         number: word.endsWith('#'),

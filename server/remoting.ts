@@ -33,6 +33,7 @@ import { randomKey } from './domain/secrets.ts';
 import { type Asker, type Session, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
 import { isDiskFull, store } from './store/store.ts';
+import { readValue } from './values.ts';
 
 /** Who calls, as the cookies say; the accounts service may sign a visitor in. */
 export interface Visitor {
@@ -148,6 +149,17 @@ function findRecords({ method }: Served, sent: readonly unknown[], args: Record<
   }
   return undefined;
 }
+/** Puts values in the place of their texts. Answers whether all of them are of their kinds. */
+function readValues({ method }: Served, args: Record<string, unknown>) {
+  for (const { name, value: kind, list, optional } of paramsOf(method.params)) {
+    if (!kind) continue;
+    const texts = [args[name]].flat() as string[];
+    const values = optional && !texts[0] ? [undefined] : texts.map(text => readValue(kind, text));
+    if (values.includes(undefined) && !(optional && !texts[0])) return false;
+    args[name] = list ? values : values[0];
+  }
+  return true;
+}
 const isRefusal = (found: object): found is Refusal => 'errorCode' in found;
 
 const asMarkup = (value: unknown): unknown => {
@@ -198,6 +210,7 @@ async function answer(
     const args = readArguments(found, call.args);
     const refusal = findRecords(found, call.args, args, acting);
     if (refusal) return refusal;
+    if (!readValues(found, args)) return invalid;
     const toWire = (reply: unknown) => {
       const wire = replyToWire(found.method.reply, reply);
       return travelsAsMarkup(found.context) ? asMarkup({ errorCode: null, ...(wire as object) }) : wire;

@@ -44,7 +44,11 @@ export const assignmentService = service('dwrElearningService', {
     submissions: `subLst: ${submissions}`,
   }),
   /** `state`: "Y" accepts it, "N" gives it back. */
-  reviewSubmission: writes('rvwAsmt', 'staff', 'state rating comment submission:submission $eovid $otype'),
+  reviewSubmission: writes(
+    'rvwAsmt',
+    'staff',
+    'state:Y|N rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
+  ),
   /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
   changeAssignment: writes('updAsmt', 'staff', 'due instructions title assignment:assignment changed?'),
   deleteAssignment: writes('delAsmt', 'staff', 'assignment:assignment'),

@@ -55,7 +55,7 @@ export const attendanceService = service('dwrChatService', {
   checkIn: writes(
     'updEmpSmtAtt',
     'staff',
-    'starts latest ends session sessionStarts sessionEnds days record id came left direction $otype $eovid $bid',
+    'starts latest ends session sessionStarts sessionEnds days record id came left direction:1|2 $otype $eovid $bid',
     { time: as<string>('xl') },
   ),
 });
@@ -84,5 +84,9 @@ export const checkInService = service('dwrFCMService', {
   checkInRules: reads('getSmrtAttSett', 'admin', '$bid $otype', {
     rules: 'mrkList: latitude longitude range starts latest ends',
   }),
-  saveCheckInRules: writes('addSmrtAttSett', 'admin', '$bid latitude longitude range# starts latest ends $otype'),
+  saveCheckInRules: writes(
+    'addSmrtAttSett',
+    'admin',
+    '$bid latitude longitude range# starts:time latest:time ends:time $otype',
+  ),
 });

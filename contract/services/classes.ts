@@ -48,15 +48,15 @@ export const classService = service('dwrCoachingOVService', {
   classes: reads('getCourseLstS', ['mnMnu_20_1', 'mnMnu_5', 'mnMnu_9'], '$bid $hbid $otype list $session', {
     classes: 'schRes: id name session? enquiries?',
   }),
-  addClass: writes('createClass', 'mnMnu_20_1', 'name level# $session $otype', added),
-  renameClass: writes('updateClass', 'mnMnu_20_1', 'name id:class $bid $oid $otype'),
+  addClass: writes('createClass', 'mnMnu_20_1', 'name:words50 level# $session $otype', added),
+  renameClass: writes('updateClass', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype'),
   deleteClass: writes('deleteClass', 'mnMnu_20_1', 'id:class $otype'),
-  addSection: writes('createSection', 'mnMnu_20_1', 'name id:class $bid $oid $otype', added),
-  renameSection: writes('updateSection', 'mnMnu_20_1', 'name id:section $bid $oid $otype'),
+  addSection: writes('createSection', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype', added),
+  renameSection: writes('updateSection', 'mnMnu_20_1', 'name:words50 id:section $bid $oid $otype'),
   deleteSection: writes('deleteSection', 'mnMnu_20_1', 'id:section $otype'),
   subjects: reads('getSubLst', 'mnMnu_20_1', 'id:class $bid $otype', { subjects: 'subLst: id name' }),
-  addSubject: writes('createSubject', 'mnMnu_20_1', 'name id:class $otype', added),
-  renameSubject: writes('updateSubject', 'mnMnu_20_1', 'name id:subject $otype'),
+  addSubject: writes('createSubject', 'mnMnu_20_1', 'name:words50 id:class $otype', added),
+  renameSubject: writes('updateSubject', 'mnMnu_20_1', 'name:words50 id:subject $otype'),
   deleteSubject: writes('deleteSubject', 'mnMnu_20_1', 'id:subject $otype'),
 });
 /** Coaching institutes read batches by the same name, with more columns. */

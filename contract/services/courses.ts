@@ -141,7 +141,7 @@ export const courseService = service('dwrElearningService', {
   addChapter: writes('addChap', 'staff', 'name subject:learningSubject', made),
   renameChapter: writes('editChap', 'staff', 'name chapter:chapter'),
   deleteChapter: writes('deleteChap', 'staff', 'chapter:chapter'),
-  publishChapter: writes('updChapPublish', 'staff', 'published chapter:chapter'),
+  publishChapter: writes('updChapPublish', 'staff', 'published:Y|N chapter:chapter'),
 
   topics: reads('getTopic', everybody, 'chapter:chapter', { topics: as<Topic[]>('topicList') }),
   addTopic: writes('addTopic', 'staff', 'name chapter:chapter', made),

@@ -15,7 +15,7 @@ export const enquiryService = service('dwrCoachingOVService', {
   addEnquiry: writes(
     'addEnq',
     'mnMnu_9',
-    'class:class $bid name phones mail address note level reminder $eovid source $otype',
+    'class:class $bid name phones mail address note:text100 level reminder $eovid source $otype',
   ),
   /** `class`: "0" for all. `state`: "O" for an open one. */
   enquiries: reads('getEnq', 'mnMnu_5', '$bid class $otype', {
@@ -24,6 +24,6 @@ export const enquiryService = service('dwrCoachingOVService', {
   remarks: reads('getEnqRmk', 'mnMnu_5', 'id:enquiry $otype', { remarks: 'schRes: text day' }),
   /** `change`: "1" saves the details, of which `changed` names the new ones; "2" closes the enquiry. */
   changeEnquiry: writes('updEnq', 'mnMnu_5', 'id:enquiry name phones address reminder change $otype changed?'),
-  addRemark: writes('addEnqRmk', 'mnMnu_5', 'id:enquiry text $otype'),
+  addRemark: writes('addEnqRmk', 'mnMnu_5', 'id:enquiry text:words50 $otype'),
 });
 export type Enquiry = RowOf<typeof enquiryService, 'enquiries', 'enquiries'>;

@@ -57,7 +57,7 @@ const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 /** An `examDraft` is one that the caller wrote and that is not published. */
 export const examService = service('dwrElearningService', {
   /** `state`: "D" drafts, "P" published; those that start in a month. */
-  exams: reads('getAsst', 'staff', '$bid state $eovid month $role $otype $oid', {
+  exams: reads('getAsst', 'staff', '$bid state:D|P $eovid month:day $role $otype $oid', {
     /** "Y": the caller writes exams. */
     writes: as<string>('xl'),
     /** "Y": the caller publishes exams; everybody publishes practices. */
@@ -71,12 +71,12 @@ export const examService = service('dwrElearningService', {
   copyExam: writes('copyAsmt', 'staff', 'exam:exam $eovid $otype'),
   deleteExam: writes('delAsst', 'staff', 'exam:examDraft'),
   /** `state`: "P" publishes it, "D" takes it back. */
-  publishExam: writes('updAsstStat', 'staff', 'state exam:exam'),
+  publishExam: writes('updAsstStat', 'staff', 'state:D|P exam:exam'),
   /** `state`: "P" publishes it too. */
-  announceExam: writes('asstNotify', 'staff', 'state text exam:exam $otype'),
-  publishResults: writes('updAsstRes', 'staff', 'flag exam:exam'),
-  allowRechecks: writes('updAsstRchk', 'staff', 'flag exam:exam'),
-  hideMarks: writes('updAsmtMrksFlg', 'staff', 'flag exam:examDraft $otype'),
+  announceExam: writes('asstNotify', 'staff', 'state:D|P text exam:exam $otype'),
+  publishResults: writes('updAsstRes', 'staff', 'flag:Y|N exam:exam'),
+  allowRechecks: writes('updAsstRchk', 'staff', 'flag:Y|N exam:exam'),
+  hideMarks: writes('updAsmtMrksFlg', 'staff', 'flag:Y|N exam:examDraft $otype'),
   about: writes('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
   /** The classes that the caller may add, and the pairs of class and subject that sit the exam. */
@@ -129,7 +129,7 @@ export const sittingService = service('dwrElearningService', {
   openPaper: writes(
     'getAsstQuesS',
     ['student', 'staff'],
-    'exam:exam $eovid classes? $bid $role $otype mode device? model?',
+    'exam:exam $eovid classes? $bid $role $otype mode:S|V device? model?',
     {
       sections: 'schRes: id name remark',
       questions: `subLst: ${satQuestions}`,
@@ -146,7 +146,7 @@ export const sittingService = service('dwrElearningService', {
   saveAnswer: writes(
     'saveAsstAns',
     'student',
-    'answer files review sheet:examAnswers question $otype $eovid given?',
+    'answer files review:Y|N sheet:examAnswers question $otype $eovid given?',
     { time: as<string>('xl') },
     { late: true },
   ),

@@ -54,7 +54,7 @@ export const counterService = service('dwrChatService', {
   addReceipt: writes(
     'createReceiptS',
     'mnMnu_16',
-    `${sheet} mode day details[] class waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
+    `${sheet} mode day:day details[] class waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
   ),
   deleteCharge: writes(
     'deleteUbTransaction',
@@ -97,7 +97,7 @@ export const accountService = service(
     book: writes(
       'addFees',
       'mnMnu_16',
-      'type mode day amount# note student:student place:batch classId phone first $bid $otype $eovid seen?',
+      'type:P|D|C mode day:day amount:paise note:text50 student:student place:batch classId phone first $bid $otype $eovid seen?',
       { dt: as<string>() },
     ),
     /** Newest first; a charge has no mode, and `receipt` is there as long as a payment can be cancelled. */
@@ -105,7 +105,7 @@ export const accountService = service(
       bookings: 'schRes: day type amount note? mode? receipt?',
     }),
     /** What came for a batch: in all, and between two days. */
-    collected: reads('getBtchTrans', 'mnMnu_23', 'place:batch $bid from to $otype', {
+    collected: reads('getBtchTrans', 'mnMnu_23', 'place:batch $bid from:day to:day $otype', {
       total: as<string>('xl'),
       days: 'schRes: day amount',
     }),

@@ -5,7 +5,7 @@ import { profile } from './people.ts';
 const list = { leaves: 'fcmBeanList: days=notDt reason=fmsg' } as const;
 export const leaveService = service('dwrFCMService', {
   leaves: reads('getStuLeave', 'student', '$eovid $otype', list),
-  addLeave: writes('addStuLeave', 'student', 'from to reason $bid $eovid $sid $otype'),
+  addLeave: writes('addStuLeave', 'student', 'from:day to:day reason:words200 $bid $eovid $sid $otype'),
 });
 /** The same of a student whose profile is open. */
 export const studentLeaveService = service('dwrChatService', {

@@ -14,8 +14,10 @@ export const meetingService = service('dwrCoachingOVService', {
   cycles: reads('retrieveCycleList', 'mnMnu_33_1', '$session $bid $hbid $otype', {
     cycles: 'schRes: record? id name open _ status',
   }),
-  addCycle: writes('createCycle', 'mnMnu_33_1', 'name kind $session $bid $otype', { id: as<number>('lastInsertId') }),
-  renameCycle: writes('updateCycle', 'mnMnu_33_1', 'name id:cycle $otype'),
+  addCycle: writes('createCycle', 'mnMnu_33_1', 'name:words50 kind $session $bid $otype', {
+    id: as<number>('lastInsertId'),
+  }),
+  renameCycle: writes('updateCycle', 'mnMnu_33_1', 'name:words50 id:cycle $otype'),
   deleteCycle: writes('deleteCycle', 'mnMnu_33_1', 'id:cycle $otype'),
   /** `what`: "E" switches `open`, "A" the status. */
   switchCycle: writes(

@@ -29,7 +29,7 @@ export const promotionService = service('dwrCommunityGroupService', {
   addContact: writes('addPromotionCtc', 'mShare', 'promotion:ownPromotion remark name phone mail', made),
   changeContact: writes('updPromotionCtc', 'mShare', 'remark name phone mail id:promotionContact changed?'),
   deleteContact: writes('delPromotionCtc', 'mShare', 'id:promotionContact'),
-  announce: writes('addPromotionNotify', 'mShare', 'promotion:ownPromotion text heading? reach? kind? $otype'),
+  announce: writes('addPromotionNotify', 'mShare', 'promotion:ownPromotion text:words500 heading? reach? kind? $otype'),
   addPictures: writes('addPromotionGal', 'mShare', 'promotion:ownPromotion files[]'),
   deletePicture: writes('delPromotionGal', 'mShare', 'file promotion:ownPromotion'),
 });

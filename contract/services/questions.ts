@@ -70,7 +70,7 @@ export const questionService = service('dwrElearningService', {
   saveAnswer: writes('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
   /** `item` is a question, an answer or a comment. */
   like: writes('addLikeDta', 'anyone', 'item:contribution $eovid kind? $name'),
-  closeQuestion: writes('updateQuesFlg', 'staff', 'closed question:question asker? $name'),
+  closeQuestion: writes('updateQuesFlg', 'staff', 'closed:Y|N question:question asker? $name'),
   /** `primary`: "0" when the question is no duplicate after all. */
   markDuplicate: writes('addDupQues', 'staff', 'primary text question:question $name'),
   deleteQuestion: writes('deleteQues', 'staff', 'question:question'),

@@ -113,7 +113,7 @@ export const testService = service(
     deleteRow: writes('deleteOMRAns', 'staff', 'row:testQuestion'),
 
     /** Times as "HH:mm:ss". `kind` "B". */
-    schedule: writes('addNAsse', 'staff', 'test:writtenTest batch:section day start end type kind', made),
+    schedule: writes('addNAsse', 'staff', 'test:writtenTest batch:section day:day start end type kind', made),
     unschedule: writes('deleteAssmt', 'staff', 'test:scheduledTest type'),
     /** `kind` "P" sets `stat`, "A" sets `rans`. */
     publishAnswers: writes('updateAsFlg', 'staff', 'value test:scheduledTest kind'),

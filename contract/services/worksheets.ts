@@ -20,11 +20,11 @@ export const worksheetService = service('dwrChatService', {
   daysOfGroup: reads('getWsDtls', 'staff', 'month year branch group:group', days),
   ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', days),
   /** `done`: of how many `students`; two headings; `stars`: how many are to be collected. */
-  worksheets: reads('getWrksht', 'anyone', 'day section:classGroup $ovid $role', {
+  worksheets: reads('getWrksht', 'anyone', 'day:day section:classGroup $ovid $role', {
     worksheets: 'schRes: students done code subject topic id stars deleted creator creatorId',
   }),
   /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
-  giveWorksheet: writes('addWrkshtHw', 'staff', 'section:classGroup day code subject topic stars'),
+  giveWorksheet: writes('addWrkshtHw', 'staff', 'section:classGroup day:day code subject:words50 topic:words50 stars'),
   /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
   standing: writes('getWrkshtStat', 'staff', 'id asked', { students: 'schRes: name _ rounds submitted submission?' }),
   colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),

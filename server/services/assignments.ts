@@ -72,7 +72,6 @@ serve(assignmentService, {
     };
   },
   reviewSubmission(caller, { state, rating, comment, submission }) {
-    if (!/^[YN]$/.test(state) || !/^[0-5]$/.test(rating) || comment.length > limits.text) return invalid;
     // There is nothing to review while an answer is expected.
     if (submission.state === 'N') return notAllowed;
     store.run(

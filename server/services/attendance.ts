@@ -143,7 +143,7 @@ serve(attendanceService, {
     const session = running(caller);
     if (!session) return noSession;
     const place = checkInPlace(caller);
-    if (!place || !/^[12]$/.test(direction)) return invalid;
+    if (!place) return invalid;
     const refusal = closed(session);
     if (refusal) return refusal;
     const time = checkIn(caller, session, place, direction === '1' ? 'came' : 'left');
@@ -186,7 +186,6 @@ const placeRow = ({ latitude, longitude, range, ...times }: NonNullable<ReturnTy
   range: text(range),
   ...times,
 });
-const isTime = (typed: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(typed);
 const isWithin = (typed: string, most: number) => typed.trim() !== '' && Math.abs(Number(typed)) <= most;
 
 serve(checkInService, {
@@ -197,7 +196,7 @@ serve(checkInService, {
   saveCheckInRules(caller, { latitude, longitude, range, starts, latest, ends }) {
     const isRight =
       isWithin(latitude, 90) && isWithin(longitude, 180) && Number.isInteger(range) && range >= 0 && range < 100_000;
-    if (!isRight || ![starts, latest, ends].every(isTime)) return invalid;
+    if (!isRight) return invalid;
     setCheckInPlace(caller, { latitude: Number(latitude), longitude: Number(longitude), range, starts, latest, ends });
     return {};
   },

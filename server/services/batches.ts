@@ -20,8 +20,6 @@ import { readName } from '../domain/names.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
-const isTime = (text: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
-
 type Sent = Record<'name' | 'starts' | 'ends' | 'until', string> & Record<'admissionFee' | 'monthlyFee', number>;
 /** Nothing when something can't be right. */
 function read({ name: typed, starts, ends, until, ...fees }: Sent): BatchDetails | undefined {
@@ -57,9 +55,8 @@ serve(batchService, {
   },
 
   addSlot(_, { weekday, subject, teacher, batch, starts, ends }) {
-    if (!/^[0-6]$/.test(weekday) || !isTime(starts) || (ends && !isTime(ends))) return invalid;
     if (subject.class !== batch.class) return invalid;
-    const slot = { weekday: Number(weekday), subject: subject.id, teacher: teacher.id, starts, ends };
+    const slot = { weekday: Number(weekday), subject: subject.id, teacher: teacher.id, starts, ends: ends ?? '' };
     return { id: addSlot(batch, slot) };
   },
   deleteSlot(_, { id: slot }) {

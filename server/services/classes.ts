@@ -7,7 +7,7 @@ import { coursesOf } from '../domain/batches.ts';
 import { subjectsOf } from '../domain/classes.ts';
 import { followFile } from '../domain/institutes.ts';
 import { classChanged } from '../domain/moves.ts';
-import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
+import { duplicate, isTaken, removeUnused } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
 import type { Kinds } from '../domain/records.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
@@ -31,11 +31,10 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
     ),
   }),
 
-  addClass(caller, { name: typed, level, session }) {
+  addClass(caller, { name, level, session }) {
     const { head, organisation } = caller;
-    const name = readName(typed);
     const position = masterClasses.findIndex(([value]) => value === level);
-    if (!name || position < 0) return invalid;
+    if (position < 0) return invalid;
     if (!session) return noSession;
     if (isTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
     const id = store.insert(
@@ -46,9 +45,7 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
     classChanged(caller, id);
     return { id };
   },
-  renameClass(caller, { name: typed, id: { id, academic_session } }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  renameClass(caller, { name, id: { id, academic_session } }) {
     if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
     store.run('update class set name = ? where id = ?', name, id);
     classChanged(caller, id);
@@ -56,17 +53,13 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
   },
   deleteClass: (caller, { id: { id } }) => remove(caller, 'class', id, id),
 
-  addSection(caller, { name: typed, id: of }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  addSection(caller, { name, id: of }) {
     if (isTaken('section', name, { branch: caller.branch, class: of.id })) return duplicate;
     const id = addSection(caller, of, name);
     classChanged(caller, of.id);
     return { id };
   },
-  renameSection(caller, { name: typed, id: section }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  renameSection(caller, { name, id: section }) {
     if (isTaken('section', name, { branch: caller.branch, class: section.class }, section.id)) return duplicate;
     store.run('update section set name = ? where id = ?', name, section.id);
     classChanged(caller, section.class);
@@ -75,17 +68,13 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
   deleteSection: (caller, { id: section }) => remove(caller, 'section', section.id, section.class),
 
   subjects: (_, { id: of }) => ({ subjects: subjectsOf(of) }),
-  addSubject({ head, organisation }, { name: typed, id: { id } }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  addSubject({ head, organisation }, { name, id: { id } }) {
     if (isTaken('subject', name, { class: id })) return duplicate;
     const ownId = store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name);
     followFile(organisation);
     return { id: ownId };
   },
-  renameSubject(_, { name: typed, id: subject }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  renameSubject(_, { name, id: subject }) {
     if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
     store.run('update subject set name = ? where id = ?', name, subject.id);
     return {};
@@ -96,10 +85,8 @@ serve(classService, classes);
 
 serve(courseService, {
   courses: caller => ({ key: String(caller.head), classes: coursesOf(caller) }),
-  addCourse(caller, { name: typed }) {
+  addCourse(caller, { name }) {
     const { head, organisation } = caller;
-    const name = readName(typed);
-    if (!name) return invalid;
     if (isTaken('class', name, { branch: head, academic_session: null })) return duplicate;
     const id = store.insert(
       `insert into class(branch, name, position)

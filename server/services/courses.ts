@@ -104,7 +104,6 @@ serve(courseService, {
   renameChapter: (_, { name, chapter }) => rename('chapter', chapter.id, name),
   deleteChapter: (_, { chapter }) => remove('chapter', chapter.id),
   publishChapter(_, { published, chapter }) {
-    if (!/^[YN]$/.test(published)) return invalid;
     store.run('update chapter set published = ? where id = ?', Number(published === 'Y'), chapter.id);
     return {};
   },

@@ -22,9 +22,8 @@ function read(sent: { name: string; phones: string; address: string; reminder: s
 serve(enquiryService, {
   addEnquiry(caller, { class: of, note, level, source, ...sent }) {
     const asking = read(sent);
-    if (!asking || !Object.hasOwn(levels, level) || !Object.hasOwn(sources, source) || note.length > 100)
-      return invalid;
-    addEnquiry(caller, of, { ...asking, level, source, note: note.trim() });
+    if (!asking || !Object.hasOwn(levels, level) || !Object.hasOwn(sources, source)) return invalid;
+    addEnquiry(caller, of, { ...asking, level, source, note });
     return {};
   },
   enquiries: (caller, { class: of }) => ({
@@ -51,9 +50,7 @@ serve(enquiryService, {
     return {};
   },
   addRemark(caller, { id: enquiry, text }) {
-    const remark = text.trim();
-    if (!remark || remark.length > 50) return invalid;
-    addRemark(caller, enquiry, remark);
+    addRemark(caller, enquiry, text);
     return {};
   },
 });

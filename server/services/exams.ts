@@ -73,8 +73,7 @@ function sectionFields({ name: typed, remark: below, total }: Record<'name' | 'r
 }
 
 /** What only those may switch who publish the exam. */
-function set(caller: Caller, exam: Exam, value: string, column: 'results' | 'rechecks') {
-  if (!isFlag(value)) return invalid;
+function set(caller: Caller, exam: Exam, value: 'Y' | 'N', column: 'results' | 'rechecks') {
   if (!publishes(caller, exam) || exam.state !== 'P') return notAllowed;
   changeExam(exam, { [column]: Number(value === 'Y') });
   return {};
@@ -82,7 +81,6 @@ function set(caller: Caller, exam: Exam, value: string, column: 'results' | 'rec
 
 serve(examService, {
   exams(caller, { state, month }) {
-    if (!/^[DP]$/.test(state) || !isDay(month)) return invalid;
     const found = examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {
       state,
       ...monthFrom(month),
@@ -117,7 +115,6 @@ serve(examService, {
     return {};
   },
   publishExam(caller, { state, exam }) {
-    if (!/^[DP]$/.test(state)) return invalid;
     if (!publishes(caller, exam)) return notAllowed;
     if (state === 'P') publish(exam);
     else changeExam(exam, { state: 'D' });
@@ -125,7 +122,7 @@ serve(examService, {
   },
   announceExam(caller, { state, text: typed, exam }) {
     const text = typed.trim();
-    if (!/^[DP]$/.test(state) || !text || text.length > limits.message) return invalid;
+    if (!text || text.length > limits.message) return invalid;
     if (state === 'P' ? !publishes(caller, exam) : exam.state !== 'P') return notAllowed;
     if (state === 'P') publish(exam);
     tellStudents(caller, exam, text);
@@ -134,7 +131,6 @@ serve(examService, {
   publishResults: (caller, { flag: value, exam }) => set(caller, exam, value, 'results'),
   allowRechecks: (caller, { flag: value, exam }) => set(caller, exam, value, 'rechecks'),
   hideMarks(_, { flag: value, exam }) {
-    if (!isFlag(value)) return invalid;
     changeExam(exam, { marks_hidden: Number(value === 'Y') });
     return {};
   },

@@ -118,8 +118,7 @@ serve(counterService, {
 
   addReceipt(caller, { student, paid, lines, mode, day, details, payable }) {
     const amount = paise(paid);
-    if (amount === undefined || !isPayMode(mode) || !isDay(day) || details.some(text => text.length > 50))
-      return invalid;
+    if (amount === undefined || !isPayMode(mode) || details.some(text => text.length > 50)) return invalid;
     const wrongDay = refusalOfDay(caller, day);
     if (wrongDay) return wrongDay;
     const charges = openCharges(student.id).filter(charge => lines.includes(keyOf(charge)));
@@ -194,9 +193,9 @@ serve(duesService, {
 });
 
 serve(accountService, {
-  book(caller, { type, mode, day, amount: sent, note: written, student, place: batch, seen }) {
-    const [amount, note, section] = [paise(String(sent)), written.trim(), batch.id];
-    if (!amount || !isPayMode(mode) || !isDay(day) || note.length > 50) return invalid;
+  book(caller, { type, mode, day, amount, note, student, place: batch, seen }) {
+    const section = batch.id;
+    if (!isPayMode(mode)) return invalid;
     const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
     if (refusal) return refusal;
     if (type === 'P') {
@@ -204,8 +203,7 @@ serve(accountService, {
       receive(student.id, { mode, amount, day, charges, note, batch: section, author: caller.account });
       tellOfReceipt(student.id, amount);
     } else if (type === 'D') charge(student.id, { name: 'Fee', about: note, day, amount, section });
-    else if (type === 'C') charge(student.id, { name: 'Discount', about: note, day, amount: -amount, section });
-    else return invalid;
+    else charge(student.id, { name: 'Discount', about: note, day, amount: -amount, section });
     if (type !== 'P') refreshHome(student.id);
     return { dt: rupees(balanceOf(student.id)) };
   },
@@ -218,7 +216,6 @@ serve(accountService, {
     })),
   }),
   collected(_, { place: batch, from, to }) {
-    if (!isDay(from) || !isDay(to)) return invalid;
     return {
       total: rupees(totalFor(batch)),
       days: collectedFor(batch, from, to).map(({ day, amount }) => ({ day, amount: rupees(amount) })),

@@ -1,5 +1,4 @@
 /** Applications for leave. */
-import { isDay } from '../../contract/dates.ts';
 import { leaveService, studentLeaveService } from '../../contract/services/leave.ts';
 import { apply, leavesOf } from '../domain/leave.ts';
 import { invalid, serve } from '../remoting.ts';
@@ -10,9 +9,8 @@ const list = (account: number) => ({
 
 serve(leaveService, {
   leaves: ({ account }) => list(account),
-  addLeave(caller, { from: starts, to: ends, reason: typed }) {
-    const reason = typed.trim();
-    if (!isDay(starts) || !isDay(ends) || starts > ends || !reason || reason.length > 200) return invalid;
+  addLeave(caller, { from: starts, to: ends, reason }) {
+    if (starts > ends) return invalid;
     return apply(caller, { starts, ends, reason }) ?? {};
   },
 });

@@ -1,7 +1,7 @@
 /** The ledger's service: days, amounts and codes are checked here. */
 import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
-import { paise, rupees } from '../../contract/money.ts';
+import { rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import {
@@ -23,7 +23,6 @@ const booked = ({ note, amount }: Booking) => ({
   errorCode: 2000,
   freason: `"${note}" was booked already with Rs. ${rupees(amount)}. If that is wrong, cancel it in the ledger.`,
 });
-const isType = (type: string) => type === 'C' || type === 'D';
 
 serve(ledgerService, {
   totals: (caller, query) => ({
@@ -55,15 +54,13 @@ serve(ledgerService, {
     return {};
   },
 
-  addBooking(caller, { mode, day, amount: typed, note, type, entry }) {
-    const amount = paise(typed);
-    if (!isPayMode(mode) || !isDay(day) || !isType(type) || !amount || note.length > 50) return invalid;
-    if (entry.length > 40) return invalid;
+  addBooking(caller, { mode, day, amount, note, type, entry = '' }) {
+    if (!isPayMode(mode)) return invalid;
     const before = entry && bookedAs(caller, entry);
     if (before) return booked(before);
     const refusal = refusalOfDay(caller, day);
     if (refusal) return refusal;
-    book(caller, { type, day, mode, amount, note: note.trim(), entry });
+    book(caller, { type, day, mode, amount, note, entry });
     return {};
   },
 

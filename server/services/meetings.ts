@@ -2,7 +2,7 @@
 import type { Row } from '../../contract/service.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
 import { chooseAreas, chosenAreas, isOtherOpen, isPublished } from '../domain/meetings.ts';
-import { duplicate, isTaken, readName, removeUnused } from '../domain/names.ts';
+import { duplicate, isTaken, removeUnused } from '../domain/names.ts';
 import { tellReports } from '../domain/ratings.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -37,18 +37,14 @@ serve(meetingService, {
       session?.id,
     ),
   }),
-  addCycle({ branch }, { name: typed, session }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  addCycle({ branch }, { name, session }) {
     if (!session) return noSession;
     if (isTaken('cycle', name, { branch, academic_session: session.id })) return duplicate;
     return {
       id: store.insert('insert into cycle(branch, academic_session, name) values (?, ?, ?)', branch, session.id, name),
     };
   },
-  renameCycle({ branch }, { name: typed, id: { id, academic_session } }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  renameCycle({ branch }, { name, id: { id, academic_session } }) {
     if (isTaken('cycle', name, { branch, academic_session }, id)) return duplicate;
     store.run('update cycle set name = ? where id = ?', name, id);
     return {};

@@ -101,7 +101,6 @@ serve(promotionService, {
   },
 
   announce(caller, { promotion, text }) {
-    if (!isText(text, 500)) return invalid;
     tellOf(caller, promotion, text.trim());
     return {};
   },

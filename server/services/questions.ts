@@ -99,7 +99,6 @@ serve(questionService, {
   },
 
   closeQuestion(caller, { closed, question }) {
-    if (!/^[YN]$/.test(closed)) return invalid;
     const [time, by] = closed === 'Y' ? [now(), caller.name] : [null, null];
     store.run('update question set closed = ?, closed_by = ? where id = ?', time, by, question.id);
     return {};

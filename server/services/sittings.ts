@@ -64,7 +64,6 @@ serve(sittingService, {
     return { exams: found.map(exam => givenExam(caller, exam)), time: clock() };
   },
   openPaper(caller, { exam, mode, device, model }) {
-    if (!/^[SV]$/.test(mode)) return invalid;
     const reply = { sections: sectionsOf(exam), time: clock(), name: caller.name };
     if (!caller.student) return { ...reply, questions: paperFor(exam, undefined, undefined, false) };
     if (mode === 'V') {
@@ -80,7 +79,7 @@ serve(sittingService, {
   saveAnswer(caller, { answer, files: list, review, sheet, question: id, given }) {
     const question = questionIn({ id: sheet.exam }, id);
     const files = ownFiles(caller, list, limits.files);
-    if (!question || files === undefined || !/^[YN]$/.test(review) || !/^\d*$/.test(given)) return invalid;
+    if (!question || files === undefined || !/^\d*$/.test(given)) return invalid;
     const isGood =
       question.type === 'O'
         ? !files && /^\d*$/.test(answer) && Number(answer) < readOptions(question.options).length

@@ -1,5 +1,3 @@
-/** The service of coaching institutes' tests: what is typed, scheduled and chosen is checked here. */
-import { isDay } from '../../contract/dates.ts';
 import { limits, noChoice, noOption, testService } from '../../contract/services/tests.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withChanges } from '../domain/changes.ts';
@@ -165,7 +163,7 @@ serve(testService, {
     const [starts, ends] = [start, end].map(time => Date.parse(`${day}T${time}+05:30`)) as [number, number];
     const isTime = [start, end].every(time => /^([01]\d|2[0-3]):[0-5]\d:00$/.test(time));
     const isStudied = subjectsOfClass(caller, batch.class).some(({ subId }) => subId === test.learning_subject);
-    if (!isDay(day) || !isTime || !isStudied || day < today() || starts >= ends) return invalid;
+    if (!isTime || !isStudied || day < today() || starts >= ends) return invalid;
     if (ends <= now()) return refuse('It would be over already.');
     if (!questionsOf(test).length) return refuse('It has no questions yet.');
     if (store.one('select 1 from test where master = ? and section = ?', test.id, batch.id))

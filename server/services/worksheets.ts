@@ -1,10 +1,7 @@
-/** Worksheet homework, for those who teach a class and those who learn in it. */
-import { isDay } from '../../contract/dates.ts';
 import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf, type Group, isPrimary, placeIdOf, studentsOf } from '../domain/chat.ts';
 import { today } from '../domain/clock.ts';
-import { readName } from '../domain/names.ts';
 import {
   daysWith,
   give,
@@ -30,7 +27,6 @@ serve(worksheetService, {
   ownDays: (caller, month) => days(caller, ownGroup(caller), month),
 
   worksheets(caller, { day, section: group }) {
-    if (!isDay(day)) return invalid;
     const students = studentsOf(group);
     return {
       worksheets: worksheetsOn(caller, group, students, day).map(
@@ -48,10 +44,10 @@ serve(worksheetService, {
     };
   },
 
-  giveWorksheet(caller, { section: group, day, code, stars: wanted, ...heading }) {
+  giveWorksheet(caller, { section: group, day, code, subject, topic, stars: wanted }) {
     if (group.kind !== 'S' || group.type !== 'S' || !isPrimary(group)) return notAllowed;
-    const [subject, topic, stars] = [readName(heading.subject), readName(heading.topic), Number(wanted)];
-    if (!isDay(day) || !/^[\w-]{1,50}$/.test(code) || !subject || !topic) return invalid;
+    const stars = Number(wanted);
+    if (!/^[\w-]{1,50}$/.test(code)) return invalid;
     if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;
     if (day < today()) return { errorCode: 2000, freason: 'This day is over' };
     if (day > (lastDayOf(group) ?? '')) return { errorCode: 2000, freason: 'The session ends before that day' };

@@ -1,0 +1,18 @@
+/** Reads values by the kinds that the method tables name. Answers nothing for what no page of ours sends. */
+import { isDay } from '../contract/dates.ts';
+import { paise } from '../contract/money.ts';
+import { readName } from './domain/names.ts';
+
+const readers: Record<string, (text: string) => unknown> = {
+  day: text => (isDay(text) ? text : undefined),
+  time: text => (/^([01]\d|2[0-3]):[0-5]\d$/.test(text) ? text : undefined),
+  // Nobody pays nothing.
+  paise: text => paise(text) || undefined,
+};
+export function readValue(kind: string, text: string): unknown {
+  if (kind.includes('|')) return kind.split('|').includes(text) ? text : undefined;
+  const [, shape, longest] = /^(words|text)(\d+)$/.exec(kind) ?? [];
+  if (shape === 'words') return readName(text, Number(longest));
+  if (shape === 'text') return text.trim().length <= Number(longest) ? text.trim() : undefined;
+  return readers[kind]!(text);
+}
