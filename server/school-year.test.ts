@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
+import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';
 import { courseService } from '../contract/services/courses.ts';
@@ -72,6 +73,37 @@ test('on the first day of a year classes learn what they did, and the groups of 
   assert.equal(new Set(groups).size, groups.length);
   assert.ok(groups.indexOf('7 B') < groups.indexOf(`7 B (${running.name})`));
   assert.deepEqual((await groupsOf(ravi())).slice(1), [`7 B (${running.name})`]);
+});
+
+test('who was admitted for the next year has a class on its first day, and attendance is taken there', async () => {
+  const year = Number(today().slice(0, 4));
+  const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
+  const sessions = ella().service(sessionService);
+  const span = (name: string, of: number) => ({ name, starts: `${of}-01-01`, ends: `${of}-12-31` });
+  const { id: first } = await sessions.addSession({ ...span('A', year), copy: 'NA' });
+  await ella().service(classService).addClass({ name: 'One', level: 2 });
+  const { id: next } = await sessions.addSession({ ...span('B', year + 1), copy: String(first) });
+  const [place] = (await ella(String(next)).service(placeService).places({ list: '1' })).places;
+  await ella(String(next))
+    .service(peopleService)
+    .admitStudent({
+      ...{ first: 'Asim', last: 'Das', phones: '9000000021', gender: 'M', birth: '2018-05-04', fee: 'N' },
+      ...{ admissionId: '1', place: place!.id, classId: place!.classId, day: '', mother: '', father: '' },
+      ...{ address: '', mail: '' },
+    });
+  const asim = () => actAs('9000000021');
+  const sheet = async () => {
+    const { xg: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;
+    return ella().service(attendanceService).classSheet({ group, branch: '', type: 'S' });
+  };
+  setClock(Date.parse(`${year}-12-31T23:59:00+05:30`));
+  assert.deepEqual([asim().account.cname, (await sheet()).people], [null, []]);
+  setClock(Date.parse(`${year + 1}-01-01T00:01:00+05:30`));
+  assert.deepEqual([asim().account.cname, await groupsOf(asim())], ['One', ['One']]);
+  assert.deepEqual(
+    (await sheet()).people.map(({ name }) => name),
+    ['Asim Das'],
+  );
 });
 
 test('the first section of a class keeps its students, its talk and its group', async () => {
