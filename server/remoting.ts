@@ -27,6 +27,7 @@ import { type Caller, callerOf, callerWith } from './domain/accounts.ts';
 import { longestReply } from './domain/budget.ts';
 import { removeUnused } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
+import { invalid, noSession, notAllowed, notFound } from './domain/refusals.ts';
 import { answerOnce } from './domain/replies.ts';
 import { hearFrom } from './domain/seats.ts';
 import { randomKey } from './domain/secrets.ts';
@@ -50,14 +51,8 @@ export const codeNotSent = 'The password could not be sent. Please try again lat
 class NotOpen extends Refused {
   readonly name = notOpen;
 }
-/** The caller's right is missing. */
-export const notAllowed = { errorCode: 1001 };
-/** Nobody learns whether it was deleted or never theirs. */
-const notFound = { ...notAllowed, freason: 'This is not there any more. Please open the list again.' };
-/** A value that no page of ours sends. */
-export const invalid = { errorCode: 1002 };
-/** What belongs to an academic session is asked for before there is one. */
-export const noSession = { errorCode: 2000, freason: 'Add a session first' };
+
+export { invalid, noSession, notAllowed };
 /** Yes and no, as the wire has them. */
 export const flag = (value: unknown) => (value ? 'Y' : 'N');
 

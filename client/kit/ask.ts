@@ -1,6 +1,6 @@
 /** One call from a screen: what the person sees meanwhile and afterwards. */
 import { html } from 'lit-html';
-import { onlyReads, Refused, withOptions } from '../remote/client.ts';
+import { onlyReads, Refused, saves, withOptions } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { drawn, mount, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
@@ -10,7 +10,7 @@ export interface AskOptions {
   done?: string;
   /** Nothing is said about a failure. */
   quiet?: boolean;
-  /** The page takes no taps until the answer is there. */
+  /** The page takes no taps until the answer is there: the rule for whatever saves something. */
   cover?: boolean;
   /** Instead of a message for one code; the reply comes with it. */
   codes?: Record<number, (reply: Record<string, unknown>) => void>;
@@ -58,10 +58,11 @@ const patience = 5000;
 
 /** The reply of a call, or nothing: then the person has been told why. */
 export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
-  if (options.cover) busy.calls++;
-  if (options.cover && !onlyReads(call)) saving.add(call);
+  const { cover = saves(call) && !options.quiet } = options;
+  if (cover) busy.calls++;
+  if (cover && !onlyReads(call)) saving.add(call);
   try {
-    const reply = await (options.cover && onlyReads(call) ? orGivenUp(call) : call);
+    const reply = await (cover && onlyReads(call) ? orGivenUp(call) : call);
     if (options.done) say(options.done, 'good');
     return reply;
   } catch (error) {
@@ -69,7 +70,7 @@ export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promis
     await options.failed?.();
     return undefined;
   } finally {
-    if (options.cover) busy.calls--;
+    if (cover) busy.calls--;
     saving.delete(call);
   }
 }

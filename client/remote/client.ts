@@ -33,9 +33,12 @@ export function withOptions<T>(options: CallOptions, make: () => T): T {
   }
 }
 
-const reading = new WeakSet<Promise<unknown>>();
+/** Calls by whether they only read. */
+const sent = new WeakMap<Promise<unknown>, boolean>();
 /** Whether a call only reads: then nobody has to wait for its reply. */
-export const onlyReads = (call: Promise<unknown>) => reading.has(call);
+export const onlyReads = (call: Promise<unknown>) => sent.get(call) === true;
+/** Whether it is a call that saves something: the page waits for its end. */
+export const saves = (call: Promise<unknown>) => sent.get(call) === false;
 
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M>(
@@ -63,7 +66,7 @@ export function connect<M>(
     const send = run(method);
     return (args?: Record<string, unknown>) => {
       const call = send(args);
-      if (repeats(method)) reading.add(call);
+      sent.set(call, repeats(method));
       return call;
     };
   };

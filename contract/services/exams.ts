@@ -118,7 +118,7 @@ export const examService = service('dwrElearningService', {
   deleteQuestion: writes('deAsstQues', 'staff', 'question:examQuestion $otype'),
 });
 
-/** Sitting an exam, and checking what was answered. `xl` is the server's time, where nothing else is said. */
+/** Sitting an exam, and checking what was answered. `time` is the server's, where nothing else is said. */
 export const sittingService = service('dwrElearningService', {
   /** `kind`: "A" those that are not over, "I" those of a month ("-1" all) that are. */
   givenExams: reads('getAsstS', 'student', '$cid $bid $eovid kind month $otype', {

@@ -61,7 +61,6 @@ export const counterService = service('dwrChatService', {
     'mnMnu_16',
     'id:charge student:student amount type name $bid $otype $eovid',
   ),
-  banks: reads('getBank', 'staff', '', { banks: 'schRes: name' }),
   feeKinds: reads('retrieveFeeComponentList', 'mnMnu_16', '$hbid', {
     kinds: 'feeComponentList: key=xco name=componentName id=componentId',
   }),
@@ -98,7 +97,7 @@ export const accountService = service(
       'addFees',
       'mnMnu_16',
       'type:P|D|C mode day:day amount:paise note:text50 student:student place:batch classId phone first $bid $otype $eovid seen?',
-      { dt: as<string>() },
+      { owed: as<string>('dt') },
     ),
     /** Newest first; a charge has no mode, and `receipt` is there as long as a payment can be cancelled. */
     bookings: reads('getUnbldTrans', 'mnMnu_16', 'student:student $bid $otype', {

@@ -1,4 +1,5 @@
 /** Who has which assignments: staff their own, those who run the courses all of the branch, students what they got. */
+
 import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/services/assignments.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -7,6 +8,7 @@ import { indianTime, now, wireTime } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { type Place, placesOf } from './places.ts';
+import { refuse } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
 const nameOf = (person: string) =>
@@ -58,7 +60,7 @@ export type Assignment = StoredAssignment;
 /** A teacher may have deleted what is still open elsewhere. */
 function gone(table: 'assignment' | 'submission', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
-  return { errorCode: 2000, freason: 'This assignment was deleted meanwhile.' };
+  return refuse('This assignment was deleted meanwhile.');
 }
 const assignmentById = (caller: Caller, id: number | string | undefined): Assignment | undefined =>
   all(caller, 't.id = :id', { id: id ?? null })[0];

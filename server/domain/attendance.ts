@@ -2,6 +2,7 @@
  * Attendance of today. Whatever sheet a save comes from, it writes one letter for each person and leaves all other days
  * as they are; who became absent by it, or is no longer, hears of that once.
  */
+
 import { newYearsDay, placeIn, positionOf, withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -10,6 +11,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { dayFormat, now, today, wireTime } from './clock.ts';
 import { addFeedItem } from './feed.ts';
+import { refuse } from './refusals.ts';
 
 /** Where the days of people are kept, and the place of today in them. */
 interface Register {
@@ -55,7 +57,7 @@ const whatNext = ' The next one begins once students are promoted into it.';
 /** Why nothing can be taken today. */
 export const closed = ({ name, starts, ends }: AcademicSession): Refusal | undefined =>
   today() < starts || today() > ends
-    ? { errorCode: 2000, freason: `Today is not a day of the session ${name}.${today() > ends ? whatNext : ''}` }
+    ? refuse(`Today is not a day of the session ${name}.${today() > ends ? whatNext : ''}`)
     : undefined;
 
 const nameOf = (first: string | null, last: string | null, phone: string) =>

@@ -5,7 +5,7 @@ import type { Caller } from './accounts.ts';
 import type { Class } from './classes.ts';
 import { today } from './clock.ts';
 import { classChanged } from './moves.ts';
-import { duplicate, isTaken } from './names.ts';
+import { duplicate, fullName, isTaken } from './names.ts';
 import { addSection } from './places.ts';
 import { running } from './timetable.ts';
 
@@ -76,7 +76,7 @@ export const teacherOf = ({ branch }: Caller, id: string) =>
 /** Those who have left stay with the lessons that still name them. */
 export const teachersOf = ({ branch }: Caller, { id }: Class) =>
   store.all<Row<'id name'>>(
-    `select * from (select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
+    `select * from (select a.id, ${fullName} name
      from account a join person p on p.id = a.person
      where (${teaches}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = ?)) t
      order by lower(name), id`,

@@ -17,6 +17,7 @@ import type {
 } from '../../contract/services/courses.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { fullName } from './names.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export const managesCourses = (caller: Caller) => holds(caller, 'mLMS');
@@ -127,7 +128,6 @@ const inSubject = (kind: string, which = '') =>
     where c.learning_subject = s.id and c.removed = 0 ${which})`;
 const inChapter = (kind: string) => `(select count(*) from material m where ${live} and m.kind = '${kind}')`;
 const keyOf = (kind: string, id: number | null) => (id === null ? null : opaque(kind, id));
-const fullName = "trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, ''))";
 
 /** Names as one text; a comma within a name divides nothing. */
 const listed = (names: string | null) => (JSON.parse(names ?? '[]') as string[]).map(escapeName).join(',');

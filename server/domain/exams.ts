@@ -2,6 +2,7 @@
  * Who has which exams. Staff see those that they wrote and those about subjects that they write, whoever manages the
  * courses all of the branch; students the published ones that they sit.
  */
+
 import { escapeName } from '../../contract/attachments.ts';
 import type { ExamRow } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
@@ -10,6 +11,7 @@ import { sessionOf } from './classes.ts';
 import { indianTime, now, wireTime } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
+import { fullName } from './names.ts';
 import { placesOf } from './places.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -189,7 +191,7 @@ export interface Candidate {
 /** The branch's students of a class, and who of them sits a part of an exam. */
 export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, of: number, part: number) =>
   store.all<Candidate>(
-    `select * from (select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id admission,
+    `select * from (select a.id, ${fullName} name, d.admission_id admission,
        coalesce(cast(e.section as text), 'c' || e.class) section,
        exists (select 1 from exam_student where part = ? and account = a.id) chosen
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person

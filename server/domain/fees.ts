@@ -2,14 +2,15 @@
  * The account of a student: charges raise what is owed, credits and receipts lower it. Balances are never stored: every
  * figure follows from the charges and receipts alone.
  */
+
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
+import { fullName } from './names.ts';
 import { newestBatchOf } from './places.ts';
 
 /** How lists call a person `p`: many have a number before they have given a name. */
-export const nameOrNumber =
-  "coalesce(nullif(trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')), ''), p.phone)";
+export const nameOrNumber = `coalesce(nullif(${fullName}, ''), p.phone)`;
 
 /** What an account owes, as a part of a query over a table with the column `account`. */
 export const owed = (table: string) => `

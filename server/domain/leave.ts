@@ -1,8 +1,10 @@
 /** Leave that students apply for: the sheets of their classes show it. */
+
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
+import { refuse } from './refusals.ts';
 
 const longDay = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' });
 
@@ -31,7 +33,7 @@ function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | 
   const [own] = sessions;
   if (!own || sessions.some(session => session.starts <= starts && ends <= session.ends)) return undefined;
   const [from, to] = [own.starts, own.ends].map(day => longDay.format(new Date(day)));
-  return { errorCode: 2000, freason: `Leave lies within the session, from ${from} to ${to}` };
+  return refuse(`Leave lies within the session, from ${from} to ${to}`);
 }
 
 /** Answers why it could not be. */

@@ -1,4 +1,5 @@
 /** The ledger of a branch. A booking is never changed: it is cancelled, and stays to be seen. */
+
 import { firstMoneyDay, moneyDayProblem } from '../../contract/money.ts';
 import type { PageRequest } from '../../contract/pages.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -6,6 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 import { pageOf } from './pages.ts';
+import { refuse } from './refusals.ts';
 
 export interface LedgerQuery {
   type: string;
@@ -57,7 +59,7 @@ export const bookingOf = ({ branch }: Caller, id: string) =>
 export function refusalOfDay({ head }: Pick<Caller, 'head'>, day: string): Refusal | undefined {
   const sessions = store.all<{ starts: string }>('select starts from academic_session where branch = ?', head);
   const freason = moneyDayProblem(day, firstMoneyDay(sessions, today()), today());
-  return freason ? { errorCode: 2000, freason } : undefined;
+  return freason ? refuse(freason) : undefined;
 }
 
 export const book = (

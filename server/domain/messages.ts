@@ -2,16 +2,17 @@
  * SMS and mail from a branch to people. An SMS goes to each number once, is paid from the branch's balance and stands in
  * its track; it reaches everybody whom it is for, or is refused as a whole.
  */
+
 import type { Refusal } from '../../contract/service.ts';
 import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 import { sendOut } from './outbox.ts';
+import { refuse } from './refusals.ts';
 
 const nobody = { errorCode: 21 };
 const noneLeft = { errorCode: 163 };
 /** A screen shows the reason as it is written here. */
-const because = (freason: string) => ({ errorCode: 2000, freason });
 
 interface Letter {
   numbers: Iterable<string>;
@@ -31,7 +32,7 @@ export function sendEach(branch: number, letters: readonly Letter[]): Refusal | 
   return store.transaction(() => {
     let { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
     if (left <= 0) return noneLeft;
-    if (left < count) return because(`You have ${left} SMS Left, and this one goes to ${count} numbers`);
+    if (left < count) return refuse(`You have ${left} SMS Left, and this one goes to ${count} numbers`);
     store.run('update branch set sms_left = ? where id = ?', left - count, branch);
     for (const { wanted, text } of all) {
       left -= wanted.length;

@@ -1,6 +1,8 @@
 /** Things that an office names: classes, folders and the like. No two beside each other bear the same name. */
 import { store } from '../store/store.ts';
 
+/** The name of the person that a statement calls p. */
+export const fullName = "trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, ''))";
 export const duplicate = { errorCode: 6001 };
 const inUse = { errorCode: 28 };
 

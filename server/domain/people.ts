@@ -10,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
 import { letBegin, tellMoved } from './moves.ts';
-import { duplicate } from './names.ts';
+import { duplicate, fullName } from './names.ts';
 import { sendOut } from './outbox.ts';
 import type { Place } from './places.ts';
 import { reveal } from './secrets.ts';
@@ -268,7 +268,7 @@ export interface Listed {
   address: string | null;
 }
 const listed = (active = 'a.active') => `
-  select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, p.phone, d.other,
+  select a.id, ${fullName} name, p.phone, d.other,
     d.mail, ${active} active, a.photo, d.mother, d.father, d.address
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
 

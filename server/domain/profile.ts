@@ -1,10 +1,12 @@
 /** Finding people of a branch, and what is known of one student. */
+
 import { searchLimit } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now } from './clock.ts';
 import { nameOrNumber } from './fees.ts';
+import { fullName } from './names.ts';
 import type { Member } from './people.ts';
 
 export interface Known {
@@ -61,7 +63,7 @@ export interface Profile {
 }
 export const profileOf = ({ id }: { id: number }) =>
   store.one<Profile>(
-    `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, p.phone, d.other, d.mail, a.photo,
+    `select ${fullName} name, p.phone, d.other, d.mail, a.photo,
        d.gender, d.birth, d.mother, d.father, d.address, d.blood_group bloodGroup, d.admission_id admissionId
      from account a join person p on p.id = a.person left join details d on d.account = a.id where a.id = ?`,
     id,

@@ -2,6 +2,7 @@
  * Students sit an exam: each has one sheet, on one device at a time. What was answered in time counts, also when it
  * arrives later; every version is kept. Options are marked by themselves, all else by a teacher.
  */
+
 import { readList, toList } from '../../contract/attachments.ts';
 import { examCodes, type GivenExam } from '../../contract/services/exams.ts';
 import { settings } from '../settings.ts';
@@ -10,6 +11,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
 import { balanceOf, isHeld } from './fees.ts';
+import { fullName } from './names.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
 import { hasSeats, leaveSeats, type Moment, momentOf, type Part, takeSeat } from './seats.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
@@ -238,7 +240,7 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
 /** Who sits an exam, by section and name, with the label of their class. */
 export const sitters = ({ id }: Exam) =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
-    `select a.id, trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name, d.admission_id admission,
+    `select a.id, ${fullName} name, d.admission_id admission,
        coalesce(cast(s.id as text), 'c' || c.id) section, c.name || coalesce(' - ' || s.name, '') place
      from exam_part x join exam_sitter t on t.part = x.id join account a on a.id = t.account
        join person p on p.id = a.person join class c on c.id = x.class left join details d on d.account = a.id
@@ -246,7 +248,7 @@ export const sitters = ({ id }: Exam) =>
          order by id desc limit 1)
      where x.exam = ? and x.id = (
        select min(y.id) from exam_part y join exam_sitter o on o.part = y.id where y.exam = x.exam and o.account = a.id)
-     order by c.position, c.id, s.name, lower(trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, ''))), a.id`,
+     order by c.position, c.id, s.name, lower(${fullName}), a.id`,
     id,
   );
 

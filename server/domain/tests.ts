@@ -2,6 +2,7 @@
  * Tests of subjects and their scheduled copies. Staff have those of the subjects that they write; students those of
  * their batches, each with one sheet, and the right answers once nothing can be changed any more.
  */
+
 import {
   type BatchTest,
   type Choices,
@@ -18,6 +19,7 @@ import { studentsIn } from './assignments.ts';
 import { now, wireTime } from './clock.ts';
 import { attended, subjectFor, valuesOf } from './courses.ts';
 import { placeOf } from './places.ts';
+import { refuse } from './refusals.ts';
 import { type Moment, momentOf, type Part, takeSeat } from './seats.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -59,7 +61,7 @@ const testById = (caller: Caller, id: number | string | undefined) =>
 /** A colleague may have deleted what is still open elsewhere. */
 function gone(table: 'test' | 'test_question', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
-  return { errorCode: 2000, freason: `This ${table === 'test' ? 'test' : 'question'} was deleted meanwhile.` };
+  return refuse(`This ${table === 'test' ? 'test' : 'question'} was deleted meanwhile.`);
 }
 export function testByKey(caller: Caller, key: string) {
   const id = reveal('test', key);

@@ -1,4 +1,5 @@
 /** Worksheets as homework: which a class has, who has handed them in, and what came of it. */
+
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -6,6 +7,7 @@ import { classGroupOf, type Group, notifyGroup, placeIdOf, pupilsOf, studentsOf 
 import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 import { addFeedItem } from './feed.ts';
+import { refuse } from './refusals.ts';
 
 export interface Worksheet {
   id: number;
@@ -61,7 +63,7 @@ const isGiven = (sheet: Pick<Worksheet, 'class' | 'section' | 'day' | 'code'>) =
     'select 1 from worksheet where class = ? and section is ? and day = ? and code = ? and deleted = 0',
     ...[sheet.class, sheet.section, sheet.day, sheet.code],
   );
-const given: Refusal = { errorCode: 2000, freason: 'The class already has this worksheet on that day' };
+const given: Refusal = refuse('The class already has this worksheet on that day');
 
 export function give(
   caller: Caller,
@@ -125,7 +127,7 @@ export function submit(
      values (@worksheet, @account, @rounds, @stars, @picture, @time) on conflict do nothing`,
     { worksheet: id, account, ...work, time: now() },
   );
-  return added ? {} : { errorCode: 2000, freason: 'This worksheet was handed in already' };
+  return added ? {} : refuse('This worksheet was handed in already');
 }
 
 export const remind = ({ type, name }: Caller, group: Group) =>

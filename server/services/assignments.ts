@@ -1,4 +1,5 @@
 /** The service of assignments: what is handed out, submitted and reviewed is checked here. */
+
 import { isDay } from '../../contract/dates.ts';
 import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import {
@@ -18,6 +19,7 @@ import { now } from '../domain/clock.ts';
 import { chaptersOf } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
 import { materialIn } from '../domain/material.ts';
+import { refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -112,7 +114,7 @@ serve(assignmentService, {
   submitAssignment(caller, { text: typed, files: list, submission }) {
     const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
     if (files === undefined || !(text || files) || text.length > limits.text) return invalid;
-    if (submission.state !== 'N') return { errorCode: 2000, freason: 'You have submitted this assignment already.' };
+    if (submission.state !== 'N') return refuse('You have submitted this assignment already.');
     store.run(
       "update submission set state = 'S', text = ?, files = ?, submitted = ? where id = ?",
       ...[text, files, now(), submission.id],

@@ -1,4 +1,5 @@
 /** Attendance. Day, names and rights are the server's own; a call only says who has which letter today. */
+
 import { newYearsDay, staffLetters, toSheet } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -19,6 +20,7 @@ import { type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
 import { type AcademicSession, type Named, sessionOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
+import { refuse } from '../domain/refusals.ts';
 import { invalid, noSession, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -58,7 +60,7 @@ const running = (caller: Caller) => sessionOf(caller, caller.session);
 /** A phone whose clock is days away shows another day than the one that is saved. */
 const day = 86_400_000;
 const isToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= day;
-const otherDay = { errorCode: 2000, freason: 'Please check the date of this phone' };
+const otherDay = refuse('Please check the date of this phone');
 
 /** Today's letters by account, or nothing when the page sent others. */
 function lettersOf({ notified, codes }: { notified: string[]; codes: string[] }, known: string) {
@@ -147,7 +149,7 @@ serve(attendanceService, {
     const refusal = closed(session);
     if (refusal) return refusal;
     const time = checkIn(caller, session, place, direction === '1' ? 'came' : 'left');
-    return time ? { time } : { errorCode: 2000, freason: 'Please check in first' };
+    return time ? { time } : refuse('Please check in first');
   },
 });
 

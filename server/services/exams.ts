@@ -1,4 +1,5 @@
 /** The service of exams as staff write them: what is typed, and who may publish, is checked here. */
+
 import { escapeName } from '../../contract/attachments.ts';
 import { isDay } from '../../contract/dates.ts';
 import { limits } from '../../contract/paper.ts';
@@ -27,6 +28,7 @@ import {
   writesExams,
 } from '../domain/exams.ts';
 import { ownFiles } from '../domain/files.ts';
+import { fullName } from '../domain/names.ts';
 import {
   addQuestion,
   addSection,
@@ -43,6 +45,7 @@ import {
   sectionsOf,
 } from '../domain/papers.ts';
 import { registrationOf } from '../domain/people.ts';
+import { refuse } from '../domain/refusals.ts';
 import { reopenSeats } from '../domain/seats.ts';
 import { opaque } from '../domain/secrets.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
@@ -136,7 +139,7 @@ serve(examService, {
   },
   about(_, { exam }) {
     const { name } = store.one<{ name: string }>(
-      `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
+      `select ${fullName} name
        from account a join person p on p.id = a.person where a.id = ?`,
       exam.author,
     )!;
@@ -239,7 +242,7 @@ serve(examService, {
     if (question.parent !== null && section.id !== question.section) return invalid;
     if (fields.marks && hasBelow(question)) return inUse;
     const keepsAnswers = !fields.marks === !question.marks && keepsPlaces(question.options, fields.options);
-    if (!keepsAnswers && hasBegun(question)) return { errorCode: 2000, freason: fixedText };
+    if (!keepsAnswers && hasBegun(question)) return refuse(fixedText);
     store.transaction(() => {
       store.run(
         'update exam_question set section = ?, marks = ?, text = ?, correct = ?, options = ? where id = ?',

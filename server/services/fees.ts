@@ -1,5 +1,5 @@
 /** The counter, receipts and dues: amounts travel as rupees, and what a page sends has to agree with what is stored. */
-import { banks } from '../../contract/banks.ts';
+
 import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
 import { paise, rupees, signedPaise } from '../../contract/money.ts';
@@ -32,11 +32,12 @@ import {
   totalFor,
   transactionsOf,
 } from '../domain/receipts.ts';
+import { refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 
 /** Something else was booked while the form was open. */
-const changed = { errorCode: 2000, freason: 'The fees have changed meanwhile. Please open them again.' };
+const changed = refuse('The fees have changed meanwhile. Please open them again.');
 /**
  * The same where a page goes on with the new balance. It comes also when an answer was lost and the entry was changed
  * before the next try: then the first one is among the transactions.
@@ -48,7 +49,7 @@ function refusalOf(student: number, seen: string) {
   const freason = `Something was booked meanwhile: the balance is Rs. ${dt} now. Nothing else was saved.`;
   return { errorCode: 2000, freason, dt };
 }
-const cantCancel = { errorCode: 2000, freason: 'Only the last receipt can be cancelled.' };
+const cantCancel = refuse('Only the last receipt can be cancelled.');
 
 const size = (amount: number) => rupees(Math.abs(amount));
 const typeOf = (amount: number): LineType => (amount < 0 ? 'C' : 'D');
@@ -140,7 +141,6 @@ serve(counterService, {
     return {};
   },
 
-  banks: () => ({ banks: banks.map(name => ({ name })) }),
   feeKinds: caller => ({
     kinds: componentsOf(caller).map(({ id, name }) => ({
       key: opaque('component', id),
@@ -205,7 +205,7 @@ serve(accountService, {
     } else if (type === 'D') charge(student.id, { name: 'Fee', about: note, day, amount, section });
     else charge(student.id, { name: 'Discount', about: note, day, amount: -amount, section });
     if (type !== 'P') refreshHome(student.id);
-    return { dt: rupees(balanceOf(student.id)) };
+    return { owed: rupees(balanceOf(student.id)) };
   },
   bookings: (_, { student }) => ({
     bookings: transactionsOf(student.id).map(({ amount, receipt, ...rest }) => ({

@@ -1,4 +1,5 @@
 /** The ledger's service: days, amounts and codes are checked here. */
+
 import { isDay } from '../../contract/dates.ts';
 import { isPayMode } from '../../contract/modes.ts';
 import { rupees } from '../../contract/money.ts';
@@ -14,15 +15,14 @@ import {
   refusalOfDay,
 } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
+import { refuse } from '../domain/refusals.ts';
 import { codeNotSent, flag, invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const deletion = 'delete transaction records';
-const tooSoon = { errorCode: 2000, freason: 'Please wait half a minute, then ask for another password.' };
-const booked = ({ note, amount }: Booking) => ({
-  errorCode: 2000,
-  freason: `"${note}" was booked already with Rs. ${rupees(amount)}. If that is wrong, cancel it in the ledger.`,
-});
+const tooSoon = refuse('Please wait half a minute, then ask for another password.');
+const booked = ({ note, amount }: Booking) =>
+  refuse(`"${note}" was booked already with Rs. ${rupees(amount)}. If that is wrong, cancel it in the ledger.`);
 
 serve(ledgerService, {
   totals: (caller, query) => ({
@@ -66,7 +66,7 @@ serve(ledgerService, {
 
   async sendDeletionCode(caller) {
     const outcome = await sendConfirmation(caller, deletion, caller.phone);
-    if (outcome === 'unsent') return { errorCode: 2000, freason: codeNotSent };
+    if (outcome === 'unsent') return refuse(codeNotSent);
     return outcome === 'sent' ? {} : tooSoon;
   },
   async deleteBookings(caller, { code, from, to }) {

@@ -1,4 +1,5 @@
 /** Login statistics, and reminders to those who don't use the app. */
+
 import { loginService, periods } from '../../contract/services/logins.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionOf } from '../domain/classes.ts';
@@ -6,6 +7,7 @@ import { dayBefore, silentIn } from '../domain/logins.ts';
 import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
 import { placeOf, placesOf } from '../domain/places.ts';
+import { refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
@@ -13,8 +15,8 @@ const isPeriod = (text: string) => Object.hasOwn(periods, text);
 const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('place', key) ?? '');
 const longest = 1000;
 
-const everybodyCame = { errorCode: 2000, freason: 'They have all signed in' };
-const noMail = { errorCode: 2000, freason: 'None of them has given a mail address' };
+const everybodyCame = refuse('They have all signed in');
+const noMail = refuse('None of them has given a mail address');
 
 serve(loginService, {
   logins(caller, { session, place: key, period }) {

@@ -1,4 +1,5 @@
 /** Marks of a class, and the results that come of them. */
+
 import type { Results } from '../../contract/services/marks.ts';
 import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -19,10 +20,11 @@ import {
   wrongMarks,
 } from '../domain/marks.ts';
 import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
+import { refuse } from '../domain/refusals.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 
 /** An old page, or one of somebody else's making: results that are out don't change any more. */
-const closed = { errorCode: 2000, freason: 'No Active Exam exists' };
+const closed = refuse('No Active Exam exists');
 /** What a page sends for each of its rows; only the first list says how many there are. */
 const entered = (students: readonly number[], marks: readonly string[], absent: readonly string[]) =>
   students.map((student, at) => ({ student, marks: Number(marks[at] || Number.NaN), absent: absent[at] === 'Y' }));

@@ -1,14 +1,16 @@
 /** The areas and cycles of the meetings with parents. */
+
 import type { Row } from '../../contract/service.ts';
 import { meetingService } from '../../contract/services/meetings.ts';
 import { chooseAreas, chosenAreas, isOtherOpen, isPublished } from '../domain/meetings.ts';
 import { duplicate, isTaken, removeUnused } from '../domain/names.ts';
 import { tellReports } from '../domain/ratings.ts';
+import { refuse } from '../domain/refusals.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const wrongNumber = { errorCode: 2000, freason: '4 areas must be selected' };
-const onlyOne = { errorCode: 2000, freason: 'Only 1 cycle is allowed' };
+const wrongNumber = refuse('4 areas must be selected');
+const onlyOne = refuse('Only 1 cycle is allowed');
 
 serve(meetingService, {
   areas: (_, { session }) => ({

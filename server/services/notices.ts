@@ -1,8 +1,10 @@
 /** Notices: written for all of a branch, its staff or its students, and told in their feeds. */
+
 import { readList, toList, toRowList } from '../../contract/attachments.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
+import { fullName } from '../domain/names.ts';
 import { pageOf } from '../domain/pages.ts';
 import { flag, invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -47,7 +49,7 @@ serve(noticeService, {
   notices: ({ branch }, page) => ({
     rows: pageOf<Notice>(
       `select n.id, n.text, n.time, n.website, n.files,
-         trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) author
+         ${fullName} author
        from notice n join account a on a.id = n.author join person p on p.id = a.person where n.branch = ?`,
       [branch],
       { of: 'notice n', by: 'n.id' },

@@ -1,18 +1,17 @@
 /** Online payments: a page names what is to be paid, and gets the figures. */
+
 import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { reachAccounts } from '../domain/messages.ts';
 import { cancelPayment, handOver, isWanted, merchantOf, openPayment, subjectOf } from '../domain/payments.ts';
+import { refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
-const nothingDue = { errorCode: 2000, freason: 'You have no outstanding fees' };
-const paid = { errorCode: 2000, freason: 'This payment has already been made.' };
-const handedOver = { errorCode: 2000, freason: 'The payment page has this payment now. Please go on there.' };
-const unwanted = {
-  errorCode: 2000,
-  freason: 'The fee has changed since this payment was started. Please start it again.',
-};
+const nothingDue = refuse('You have no outstanding fees');
+const paid = refuse('This payment has already been made.');
+const handedOver = refuse('The payment page has this payment now. Please go on there.');
+const unwanted = refuse('The fee has changed since this payment was started. Please start it again.');
 
 serve(paymentService, {
   beginPayment(caller, { sum }) {

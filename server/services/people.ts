@@ -1,4 +1,5 @@
 /** The people of a branch: what forms send becomes names, numbers and details here. */
+
 import { isDay } from '../../contract/dates.ts';
 import { isAccess } from '../../contract/rights.ts';
 import { isDocumentType, peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
@@ -27,11 +28,12 @@ import {
 import { placesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { isPromoted } from '../domain/promotion.ts';
+import { refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, personKey } from '../domain/signin.ts';
 import { codeNotSent, invalid, notAllowed, serve } from '../remoting.ts';
 
-const tooManyCodes = { errorCode: 2000, freason: 'Too many passwords were sent. Please try again in ten minutes.' };
+const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
 const genders = ['M', 'F', 'T'];
 const isBirth = (day: string) => isDay(day) && day <= today();
 
@@ -53,7 +55,7 @@ async function moveOwnLogin<T extends object>(caller: Caller, phone: string, cod
   const what = `sign in with the number ${phone}`;
   if (!code) {
     const outcome = await sendConfirmation(caller, what, phone);
-    if (outcome === 'unsent') return { errorCode: 2000, freason: codeNotSent };
+    if (outcome === 'unsent') return refuse(codeNotSent);
     return outcome === 'sent' ? { errorCode: unprovedNumber } : tooManyCodes;
   }
   const sent = await tryConfirmation(caller, what, code);

@@ -1,4 +1,5 @@
 /** The service of questions and answers. Who writes and what is accepted, the server knows; calls only bring texts. */
+
 import { limits, questionService } from '../../contract/services/questions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
@@ -17,17 +18,16 @@ import {
   rowOf,
   tellAsker,
 } from '../domain/questions.ts';
+import { refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const because = (freason: string) => ({ errorCode: 2000, freason });
-
 /** Why nothing can be said to a question any more. What was said can still be put right after it was closed. */
 function ended(caller: Caller, { closed, duplicate_of: primary }: Question, changes = false) {
-  if (closed && !changes) return because('This question is closed.');
+  if (closed && !changes) return refuse('This question is closed.');
   return primary && questionByKey(caller, opaque('question', primary))
-    ? because('This question is a duplicate. Please go to the first one.')
+    ? refuse('This question is a duplicate. Please go to the first one.')
     : undefined;
 }
 
@@ -84,7 +84,7 @@ serve(questionService, {
       store.run('update answer set text = ?, files = ? where id = ?', text, files, own.id);
       return {};
     }
-    if (own) return because('You have answered this question already.');
+    if (own) return refuse('You have answered this question already.');
     store.run(
       'insert into answer(question, author, staff, text, files, created) values (?, ?, ?, ?, ?, ?)',
       ...[question.id, caller.account, Number(!caller.student), text, files, now()],
@@ -107,7 +107,7 @@ serve(questionService, {
   markDuplicate(caller, { primary: key, question }) {
     const primary = key === '0' ? null : questionByKey(caller, key);
     if (primary === undefined) return notAllowed;
-    if (primary && leadsTo(primary, question)) return because('That question is a duplicate of this one.');
+    if (primary && leadsTo(primary, question)) return refuse('That question is a duplicate of this one.');
     store.run('update question set duplicate_of = ? where id = ?', primary?.id, question.id);
     return {};
   },

@@ -1,13 +1,15 @@
 /** Rating the pupils of a class, and the reports that come of it. */
+
 import { memberReportService, type Reports, ratingService, reportService } from '../../contract/services/ratings.ts';
 import { placeIdOf, studentsOf } from '../domain/chat.ts';
 import { markedSubjects } from '../domain/marks.ts';
 import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { headsFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
+import { refuse } from '../domain/refusals.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
 /** What parents have read doesn't change any more. */
-const closed = { errorCode: 2000, freason: 'No Active Cycle exists' };
+const closed = refuse('No Active Cycle exists');
 type Lists = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
 const rated = (pupils: readonly number[], { first, second, third, fourth }: Lists) =>
   pupils.map((pupil, at) => ({ pupil, values: [first, second, third, fourth].map(list => Number(list[at] ?? 0)) }));

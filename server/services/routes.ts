@@ -1,15 +1,17 @@
 /** Routes of the school buses, their travellers, and messages to them. */
+
 import { routeService } from '../../contract/services/routes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { reachAccounts, sendSms } from '../domain/messages.ts';
 import { studentsIn } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
+import { refuse } from '../domain/refusals.ts';
 import { addRoute, changeRoute, isRight, routesOf, setTravellers, travellersOn } from '../domain/routes.ts';
 import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const nobody = { errorCode: 2000, freason: 'No Participants' };
+const nobody = refuse('No Participants');
 
 serve(routeService, {
   routes: caller => ({

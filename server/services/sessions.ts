@@ -1,4 +1,5 @@
 /** Academic sessions, from the first to the next. */
+
 import type { Row } from '../../contract/service.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { withChanges } from '../domain/changes.ts';
@@ -6,15 +7,14 @@ import { sessionOf } from '../domain/classes.ts';
 import { sessionsChanged } from '../domain/moves.ts';
 import { readName } from '../domain/names.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/promotion.ts';
+import { refuse } from '../domain/refusals.ts';
 import { addSession, changeSession, refusalOf } from '../domain/sessions.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 /** Another choice moves nobody any more: who says that it did leaves the students where they are not looked for. */
-const promoted = (place: string) => ({
-  errorCode: 2000,
-  freason: `${place} has been promoted to another class before. Its students can be moved in their details.`,
-});
+const promoted = (place: string) =>
+  refuse(`${place} has been promoted to another class before. Its students can be moved in their details.`);
 
 serve(sessionService, {
   sessions: ({ head }) => ({

@@ -1,11 +1,14 @@
 /** The service of exams as students sit them and teachers check them. */
+
 import { isDay } from '../../contract/dates.ts';
 import { limits, marksScale, readOptions } from '../../contract/paper.ts';
 import { examCodes, type SatQuestion, sittingService } from '../../contract/services/exams.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { changeExam, type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
+import { fullName } from '../domain/names.ts';
 import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
+import { refuse } from '../domain/refusals.ts';
 import {
   answersKey,
   answersOf,
@@ -183,7 +186,7 @@ serve(sittingService, {
             device: sheet.model,
             login: wireTime(sheet.login),
             name: store.one<{ name: string }>(
-              `select trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, '')) name
+              `select ${fullName} name
                from account a join person p on p.id = a.person where a.id = ?`,
               student,
             )!.name,
@@ -193,7 +196,7 @@ serve(sittingService, {
   }),
   freeDevice(_, { sheet: { exam, sheet }, flag: how }) {
     if (!/^[PD]$/.test(how)) return invalid;
-    if (how === 'D' && isOver(exam)) return { errorCode: 2000, freason: 'This exam is over: what was answered stays.' };
+    if (how === 'D' && isOver(exam)) return refuse('This exam is over: what was answered stays.');
     store.run(`update exam_sheet set ${how === 'P' ? 'held = 0' : 'reset = 1'} where id = ?`, sheet?.id);
     return {};
   },

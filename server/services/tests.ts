@@ -3,6 +3,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { withChanges } from '../domain/changes.ts';
 import { now, today, wireTime } from '../domain/clock.ts';
 import { subjectsOfClass } from '../domain/courses.ts';
+import { refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import {
   addQuestion,
@@ -28,7 +29,6 @@ import {
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const refuse = (freason: string) => ({ errorCode: 2000, freason });
 const madeOf = (kind: string, id: number) => ({ id: id, key: opaque(kind, id) });
 
 type Typed = Record<'type' | 'title' | 'text' | 'options' | 'reveal', string>;

@@ -1,8 +1,10 @@
 /** The office's side of the institute's website: what it writes is checked by the rules of its forms. */
+
 import { joiner, readList, toEntry } from '../../contract/attachments.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { refuse } from '../domain/refusals.ts';
 import {
   addPart,
   erasePart,
@@ -67,8 +69,8 @@ function putPicture(caller: Caller, { section, number }: Omit<Place, 'branch'>, 
 
 const isMessage = (item: string): item is '1' | '2' => ['1', '2'].includes(item);
 const abouts = new Map<string, Form>(Object.entries({ A: 'about', I: 'aim', M: 'mission', V: 'vision' }));
-const full = { errorCode: 2000, freason: `Maximum of ${mostFeatures} features is allowed` };
-const chosen = { errorCode: 2000, freason: 'The design has been chosen already.' };
+const full = refuse(`Maximum of ${mostFeatures} features is allowed`);
+const chosen = refuse('The design has been chosen already.');
 
 serve(websiteService, {
   ticks: ticks,

@@ -2,6 +2,7 @@ import { isPicture, leastColouring, worksheetService } from '../../contract/serv
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf, type Group, isPrimary, placeIdOf, studentsOf } from '../domain/chat.ts';
 import { today } from '../domain/clock.ts';
+import { refuse } from '../domain/refusals.ts';
 import {
   daysWith,
   give,
@@ -49,8 +50,8 @@ serve(worksheetService, {
     const stars = Number(wanted);
     if (!/^[\w-]{1,50}$/.test(code)) return invalid;
     if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;
-    if (day < today()) return { errorCode: 2000, freason: 'This day is over' };
-    if (day > (lastDayOf(group) ?? '')) return { errorCode: 2000, freason: 'The session ends before that day' };
+    if (day < today()) return refuse('This day is over');
+    if (day > (lastDayOf(group) ?? '')) return refuse('The session ends before that day');
     return give(caller, group, { day, code, subject, topic, stars });
   },
 
@@ -75,7 +76,7 @@ serve(worksheetService, {
   colouring: (_, { submission: { picture, code } }) => ({ pictures: [{ picture: picture ?? '', code }] }),
 
   submitWorksheet(caller, { id: worksheet, work, stars: sent, kind }) {
-    if (worksheet.deleted) return { errorCode: 2000, freason: 'Your teacher has taken this worksheet back' };
+    if (worksheet.deleted) return refuse('Your teacher has taken this worksheet back');
     // A colouring has no stars to collect; nothing else is handed in without them.
     if ((kind === 'C') !== (worksheet.stars === 0)) return invalid;
     if (kind === 'C') {

@@ -23,7 +23,10 @@ const change = (post: Post, fields: Partial<Post>) => Object.assign(post, fields
 export async function love(post: Post) {
   if (isLoved(post)) return;
   post.loving = true;
-  const reply = await ask(community.lovePost({ post: post.key, action: 'A', author: post.authorKey }), ifGone(post));
+  const reply = await ask(community.lovePost({ post: post.key, action: 'A', author: post.authorKey }), {
+    cover: false,
+    ...ifGone(post),
+  });
   post.loving = false;
   if (!reply) return;
   change(post, { loved: true, loves: reply.count });
@@ -41,7 +44,7 @@ export async function loadComments(post: Post) {
 export async function addComment(post: Post, text: string) {
   const { key, authorKey: author } = post;
   const call = community.addComment({ post: key, text, action: 'A', author, counted: post.comments + 1 });
-  const reply = await ask(call, ifGone(post));
+  const reply = await ask(call, { cover: false, ...ifGone(post) });
   if (!reply) return false;
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
   const others = post.thread?.filter(({ key }) => key !== reply.key) ?? [];

@@ -122,7 +122,7 @@ const entry = formScreen({
         },
       },
     });
-    if (saved) take(saved.dt);
+    if (saved) take(saved.owed);
     return saved;
   },
   more: () => html`

@@ -1,0 +1,13 @@
+/** How a call is refused: handlers and rules answer one of these. Only what breaks the wire's own rules is thrown. */
+import type { Refusal } from '../../contract/service.ts';
+
+/** With a reason that the person reads. */
+export const refuse = (freason: string): Refusal => ({ errorCode: 2000, freason });
+/** The caller's right is missing. */
+export const notAllowed = { errorCode: 1001 };
+/** Nobody learns whether it was deleted or never theirs. */
+export const notFound = { ...notAllowed, freason: 'This is not there any more. Please open the list again.' };
+/** A value that no page of ours sends. */
+export const invalid = { errorCode: 1002 };
+/** What belongs to an academic session is asked for before there is one. */
+export const noSession = refuse('Add a session first');
