@@ -59,6 +59,25 @@ export const groupOf = (caller: Caller, id: string | number | undefined): Group 
     ? store.one<Group>(`${groupQuery} where g.id = :id and ${belongs(caller)}`, { ...valuesOf(caller), id: Number(id) })
     : undefined;
 
+/** What a phone compares with what it has: in most groups nothing is new. */
+interface Newest {
+  message: number | null;
+  erasure: number | null;
+}
+/** Those of some groups that the caller belongs to, by their ids. */
+export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
+  new Map(
+    store
+      .all<Group & Newest>(
+        `select g.*, (select max(id) from chat_message where chat_group = g.id) message,
+           (select max(id) from chat_erasure where chat_group = g.id) erasure
+         from (${groupQuery} where ${belongs(caller)}
+           and g.id in (select cast(value as integer) from json_each(:ids))) g`,
+        { ...valuesOf(caller), ids: JSON.stringify(ids.map(id => Number(id) || 0)) },
+      )
+      .map(group => [group.id, group]),
+  );
+
 /** The group is gone, or was never the caller's. */
 export const noGroup = { errorCode: 30 };
 export const groupByKey = (caller: Caller, key: string) => groupOf(caller, reveal('chat group', key)) ?? noGroup;
@@ -108,6 +127,18 @@ export const newestMessages = (caller: Caller, group: Group, limit: number, befo
   store.all<Message>(
     `${messageQuery} where m.chat_group = :group and m.id < :before and ${visible(caller)} order by m.id desc limit :limit`,
     { account: caller.account, group: group.id, before, limit },
+  );
+/** What the cards of groups show: the newest text that the caller may see, and the last erasure. */
+export const cardsOf = (caller: Caller, groups: readonly Group[]) =>
+  new Map(
+    store
+      .all<{ id: number; text: string | null; erased: number | null }>(
+        `select g.id, (select max(id) from chat_erasure where chat_group = g.id) erased, (
+           select m.text from chat_message m where m.chat_group = g.id and ${visible(caller)} order by m.id desc limit 1) text
+         from chat_group g where g.id in (select cast(value as integer) from json_each(:groups))`,
+        { account: caller.account, groups: JSON.stringify(groups.map(({ id }) => id)) },
+      )
+      .map(card => [card.id, card]),
   );
 /** What came after a message, oldest first. */
 export const messagesAfter = (caller: Caller, group: Group, after: number, limit: number) =>
@@ -198,8 +229,6 @@ export const erase = (group: Group, messages?: readonly number[]) =>
     }
   });
 const mostErasures = 500;
-export const lastErasure = ({ id }: Group) =>
-  store.one<{ id: number | null }>('select max(id) id from chat_erasure where chat_group = ?', id)!.id ?? 0;
 /** What was erased after the last erasure that a device knows of. */
 export const erasedSince = ({ id }: Group, known: number) =>
   store.all<Erasure>(

@@ -73,24 +73,22 @@ interface ItemRow {
  */
 export function feedAfter(caller: Caller, mark: number): FeedItem[] {
   const order = mark > 0 ? 'asc' : 'desc';
-  const found = new Set(
-    topicsOfCaller(caller).flatMap(topic =>
-      store
-        .all<{ item: number }>(
-          `select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${most}`,
-          topic,
-          mark,
-        )
-        .map(row => row.item),
-    ),
+  const topics = topicsOfCaller(caller);
+  if (!topics.length) return [];
+  // Each topic is read no further than its newest: an institute's can have very many.
+  const each = topics.map(
+    (_, at) => `select item from (
+      select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${most}) t${at}`,
   );
-  const wanted = [...found]
-    .sort((a, b) => (mark > 0 ? a - b : b - a))
-    .slice(0, most)
-    .sort((a, b) => b - a);
-  return wanted.map(id => {
-    const { time, title, text, files } = store.one<ItemRow>('select * from feed_item where id = ?', id)!;
-    // Readers of the time drop its last sign.
-    return { notId: id, notDt: `${wireTime(time)}.`, title, fmsg: text, fid: toFeedList(readList(files)) || null };
-  });
+  return store
+    .all<ItemRow>(
+      `select * from feed_item where id in (${each.join(' union ')}) order by id ${order} limit ${most}`,
+      ...topics.flatMap(topic => [topic, mark]),
+    )
+    .sort((a, b) => b.id - a.id)
+    .map(({ id, time, title, text, files }) => ({
+      ...{ notId: id, title, fmsg: text, fid: toFeedList(readList(files)) || null },
+      // Readers of the time drop its last sign.
+      notDt: `${wireTime(time)}.`,
+    }));
 }

@@ -7,13 +7,14 @@ import { topicOf } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
   audienceOf,
+  cardsOf,
   erase,
   erasedSince,
   type Group,
   groupOf,
+  groupsAmong,
   groupsOf,
   isPrimary,
-  lastErasure,
   type Message,
   membersOf,
   messagesAfter,
@@ -96,17 +97,18 @@ function storeMessage(caller: Caller, { group, text, files, addressee, device, l
 serve(chatService, {
   groups(caller) {
     const groups = groupsOf(caller);
+    const cards = cardsOf(caller, groups);
     return {
       groups: groups.map(group => ({
         groupId: group.id,
         xg: groupKey(group.id),
         name: group.name,
-        msg: newestMessages(caller, group, 1)[0]?.text.slice(0, previewLength) ?? '',
+        msg: cards.get(group.id)?.text?.slice(0, previewLength) ?? '',
         orgId: String(group.branch),
         orgType: group.type,
         appType: group.kind,
         mclsId: isPrimary(group) ? '1' : null,
-        erased: lastErasure(group),
+        erased: cards.get(group.id)?.erased ?? 0,
       })),
       role: caller.admin ? 'ADMIN' : null,
       access: tokensOf(caller.access).includes('mChat') ? '1' : '0',
@@ -129,11 +131,15 @@ serve(chatService, {
     let room = replySize;
     const known = erased ? erased.split(',').map(Number) : [];
     const erasures: Erasure[] = [];
-    const found = groups.slice(0, 500).flatMap((id, at) => {
-      const group = room > 0 ? groupOf(caller, id) : undefined;
+    const asked = groups.slice(0, 500);
+    const own = groupsAmong(caller, asked);
+    const found = asked.flatMap((id, at) => {
+      const group = room > 0 ? own.get(Number(id)) : undefined;
       const after = Number(seen[at]) || 0;
       if (!group) return [];
-      if (known[at] !== undefined) erasures.push(...erasedSince(group, known[at] || 0));
+      const erasure = known[at] || 0;
+      if (known[at] !== undefined && (group.erasure ?? 0) > erasure) erasures.push(...erasedSince(group, erasure));
+      if ((group.message ?? 0) <= after) return [];
       // A coaching institute's page keeps whole threads: it must not miss the first messages of one that was empty.
       const news =
         after || group.type === 'C'
