@@ -61,7 +61,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
     await teacher.getByRole('button', { name: 'Yes' }).click();
     await expect(teacher.getByRole('img', { name: `${stars} of 5 stars` })).toBeVisible();
   };
-  await given.getByRole('button', { name: /^Created/ }).click();
+  await given.getByRole('button', { name: /^Three similes/ }).click();
   await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
   await expect(teacher.getByText('Rain like a thousand small drums.')).toBeVisible();
   await expect(teacher.getByText('similes.pdf')).toBeVisible();
@@ -82,7 +82,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await expect(student.getByRole('button', { name: 'Remove similes.pdf' })).toBeVisible();
   await send();
   await teacher.getByRole('button', { name: 'Back' }).click();
-  await given.getByRole('button', { name: /^Created/ }).click();
+  await given.getByRole('button', { name: /^Three similes/ }).click();
   await review(5, 'Perfect.', 'Accept');
   await student.getByRole('tab', { name: 'Submitted' }).click();
   const done = student.getByRole('listitem').filter({ hasText: 'Three similes' });
