@@ -171,7 +171,7 @@ export async function startServer() {
   opening = undefined;
   const ready = `Orvellium is ready at http://localhost:${own()}/`;
   if (settings.demo) console.log(ready);
-  else log('started', { message: ready });
+  else log(ready);
   return server;
 }
 

@@ -17,6 +17,8 @@ export interface Server {
   url: string;
   /** The folder that it keeps. */
   data: string;
+  /** What it was started with, for commands that work on the same data. */
+  environment: Record<string, string>;
   readonly pid: number;
   /** Stops the process and starts it again on the same port with the same data. */
   stop(): Promise<void>;
@@ -36,20 +38,17 @@ export async function startServer(
   const server = {
     url: '',
     data,
+    environment: {
+      ...{ ORVELLIUM_DATA: data, ORVELLIUM_DATABASE: database ?? '', ORVELLIUM_DEMO: 'yes' },
+      ...environment,
+    },
     get pid() {
       return process_.pid!;
     },
     start: () =>
       new Promise<void>((done, fail) => {
         process_ = spawn(process.execPath, ['dist/server/main.js'], {
-          env: {
-            ...process.env,
-            ORVELLIUM_DATA: data,
-            ORVELLIUM_DATABASE: database,
-            ORVELLIUM_DEMO: 'yes',
-            PORT: port,
-            ...environment,
-          },
+          env: { ...process.env, PORT: port, ...server.environment },
           stdio: ['ignore', 'pipe', 'inherit'],
         });
         process_.stdout!.on('data', chunk => {

@@ -1,12 +1,15 @@
 import { spawn } from 'node:child_process';
-import { statSync } from 'node:fs';
+import { once } from 'node:events';
+import { statSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { expect, startServer, test } from './fixture.ts';
+import { expect, Person, startServer, test } from './fixture.ts';
 
-/** What a server says that ends by itself. */
-const run = (environment: Record<string, string>) =>
+/** What a server or a command says that ends by itself. */
+const run = (environment: Record<string, string>, command = 'main', ...args: string[]) =>
   new Promise<string>(done => {
-    const server = spawn(process.execPath, ['dist/server/main.js'], {
+    const server = spawn(process.execPath, [`dist/server/${command}.js`, ...args], {
       env: { ...process.env, ORVELLIUM_DEMO: 'yes', ...environment },
     });
     let said = '';
@@ -28,5 +31,117 @@ test('a port and a data folder belong to one server', async () => {
   // The lock goes with a process that was killed.
   await server.stop();
   await server.start();
+  await server.end();
+});
+
+const school = `
+number: 1
+name: Hill School
+kind: school
+branches:
+  Main:
+    administrators:
+      Rita Paul: 9876543210
+class prices:
+  - new students:
+      Admission Fee: 2500
+    every year:
+      Tuition Fee: 12000
+term exams:
+  First Term:
+    marks: 80
+    teachers enter marks: yes
+`;
+
+test('a school opens with a file and a gateway, and has a student with fees and marks on its first day', async ({
+  browser,
+}) => {
+  const codes = new Map<string, string>();
+  const gateway = createServer((request, response) => {
+    const [, to, code] = /to=(\d+)&text=(\d{4})/.exec(request.url!)!;
+    codes.set(to!, code!);
+    response.end();
+  });
+  await once(gateway.listen(0, '127.0.0.1'), 'listening');
+  const { port } = gateway.address() as AddressInfo;
+  const server = await startServer({
+    ORVELLIUM_DEMO: 'no',
+    ORVELLIUM_ORIGINS: 'http://localhost',
+    ORVELLIUM_SMS_URL: `http://127.0.0.1:${port}/?to={to}&text={text}`,
+  });
+  server.otp = async to => {
+    await expect.poll(() => codes.has(to)).toBe(true);
+    return codes.get(to)!;
+  };
+  for (const address of ['outbox', 'outbox.json', 'workbench'])
+    expect((await fetch(`${server.url}/${address}`)).status).toBe(404);
+  const file = join(server.data, 'school.yaml');
+  writeFileSync(file, school);
+  // The server runs meanwhile.
+  expect(await run(server.environment, 'institute', file)).toMatch(/^0 Made the institute Hill School/);
+
+  const rita = new Person(await (await browser.newContext()).newPage(), server);
+  await rita.signIn('9876543210');
+  await rita.open('Rita Paul');
+  let home = await rita.go('Erp');
+  const year = new Date().getFullYear();
+  const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
+  const step = (name: string) =>
+    home.getByRole('region', { name: 'Set up your school' }).getByRole('button', { name }).click();
+  await step('Session');
+  await home.getByRole('button', { name: 'Add the first' }).click();
+  await home.getByLabel('Name').fill(String(year));
+  await home.getByLabel('From', { exact: true }).fill(`${year}-01-01`);
+  await home.getByLabel('To', { exact: true }).fill(`${year}-12-31`);
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(rita.page.getByText('Added Successfully')).toBeVisible();
+  await back();
+  await back();
+  await step('Classes');
+  await home.getByLabel('Add Class').fill('One');
+  await home.getByRole('button', { name: 'Add', exact: true }).click();
+  await expect(home.getByRole('button', { name: 'Rename One' })).toBeVisible();
+  await back();
+  await step('Sections');
+  await home.getByRole('button', { name: 'One', exact: true }).click();
+  await home.getByLabel('Add Section').fill('A');
+  await home.getByLabel('Add Section').press('Enter');
+  await expect(home.getByRole('button', { name: 'Delete A' })).toBeVisible();
+  await back();
+  await back();
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Set up', exact: true }).click();
+  await home.getByRole('button', { name: 'Subject', exact: true }).click();
+  await home.getByRole('button', { name: 'One', exact: true }).click();
+  await home.getByLabel('Add Subject').fill('English');
+  await home.getByLabel('Add Subject').press('Enter');
+  await expect(home.getByRole('button', { name: 'Delete English' })).toBeVisible();
+  await back();
+  await back();
+  await home.getByRole('tab', { name: 'Activity' }).click();
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Student' }).click();
+  await home.getByRole('button', { name: /One/ }).click();
+  await home.getByLabel('Name', { exact: true }).fill('Asim Das');
+  await home.getByLabel('Number', { exact: true }).fill('9000000021');
+  await home.getByLabel('DOB').fill('2018-05-04');
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(home.getByText('Fee : 14500')).toBeVisible();
+
+  await rita.page.reload();
+  await rita.open('Rita Paul');
+  home = await rita.go('Chat');
+  await home.getByRole('button', { name: 'Options, One A' }).click();
+  await home.getByRole('button', { name: 'Exam', exact: true }).click();
+  await home.getByLabel('Subject').selectOption('English');
+  await home.getByRole('button', { name: /Asim Das/ }).click();
+  for (const key of ['7', '1', 'Close'])
+    await home
+      .getByRole('group', { name: /^Keypad/ })
+      .getByRole('button', { name: key, exact: true })
+      .click();
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(rita.page.getByText('Saved Successfully')).toBeVisible();
+  await rita.page.context().close();
+  gateway.close();
   await server.end();
 });
