@@ -51,3 +51,12 @@ export const videosIn = (caller: Caller, { id }: Category) =>
   );
 export const libraryVideoOf = (caller: Caller, id: string) =>
   store.one<Video>(`${videos} and v.id = ?`, ...viewerOf(caller), id);
+
+/** What a branch shows on its website, by category: whoever runs the community publishes each there by itself. */
+export const websiteVideosOf = ({ branch, organisation }: { branch: number; organisation: number }) =>
+  store.all<{ video: string; title: string; category: string; picture: string }>(
+    `select v.video, v.title, c.name category, coalesce(s.picture, '') picture
+     from library_video v join video_category c on c.id = v.category left join site_video s on s.id = v.video
+     where c.organisation = ? and (c.branch is null or c.branch = ?) and v.website = 1 order by c.id, v.id desc`,
+    ...[organisation, branch],
+  );

@@ -10,6 +10,7 @@ import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/co
 import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } from '../domain/documents.ts';
 import { enrolmentsOf } from '../domain/enrolments.ts';
 import { duplicate } from '../domain/names.ts';
+import { isPromoted } from '../domain/next-class.ts';
 import {
   accessOf,
   addAccount,
@@ -27,7 +28,6 @@ import {
 } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
-import { isPromoted } from '../domain/promotion.ts';
 import { refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, personKey } from '../domain/signin.ts';

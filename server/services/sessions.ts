@@ -6,7 +6,7 @@ import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { sessionsChanged } from '../domain/moves.ts';
 import { readName } from '../domain/names.ts';
-import { haveGoneElsewhere, promote, type Step } from '../domain/promotion.ts';
+import { haveGoneElsewhere, promote, type Step } from '../domain/next-class.ts';
 import { refuse } from '../domain/refusals.ts';
 import { addSession, changeSession, refusalOf } from '../domain/sessions.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';

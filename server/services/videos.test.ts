@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { after, before, test } from 'node:test';
 import { videoService } from '../../contract/services/videos.ts';
 import { readSiteData } from '../../contract/video-links.ts';
+import { websiteVideosOf } from '../domain/videos.ts';
 import { settings } from '../settings.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 
@@ -46,6 +47,13 @@ test('videos reach those whom their category is for, once they are published', a
   await own.publishVideo({ id: video, place: 'W', published: 'N' });
   await own.changeCategory({ ...category, audience: 'E', id, changed: 'audience' });
   assert.deepEqual(await counts(id), ['1', '1', undefined, '1', undefined]);
+
+  const shownBy = ({ account }: Acting) =>
+    websiteVideosOf({ branch: Number(account.bid), organisation: Number(account.oid) }).map(({ title }) => title);
+  await own.publishVideo({ id: video, place: 'WB', published: 'Y' });
+  assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
+  await own.changeCategory({ ...category, audience: 'E', id, changed: 'reach' });
+  assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
 
   for (const wrong of ['https://youtu.be/open_______', 'open', ''])
     await assert.rejects(own.addVideo({ category: id, video: wrong, title: 'Rain' }), refused(1002));

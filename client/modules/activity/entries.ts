@@ -198,7 +198,7 @@ const entries: Entry[] = [
     label: 'Promote Students',
     right: 'mnMnu_34',
     only: 'S',
-    open: async () => (await import('./sessions/promotion.ts')).promoteStudents(),
+    open: async () => (await import('./sessions/next-class.ts')).promoteStudents(),
   },
   {
     place: 'more',

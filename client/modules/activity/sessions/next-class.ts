@@ -1,5 +1,5 @@
 /** The turn of the year: whole sections go from one academic session to a later one. */
-import './promotion.css';
+import './next-class.css';
 import { html } from 'lit-html';
 import { placeService } from '../../../../contract/services/people.ts';
 import { sessionService } from '../../../../contract/services/sessions.ts';
@@ -108,7 +108,7 @@ const placeRow = (place: Place) => html`<li>
     })}</li>`;
 const screen: Screen = {
   title: 'Promote Students',
-  look: 'promotion',
+  look: 'next-class',
   full: true,
   actions: () => [{ label: 'Promote', run: promote }],
   view: () => html`<div class="form">
