@@ -7,8 +7,8 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await chat.getByRole('button', { name: 'Exam', exact: true }).click();
   await chat.getByRole('button', { name: /Meera Das/ }).click();
   await expect(ravi.page.getByText('Please select subject')).toBeVisible();
+  // The pad opens for the first student without marks.
   await chat.getByLabel('Subject').selectOption('English');
-  await chat.getByRole('button', { name: /Meera Das/ }).click();
   const pad = chat.getByRole('group', { name: /^Keypad/ });
   for (const key of ['1', '0', '1']) await pad.getByRole('button', { name: key, exact: true }).click();
   await expect(ravi.page.getByText('Maximum marks is 100')).toBeVisible();

@@ -36,7 +36,7 @@ export interface Screen {
   firm?: boolean;
   /**
    * Right of the title; while there are any, the shell's menu icon makes room. On a full screen those without an icon
-   * are what it is there for: they lie at its foot.
+   * are what it is there for: they lie at its foot, the main one last.
    */
   actions?(): HeadingAction[];
   /** Left of the title of a page's first screen, where the others have their way back. */
@@ -261,7 +261,10 @@ const isMain =
 function foot(screen: Screen) {
   const actions = screen.actions?.().filter(isMain(screen)) ?? [];
   return actions.length
-    ? html`<div class="do">${actions.map(({ label, run }) => html`<button class="main" @click=${run}>${label}</button>`)}</div>`
+    ? html`<div class="do">${actions.map(
+        ({ label, run }, at) =>
+          html`<button class="main ${at < actions.length - 1 ? 'soft' : ''}" @click=${run}>${label}</button>`,
+      )}</div>`
     : '';
 }
 /** More signs than a narrow phone has room for in one line. */
