@@ -169,12 +169,13 @@ export class PostgresDatabase implements Database {
   }
   transaction(work: () => void, turn?: number) {
     if (this.#inTransaction) return work();
-    const release = turn === undefined || this.#isTemporary ? '' : `; select pg_advisory_unlock(${turn})`;
+    const hasTurn = turn !== undefined && !this.#isTemporary;
+    // Taken before the transaction, which sees what was there when it began; on the same way to the server.
+    const take = hasTurn ? `begin; select pg_advisory_lock(${turn}); commit; ` : '';
+    const release = hasTurn ? `; select pg_advisory_unlock(${turn})` : '';
     for (let tries = 1; ; tries++) {
       this.#makeReady();
-      // Before the transaction, which sees what was there when it began.
-      if (release) this.#command(`select pg_advisory_lock(${turn})`);
-      this.#command('begin isolation level serializable');
+      this.#command(`${take}begin isolation level serializable`);
       this.#inTransaction = true;
       try {
         work();
