@@ -17,9 +17,6 @@ test('a promotion goes from its first letter to the phones of its audience, and 
   await office.getByLabel('Heading', { exact: true }).fill('A <new> batch');
   await expect(office.locator('.banner')).toContainText('A <new> batch');
   await press('Save');
-  await expect(office.locator('.banner')).toContainText('Sub Heading');
-  await press('Back');
-  await press(/^A <new> batch/);
   await press('Add Detail');
   await office.getByLabel('Heading').fill('Rooms');
   await office.getByLabel('Content').fill('See the board at the entrance.');
@@ -32,8 +29,10 @@ test('a promotion goes from its first letter to the phones of its audience, and 
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await office.getByRole('button', { name: /^Remove/ }).waitFor();
   await press('Save');
+  await press('Options');
+  await press('Publish');
+  await press('Yes');
   await press('Back');
-  await choose('Publish');
 
   await home.getByRole('button', { name: 'A <new> batch' }).click();
   await expect(home.getByText('See the board at the entrance.')).toBeVisible();

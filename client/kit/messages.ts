@@ -46,6 +46,7 @@ const common = textTable({
   deleted: [103, 'Deleted Successfully'],
   notAllowed: [1001, 'You are not authorised to perform this action'],
   notValid: [1002, 'validation failed'],
+  changedMeanwhile: [1005, 'Somebody else has changed this meanwhile. Read the new text, then save again.'],
   serverFailed: [5001, 'Server side exception occured'],
 });
 /** Those that every page shares. */

@@ -115,8 +115,6 @@ interface Hit {
   flg: string;
 }
 
-/** A colleague has written there since the form was opened. */
-export const changedMeanwhile = 1005;
 /** What a creating method answers: the new record's plain id, and the id that calls take. */
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 const everybody = ['staff', 'student'] as const;

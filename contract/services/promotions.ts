@@ -3,13 +3,16 @@ import { as, reads, service, writes } from '../service.ts';
 
 const made = { id: as<number>('lastInsertId') };
 
+const banner = 'colour:1|2|3|4|5|6|7|8|9|10 heading:words100 subheading:text500 summary:text1000';
+const contact = 'remark:words100 name:words100 phone mail:text50';
+
 /**
- * What a call says of the audience the server knows better. `changed` names the fields that were changed, so that two who
- * edit the same thing lose nothing.
+ * What a call says of the audience the server knows better. `changed` names the fields that were changed and `seen` what
+ * stood there, so that two who edit the same thing lose nothing.
  */
 export const promotionService = service('dwrCommunityGroupService', {
-  addPromotion: writes('addPromotion', 'mShare', '$bid reach colour heading subheading summary $otype', made),
-  changePromotion: writes('updPromotion', 'mShare', 'reach colour heading subheading summary id:ownPromotion changed?'),
+  addPromotion: writes('addPromotion', 'mShare', `$bid reach ${banner} $otype`, made),
+  changePromotion: writes('updPromotion', 'mShare', `reach ${banner} id:ownPromotion changed? seen[]`),
   publishPromotion: writes(
     'updPromotionStat',
     'mShare',
@@ -23,11 +26,11 @@ export const promotionService = service('dwrCommunityGroupService', {
     notes: 'subMrk: _ text time',
     pictures: 'maxList: _ name size file',
   }),
-  addDetail: writes('addPromotionHd', 'mShare', 'promotion:ownPromotion heading text', made),
-  changeDetail: writes('updPromotionHd', 'mShare', 'heading text id:promotionDetail changed?'),
+  addDetail: writes('addPromotionHd', 'mShare', 'promotion:ownPromotion heading:words100 text:text1000', made),
+  changeDetail: writes('updPromotionHd', 'mShare', 'heading:words100 text:text1000 id:promotionDetail changed? seen[]'),
   deleteDetail: writes('delPromotionHd', 'mShare', 'id:promotionDetail'),
-  addContact: writes('addPromotionCtc', 'mShare', 'promotion:ownPromotion remark name phone mail', made),
-  changeContact: writes('updPromotionCtc', 'mShare', 'remark name phone mail id:promotionContact changed?'),
+  addContact: writes('addPromotionCtc', 'mShare', `promotion:ownPromotion ${contact}`, made),
+  changeContact: writes('updPromotionCtc', 'mShare', `${contact} id:promotionContact changed? seen[]`),
   deleteContact: writes('delPromotionCtc', 'mShare', 'id:promotionContact'),
   announce: writes('addPromotionNotify', 'mShare', 'promotion:ownPromotion text:words500 heading? reach? kind? $otype'),
   addPictures: writes('addPromotionGal', 'mShare', 'promotion:ownPromotion files[]'),

@@ -12,29 +12,27 @@ const made = { id: as<number>('lastInsertId') };
 /** What the site says, as its own text; `contract/video-links.ts` reads it. */
 const site = { found: as<string>('xl') };
 
+const category = 'name:words100 language:text50 audience:A|S|E|X reach:B|O';
+
 export const videoService = service('dwrCommunityGroupService', {
   siteData: reads('getYtubeDta', 'anyone', 'video', site),
 
   categories: reads('getVdoCat', 'anyone', '$bid $oid $otype place? $role $eovid', {
     categories: `schRes: ${categories}`,
   }),
-  addCategory: writes('addVdoCat', 'mShare', '$bid $oid $otype name language audience reach place?', {
+  addCategory: writes('addVdoCat', 'mShare', `$bid $oid $otype ${category} place?`, {
     ...made,
     ...site,
   }),
-  changeCategory: writes(
-    'updVdoCat',
-    'mShare',
-    '$bid $oid name language audience reach place? id:videoCategory changed?',
-  ),
+  changeCategory: writes('updVdoCat', 'mShare', `$bid $oid ${category} place? id:videoCategory changed? seen[]`),
   deleteCategory: writes('delVdoCat', 'mShare', 'id:videoCategory place?'),
 
   videos: reads('getVdoUrl', 'anyone', 'category:videoCategory place? $role audience?', {
     videos: `schRes: ${videos}`,
   }),
   watch: writes('updCurVdo', 'anyone', 'category? id:libraryVideo $eovid video?', site),
-  addVideo: writes('addVdoUrl', 'mShare', 'category:videoCategory video title picture? place?', made),
-  changeVideo: writes('updVdoUrl', 'mShare', 'video title picture? place? id:libraryVideo'),
+  addVideo: writes('addVdoUrl', 'mShare', 'category:videoCategory video title:words200 picture? place?', made),
+  changeVideo: writes('updVdoUrl', 'mShare', 'video title:words200 picture? place? id:libraryVideo changed? seen[]'),
   /** `place`: "W" the app, "WB" the website. */
   publishVideo: writes('updVdoUrlStat', 'mShare', 'published place id:libraryVideo'),
   deleteVideo: writes('delVdoUrl', 'mShare', 'id:libraryVideo place?'),

@@ -58,20 +58,9 @@ export const toRow = ({ organisation }: Caller, promotion: Promotion): Promotion
   summary: promotion.summary,
   published: promotion.published ? 'Y' : 'N',
 });
-type Entered = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
-/** What a form sent, or nothing when no form of ours sends that. */
-export function readPromotion(caller: Caller, { reach, colour, ...typed }: Entered) {
-  const [heading, subheading, summary] = [typed.heading.trim(), typed.subheading.trim(), typed.summary.trim()];
-  const isFit = heading && heading.length <= 100 && subheading.length <= 500 && summary.length <= 1000;
-  if (!isFit || !/^([1-9]|10)$/.test(colour)) return undefined;
-  return {
-    everywhere: Number(isWholeInstitute(caller, reach)),
-    colour: Number(colour),
-    heading,
-    subheading,
-    summary,
-  };
-}
+/** What its form holds. */
+export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
+export const everywhere = (caller: Caller, { reach }: Banner) => Number(isWholeInstitute(caller, reach));
 
 /** Has the phones of its audience look for it anew. */
 export const tellAudience = (caller: Caller, { branch, everywhere }: Pick<Promotion, 'branch' | 'everywhere'>) =>

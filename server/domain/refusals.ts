@@ -1,5 +1,5 @@
 /** How a call is refused: handlers and rules answer one of these. Only what breaks the wire's own rules is thrown. */
-import type { Refusal } from '../../contract/service.ts';
+import { changedMeanwhile, type Refusal } from '../../contract/service.ts';
 
 /** With a reason that the person reads. */
 export const refuse = (freason: string): Refusal => ({ errorCode: 2000, freason });
@@ -11,3 +11,5 @@ export const notFound = { ...notAllowed, freason: 'This is not there any more. P
 export const invalid = { errorCode: 1002 };
 /** What belongs to an academic session is asked for before there is one. */
 export const noSession = refuse('Add a session first');
+/** The person should read what somebody else has written there: `withSeenChanges` found it. */
+export const outdated = { errorCode: changedMeanwhile };

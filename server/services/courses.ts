@@ -1,6 +1,7 @@
 /** The service of the courses: names, texts and links are checked here. */
+
 import { isRefused, joinName, nameParts } from '../../contract/files.ts';
-import { changedMeanwhile, colours, courseService, offeredTags } from '../../contract/services/courses.ts';
+import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
 import { isVideo } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { countAssignments } from '../domain/assignments.ts';
@@ -28,6 +29,7 @@ import { fileOf } from '../domain/files.ts';
 import { addMaterial, changeMaterial, materialIn, topicOf } from '../domain/material.ts';
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, questionsIn } from '../domain/questions.ts';
+import { outdated } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { testsForBatch, testsGivenTo, testsOfSubject } from '../domain/tests.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
@@ -40,7 +42,6 @@ function clean(text: string, longest: number) {
 }
 /** As forms show it. */
 const chosen = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
-const outdated = { errorCode: changedMeanwhile };
 const madeOf = (kind: string, id: number) => ({ id: id, key: opaque(kind, id) });
 const areOf = (topics: readonly TopicRecord[], chapter: number) => topics.every(topic => topic.chapter === chapter);
 

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { changedMeanwhile } from '../../contract/service.ts';
 import { communityService } from '../../contract/services/community.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
@@ -34,13 +35,13 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   await own.announce({ promotion: id, text: 'Come early' });
   assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(heard)), [1, 1, 1, 0, 0]);
 
-  await own.changePromotion({ ...banner, reach: asha.account.oid, id });
+  await own.changePromotion({ ...banner, reach: asha.account.oid, id, seen: [] });
   assert.deepEqual(await sees(), [true, true, true, true, false]);
   // Another branch reads it, and changes nothing.
   const detail = (await own.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
   assert.equal((await others.page({ id })).details[0]?.heading, 'Tea');
   for (const call of [
-    others.changePromotion({ ...banner, reach: '', id }),
+    others.changePromotion({ ...banner, reach: '', id, seen: [] }),
     others.publishPromotion({ id, published: 'N' }),
     others.deleteDetail({ id: detail }),
     nina.service(promotionService).deletePromotion({ id }),
@@ -59,8 +60,10 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
   const own = asha.service(promotionService);
   const reach = asha.account.bid;
   const id = (await own.addPromotion({ ...banner, reach })).id;
-  await own.changePromotion({ ...banner, reach, id, heading: 'Open days', changed: 'heading' });
-  await own.changePromotion({ ...banner, reach, id, colour: '2', changed: 'colour' });
+  await own.changePromotion({ ...banner, reach, id, heading: 'Open days', changed: 'heading', seen: [] });
+  await own.changePromotion({ ...banner, reach, id, colour: '2', changed: 'colour', seen: [] });
+  const late = { ...banner, reach, id, heading: 'Closed', changed: 'heading', seen: [banner.heading] };
+  await assert.rejects(own.changePromotion(late), refused(changedMeanwhile));
   const { heading, colour } = (await find(asha))!;
   assert.deepEqual([heading, colour], ['Open days', '2']);
   for (const wrong of [{ heading: ' ' }, { colour: '11' }, { colour: 'red' }, { summary: 'a'.repeat(1001) }])

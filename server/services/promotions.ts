@@ -2,41 +2,45 @@
 import { readList, toList } from '../../contract/attachments.ts';
 import { isMail } from '../../contract/services/community.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
-import { withChanges } from '../domain/changes.ts';
+import { withSeenChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
-import { type Contact, isOwnPicture, readPromotion, tellAudience, tellOf, toRow } from '../domain/promotions.ts';
-import { invalid, serve } from '../remoting.ts';
+import {
+  type Banner,
+  type Contact,
+  everywhere,
+  isOwnPicture,
+  tellAudience,
+  tellOf,
+  toRow,
+} from '../domain/promotions.ts';
+import { invalid, outdated } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const isText = (text: string, most: number) => !!text.trim() && text.length <= most;
-const isDetail = ({ heading, text }: { heading: string; text: string }) => isText(heading, 100) && text.length <= 1000;
-const isContact = ({ remark, name, phone, mail }: Contact) =>
-  isText(remark, 100) && isText(name, 100) && /^\+?\d{0,15}$/.test(phone) && (!mail || isMail(mail));
+const isContact = ({ phone, mail }: Contact) => /^\+?\d{0,15}$/.test(phone) && (!mail || isMail(mail));
 
 const partsOf = <Row>(table: string, promotion: number) =>
   store.all<Row & { id: number }>(`select * from ${table} where promotion = ? order by id`, promotion);
 
 serve(promotionService, {
-  addPromotion(caller, args) {
-    const entered = readPromotion(caller, args);
-    if (!entered) return invalid;
-    const { everywhere, colour, heading, subheading, summary } = entered;
+  addPromotion(caller, banner) {
     const id = store.insert(
       'insert into promotion(branch, everywhere, colour, heading, subheading, summary) values (?, ?, ?, ?, ?, ?)',
-      ...[caller.branch, everywhere, colour, heading, subheading, summary],
+      ...[caller.branch, everywhere(caller, banner), Number(banner.colour)],
+      ...[banner.heading, banner.subheading, banner.summary],
     );
     return { id };
   },
-  changePromotion(caller, { id: before, changed, ...args }) {
-    const entered = readPromotion(caller, withChanges(toRow(caller, before), args, changed));
-    if (!entered) return invalid;
-    const { everywhere, colour, heading, subheading, summary } = entered;
+  changePromotion(caller, { id: before, changed, seen, ...entered }) {
+    const banner = withSeenChanges<Banner>(toRow(caller, before), entered, changed, seen);
+    if (!banner) return outdated;
+    const reaches = everywhere(caller, banner);
     store.run(
       'update promotion set everywhere = ?, colour = ?, heading = ?, subheading = ?, summary = ? where id = ?',
-      ...[everywhere, colour, heading, subheading, summary, before.id],
+      ...[reaches, Number(banner.colour), banner.heading, banner.subheading, banner.summary, before.id],
     );
     // Whoever it is no longer for has to hear of that too.
-    if (before.published) tellAudience(caller, { ...before, everywhere: everywhere || before.everywhere });
+    if (before.published) tellAudience(caller, { ...before, everywhere: reaches || before.everywhere });
     return {};
   },
   publishPromotion(caller, { id: promotion, published }) {
@@ -63,14 +67,13 @@ serve(promotionService, {
     pictures: readList(pictures).map(({ id: file, name, size }) => ({ file, name, size: String(size) })),
   }),
 
-  addDetail(_, { promotion, ...detail }) {
-    if (!isDetail(detail)) return invalid;
+  addDetail(_, { promotion, heading, text }) {
     const add = 'insert into promotion_detail(promotion, heading, text) values (?, ?, ?)';
-    return { id: store.insert(add, promotion.id, detail.heading, detail.text) };
+    return { id: store.insert(add, promotion.id, heading, text) };
   },
-  changeDetail(_, { id: before, changed, ...args }) {
-    const detail = withChanges(before, args, changed);
-    if (!isDetail(detail)) return invalid;
+  changeDetail(_, { id: before, changed, seen, ...entered }) {
+    const detail = withSeenChanges(before, entered, changed, seen);
+    if (!detail) return outdated;
     store.run('update promotion_detail set heading = ?, text = ? where id = ?', detail.heading, detail.text, before.id);
     return {};
   },
@@ -85,9 +88,10 @@ serve(promotionService, {
     const add = 'insert into promotion_contact(promotion, remark, name, phone, mail) values (?, ?, ?, ?, ?)';
     return { id: store.insert(add, promotion.id, remark, name, phone, mail) };
   },
-  changeContact(_, { id: before, changed, ...args }) {
-    const contact = withChanges(before, args, changed);
-    if (!isContact(contact)) return invalid;
+  changeContact(_, { id: before, changed, seen, ...entered }) {
+    if (!isContact(entered)) return invalid;
+    const contact = withSeenChanges(before, entered, changed, seen);
+    if (!contact) return outdated;
     const { remark, name, phone, mail } = contact;
     store.run(
       'update promotion_contact set remark = ?, name = ?, phone = ?, mail = ? where id = ?',

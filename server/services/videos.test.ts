@@ -42,17 +42,17 @@ test('videos reach those whom their category is for, once they are published', a
   assert.deepEqual(await counts(id), ['1', undefined, '0', undefined, undefined]);
   await assert.rejects(nina.service(videoService).watch({ id: video }), refused(1001));
   await own.publishVideo({ id: video, place: 'W', published: 'Y' });
-  await own.changeCategory({ ...category, audience: 'A', reach: 'O', id });
+  await own.changeCategory({ ...category, audience: 'A', reach: 'O', id, seen: [] });
   assert.deepEqual(await counts(id), ['1', '1', '1', '1', undefined]);
   await own.publishVideo({ id: video, place: 'W', published: 'N' });
-  await own.changeCategory({ ...category, audience: 'E', id, changed: 'audience' });
+  await own.changeCategory({ ...category, audience: 'E', id, changed: 'audience', seen: [] });
   assert.deepEqual(await counts(id), ['1', '1', undefined, '1', undefined]);
 
   const shownBy = ({ account }: Acting) =>
     websiteVideosOf({ branch: Number(account.bid), organisation: Number(account.oid) }).map(({ title }) => title);
   await own.publishVideo({ id: video, place: 'WB', published: 'Y' });
   assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
-  await own.changeCategory({ ...category, audience: 'E', id, changed: 'reach' });
+  await own.changeCategory({ ...category, audience: 'E', id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
 
   for (const wrong of ['https://youtu.be/open_______', 'open', ''])

@@ -2,12 +2,12 @@
 import { videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { withChanges } from '../domain/changes.ts';
+import { withSeenChanges } from '../domain/changes.ts';
 import { now, wireTime } from '../domain/clock.ts';
-import { readName } from '../domain/names.ts';
+import { invalid, outdated } from '../domain/refusals.ts';
 import { siteVideo } from '../domain/video-site.ts';
 import { type Category, categoriesOf, videosIn } from '../domain/videos.ts';
-import { flag, invalid, serve } from '../remoting.ts';
+import { flag, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 async function siteData(video: string) {
@@ -15,24 +15,14 @@ async function siteData(video: string) {
   return found ? toSiteData(found) : '{}';
 }
 
-interface Entered {
-  name: string;
-  language: string;
-  audience: string;
-  reach: string;
-}
-const toEntered = ({ name, language, audience, branch }: Category): Entered => ({
-  name,
-  language,
-  audience,
+/** As its form has it. */
+const toEntered = ({ name, language, audience, branch }: Category) => ({
+  ...{ name, language, audience },
   reach: branch === null ? 'O' : 'B',
 });
-function readCategory({ branch }: Caller, { name, language, audience, reach }: Entered) {
-  const named = readName(name, 100);
-  if (!named || language.length > 50 || !/^[ASEX]$/.test(audience) || !/^[BO]$/.test(reach)) return undefined;
-  return [reach === 'O' ? null : branch, named, language.trim(), audience];
-}
-const isFit = ({ video, title }: { video: string; title: string }) => isVideo(video) && !!readName(title, 200);
+const placed = ({ branch }: Caller, { name, language, audience, reach }: ReturnType<typeof toEntered>) => [
+  ...[reach === 'O' ? null : branch, name, language, audience],
+];
 
 serve(videoService, {
   siteData: async (_, { video }) => ({ found: await siteData(video) }),
@@ -47,20 +37,18 @@ serve(videoService, {
       video: watched === null ? null : String(watched),
     })),
   }),
-  addCategory(caller, args) {
-    const category = readCategory(caller, args);
-    if (!category) return invalid;
+  addCategory(caller, entered) {
     const id = store.insert(
       'insert into video_category(organisation, branch, name, language, audience) values (?, ?, ?, ?, ?)',
-      ...[caller.organisation, ...category],
+      ...[caller.organisation, ...placed(caller, entered)],
     );
     return { id, found: String(id) };
   },
-  changeCategory(caller, { id: before, changed, place: _, ...args }) {
-    const category = readCategory(caller, withChanges(toEntered(before), args, changed));
-    if (!category) return invalid;
+  changeCategory(caller, { id: before, changed, seen, place: _, ...entered }) {
+    const category = withSeenChanges<ReturnType<typeof toEntered>>(toEntered(before), entered, changed, seen);
+    if (!category) return outdated;
     const change = 'update video_category set branch = ?, name = ?, language = ?, audience = ? where id = ?';
-    store.run(change, ...category, before.id);
+    store.run(change, ...placed(caller, category), before.id);
     return {};
   },
   deleteCategory(_, { id: category }) {
@@ -83,13 +71,16 @@ serve(videoService, {
     return { found: await siteData(video) };
   },
   addVideo(_, { category, video, title }) {
-    if (!isFit({ video, title })) return invalid;
+    if (!isVideo(video)) return invalid;
     const add = 'insert into library_video(category, video, title, time) values (?, ?, ?, ?)';
-    return { id: store.insert(add, category.id, video, title.trim(), now()) };
+    return { id: store.insert(add, category.id, video, title, now()) };
   },
-  changeVideo(_, { id: { id }, video, title }) {
-    if (!isFit({ video, title })) return invalid;
-    store.run('update library_video set video = ?, title = ? where id = ?', video, title.trim(), id);
+  changeVideo(_, { id: before, video, title, changed, seen }) {
+    if (!isVideo(video)) return invalid;
+    const stored = { link: before.video, title: before.title };
+    const found = withSeenChanges(stored, { link: video, title }, changed, seen);
+    if (!found) return outdated;
+    store.run('update library_video set video = ?, title = ? where id = ?', found.link, found.title, before.id);
     return {};
   },
   publishVideo(_, { id: { id }, place, published }) {

@@ -21,7 +21,7 @@ import { isListed, mayChange, standing } from './standing.ts';
 const view = store({ filter: '', tab: 'Pages' as Tab });
 const tabs = ['Pages', 'Promotion'] as const;
 type Tab = (typeof tabs)[number];
-const form = createForm([{ name: 'name', label: 'Name of your Page', rule: 'O_X_X_3_100' }, reachField]);
+const form = createForm([{ name: 'name', label: 'Name of your Page', rule: 'O_X_X_3_100' }, reachField('A', 'O')]);
 
 const change = (page: Page, fields: Partial<Page>) => {
   state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));
@@ -29,11 +29,10 @@ const change = (page: Page, fields: Partial<Page>) => {
 
 /** The form's values as they travel and as a page has them. */
 function toFields({ name, reach }: typeof form.values) {
-  const everywhere = reach === 'Y';
-  const kind = everywhere ? 'O' : 'A';
+  const everywhere = reach === 'O';
   const owner = everywhere ? account.oid : account.bid;
   const audience = everywhere ? account.oid : '0';
-  return { name, kind, owner, audience };
+  return { name, kind: reach, owner, audience };
 }
 const adding = formScreen({
   title: 'Add Page',
@@ -82,7 +81,7 @@ const editing = (page: Page) =>
   });
 function openForm(page?: Page) {
   form.reset();
-  if (page) form.fill({ name: page.name, reach: page.kind === 'O' ? 'Y' : 'N' });
+  if (page) form.fill({ name: page.name, reach: page.kind });
   go(page ? editing(page) : adding);
 }
 

@@ -12,7 +12,6 @@ const table = textTable({
   otherDevice: [98, 'Multiple device not allowed. Ask your teacher to clear the other device.'],
   examNotYet: [99, 'Exam Not Started Yet'],
   inUse: [1004, 'Cannot be deleted as there is dependency on this data.'],
-  changedMeanwhile: [1005, 'Somebody else has changed this meanwhile. Read the new text, then save again.'],
   imported: [104, 'Imported Successfully'],
   synced: [105, 'Synced Successfully'],
   sent: [106, 'Sent Successfully'],

@@ -16,7 +16,7 @@ export const banner = (promotion: Shown) =>
   html`<div class="banner look${promotion.colour}">${wordsOf(promotion)}</div>`;
 
 export const published = () => state.promotions.filter(one => one.published === 'Y');
-export const openPromotion = async ({ id }: PromotionRow) => (await import('./page.ts')).showPromotion(id);
+export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await import('./page.ts')).showPromotion(id);
 
 const pause = 2500;
 const turning = store({ at: 0, stopped: false });

@@ -3,14 +3,14 @@ import './form.css';
 import { html } from 'lit-html';
 import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { account } from '../../../frame/session.ts';
-import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { reachField, reachId, reachOf } from '../reach.ts';
-import { banner } from './banners.ts';
-import { change, keep, server } from './records.ts';
+import { reachField } from '../reach.ts';
+import { state } from '../records.ts';
+import { banner, openPromotion } from './banners.ts';
+import { change, keep, save, server } from './records.ts';
 
 const colours = ['Night', 'Lagoon', 'Sun', 'Sky', 'Blossom', 'Rose', 'Forest', 'Violet', 'Flame', 'Dusk'];
 const form = createForm([
@@ -25,27 +25,41 @@ const form = createForm([
     stays: true,
     options: colours.map((label, at) => ({ value: String(at + 1), label })),
   },
-  reachField,
+  reachField(account.bid, account.oid),
 ]);
+type Entered = typeof form.values;
 let edited: PromotionRow | undefined;
+/** The one that was just made: the way leads on to its page. */
+let made = '';
 
 const fields = formScreen({
   title: () => (edited ? 'Edit Promotion' : 'Add Promotion'),
   look: 'promoting',
   form,
-  closes: () => !!edited,
-  async save({ reach, ...entered }) {
-    const fields = { ...entered, reach: reachId(reach) };
-    if (edited) {
-      const call = server.changePromotion({ ...fields, id: edited.id, changed: form.changed() });
-      const saved = await ask(call, { cover: true, done: texts.updated });
-      if (saved) change(edited.id, fields);
-      return saved;
-    }
-    const reply = await ask(server.addPromotion(fields), { cover: true, done: texts.added });
-    if (reply) keep({ ...fields, id: String(reply.id), branch: account.bid, published: 'N' });
-    return reply;
+  closes: true,
+  save: entered => (edited ? update(edited, entered) : add(entered)),
+  left() {
+    if (made) void openPromotion({ id: made });
+    made = '';
   },
+});
+async function update({ id }: PromotionRow, entered: Entered) {
+  const call = server.changePromotion({ ...entered, id, changed: form.changed(), seen: form.seen() });
+  const saved = await save(call, texts.updated);
+  if (saved) change(id, entered);
+  const newer = !saved && state.promotions.find(one => one.id === id);
+  if (newer) form.meet(fieldsOf(newer));
+  return saved;
+}
+async function add(entered: Entered) {
+  const reply = await save(server.addPromotion(entered), texts.added);
+  if (!reply) return false;
+  made = String(reply.id);
+  keep({ ...entered, id: made, branch: account.bid, published: 'N' });
+  return true;
+}
+const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow): Entered => ({
+  ...{ heading, subheading, summary, colour, reach },
 });
 const screen = {
   ...fields,
@@ -58,9 +72,7 @@ const screen = {
 
 export function writePromotion(promotion?: PromotionRow) {
   edited = promotion;
-  if (promotion) {
-    const { heading, subheading, summary, colour, reach } = promotion;
-    form.begin(`promotion ${promotion.id}`, { heading, subheading, summary, colour, reach: reachOf(reach) });
-  } else form.begin('promotion');
+  if (promotion) form.begin(`promotion ${promotion.id}`, fieldsOf(promotion));
+  else form.begin('promotion');
   go(screen);
 }

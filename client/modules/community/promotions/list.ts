@@ -2,7 +2,6 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { PromotionRow } from '../../../../contract/services/community.ts';
-import { ask } from '../../../kit/ask.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton, showMenu } from '../../../kit/screens.ts';
@@ -12,16 +11,18 @@ import { state } from '../records.ts';
 import { standing } from '../standing.ts';
 import { openPromotion } from './banners.ts';
 import { writePromotion } from './form.ts';
-import { change, drop, isOwn, server } from './records.ts';
+import { change, drop, isOwn, save, server } from './records.ts';
 
 async function publish({ id }: PromotionRow, published: 'Y' | 'N') {
-  if (await ask(server.publishPromotion({ id, published }), { cover: true, done: texts.updated }))
-    change(id, { published });
+  if (await save(server.publishPromotion({ id, published }), texts.updated)) change(id, { published });
 }
 async function remove({ id }: PromotionRow) {
-  if (await ask(server.deletePromotion({ id }), { cover: true })) drop(id);
+  const isGone = await save(server.deletePromotion({ id }));
+  if (isGone) drop(id);
+  return !!isGone;
 }
-const showOptions = (promotion: PromotionRow) => {
+/** `gone` is for what shows it alone. */
+export function showOptions(promotion: PromotionRow, gone: () => unknown = () => {}) {
   const isPublished = promotion.published === 'Y';
   showMenu(
     [
@@ -31,11 +32,16 @@ const showOptions = (promotion: PromotionRow) => {
         run: () => publish(promotion, isPublished ? 'N' : 'Y'),
       },
       { label: 'Edit', run: () => writePromotion(promotion) },
-      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(promotion) },
+      {
+        label: 'Delete',
+        danger: true,
+        confirm: 'Are you sure ?',
+        run: async () => (await remove(promotion)) && gone(),
+      },
     ],
     promotion.heading,
   );
-};
+}
 
 const row = (promotion: PromotionRow) => {
   const { heading, subheading, published } = promotion;

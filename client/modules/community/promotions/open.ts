@@ -2,7 +2,7 @@
 import { ask } from '../../../kit/ask.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { state } from '../records.ts';
-import { server } from './records.ts';
+import { readAgain, server } from './records.ts';
 
 export const content = createReading<Awaited<ReturnType<typeof server.page>>>();
 let open = '';
@@ -12,11 +12,15 @@ export const current = () => state.promotions.find(({ id }) => id === open);
 
 export function read(id: string) {
   open = id;
-  return content.open(() => ask(server.page({ id }), { cover: true }));
+  // Whoever taps a banner that was withdrawn meanwhile sees it go.
+  return content.open(() => ask(server.page({ id }), { cover: true, failed: readAgain }));
 }
-/** Saves something on the page, which then has it, with whatever a colleague has changed meanwhile. */
+/**
+ * Saves something on the page, which then has it, with whatever a colleague has changed meanwhile. When the reply was lost,
+ * it shows what has come.
+ */
 export async function save(call: Promise<unknown>, done?: string) {
-  const saved = await ask(call, { cover: true, ...(done && { done }) });
-  if (saved) await content.refresh();
+  const saved = await ask(call, done ? { done } : {});
+  await content.refresh();
   return !!saved;
 }

@@ -4,10 +4,11 @@ import { html } from 'lit-html';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { banner } from './banners.ts';
 import { addImages, galleryView } from './gallery.ts';
+import { showOptions } from './list.ts';
 import { beginMessage, notifyView, sendMessage } from './notify.ts';
 import { current, read } from './open.ts';
 import { addContact, addDetail, contactsView, detailsView } from './parts.ts';
@@ -34,8 +35,10 @@ const screen: Screen = {
   look: 'promotion',
   full: true,
   actions() {
-    const { runs, tab } = shown();
-    return runs ? [tabs[tab].action] : [];
+    const { promotion, runs, tab } = shown();
+    if (!promotion || !runs) return [];
+    const options = () => showOptions(promotion, () => closeScreen(screen));
+    return [tabs[tab].action, { label: 'Options', icon: 'more', run: options }];
   },
   view() {
     const { promotion, runs, names, tab } = shown();

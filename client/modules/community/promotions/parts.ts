@@ -15,12 +15,14 @@ interface Part<Name extends string> {
   title: string;
   fields: readonly (Field & { name: Name })[];
   add(values: Record<Name, string> & { promotion: string }): Promise<unknown>;
-  update(values: Record<Name, string> & { id: string; changed: string }): Promise<unknown>;
+  update(values: Record<Name, string> & { id: string; changed: string; seen: string[] }): Promise<unknown>;
+  /** Those on the page. */
+  all(): readonly (Record<Name, string> & { id: string })[] | undefined;
   remove(part: { id: string }): Promise<unknown>;
   problem?(values: Record<Name, string>): string | undefined | false;
 }
 /** One form adds and changes them; the buttons stand beside each. */
-function createPart<Name extends string>({ title, fields, add, update, remove, problem }: Part<Name>) {
+function createPart<Name extends string>({ title, fields, add, update, remove, all, problem }: Part<Name>) {
   type Values = Record<Name, string>;
   const form = createForm(fields);
   let edited = '';
@@ -31,14 +33,18 @@ function createPart<Name extends string>({ title, fields, add, update, remove, p
     async save(values: Values) {
       const wrong = problem?.(values);
       if (wrong) return say(wrong);
-      return edited
-        ? save(update({ ...values, id: edited, changed: form.changed() }), texts.updated)
-        : save(add({ ...values, promotion: openId() }), texts.added);
+      if (!edited) return save(add({ ...values, promotion: openId() }), texts.added);
+      const call = update({ ...values, id: edited, changed: form.changed(), seen: form.seen() });
+      const saved = await save(call, texts.updated);
+      const newer = !saved && all()?.find(({ id }) => id === edited);
+      if (newer) form.meet(fieldsOf(newer));
+      return saved;
     },
   });
+  const fieldsOf = (part: Values) => Object.fromEntries(fields.map(({ name }) => [name, part[name]])) as Values;
   function write(part?: Values & { id: string }) {
     edited = part?.id ?? '';
-    form.begin(`${title} ${edited || `of ${openId()}`}`, part);
+    form.begin(`${title} ${edited || `of ${openId()}`}`, part && fieldsOf(part));
     go(screen);
   }
   return {
@@ -60,6 +66,7 @@ const detail = createPart({
   add: values => server.addDetail(values),
   update: values => server.changeDetail(values),
   remove: part => server.deleteDetail(part),
+  all: () => content.value?.details,
 });
 const contact = createPart({
   title: 'Contact',
@@ -73,6 +80,7 @@ const contact = createPart({
   add: values => server.addContact(values),
   update: values => server.changeContact(values),
   remove: part => server.deleteContact(part),
+  all: () => content.value?.contacts,
 });
 export const [addDetail, addContact] = [detail.write, contact.write];
 

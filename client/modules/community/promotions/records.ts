@@ -3,13 +3,22 @@ import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { promotionService } from '../../../../contract/services/promotions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
-import { state } from '../records.ts';
+import { ask, quietly } from '../../../kit/ask.ts';
+import { community, state } from '../records.ts';
 import { standing } from '../standing.ts';
 
 export const server = serviceOf(promotionService);
 
 /** Those of other branches are there to be read. */
 export const isOwn = ({ branch }: PromotionRow) => standing.manages && branch === account.bid;
+
+/** As they are by now. */
+export async function readAgain() {
+  const reply = await quietly(() => community.newPosts({ newest: '0' }));
+  if (reply) state.promotions = reply.promotions;
+}
+/** Saves something of a promotion. What is refused may have been changed or deleted by somebody else: the list says. */
+export const save = <T>(call: Promise<T>, done?: string) => ask(call, { failed: readAgain, ...(done && { done }) });
 
 export const change = (id: string, fields: Partial<PromotionRow>) => {
   state.promotions = state.promotions.map(one => (one.id === id ? { ...one, ...fields } : one));

@@ -18,11 +18,13 @@ const videos = createRecords<LibraryVideo>();
 const open = store({ category: undefined as VideoCategory | undefined, watched: '' });
 
 const linking = createVideoForm({
-  async save({ video, title }, id) {
+  async save({ video, title }, id, written) {
     const saved = id
-      ? await ask(server.changeVideo({ video, title, id }), { cover: true, done: texts.updated })
-      : await ask(server.addVideo({ video, title, category: open.category?.id }), { cover: true, done: texts.added });
-    if (saved) await videos.refresh();
+      ? await ask(server.changeVideo({ video, title, id, ...written }), { done: texts.updated })
+      : await ask(server.addVideo({ video, title, category: open.category?.id }), { done: texts.added });
+    await videos.refresh();
+    const newer = !saved && videos.rows.find(one => one.id === id);
+    if (newer) linking.meet(newer);
     return saved;
   },
 });

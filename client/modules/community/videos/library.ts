@@ -26,34 +26,36 @@ const form = createForm([
     start: 'A',
     options: Object.entries(audiences).map(([value, label]) => ({ value, label })),
   },
-  { ...reachField, stays: true },
+  { ...reachField('B', 'O'), stays: true },
 ]);
 let edited = '';
 const editing = formScreen({
   title: () => (edited ? 'Edit Category' : 'Add Category'),
   form,
   closes: () => !!edited,
-  async save({ reach, ...entered }) {
-    const fields = { ...entered, reach: reach === 'Y' ? 'O' : 'B' };
-    return edited
-      ? await ask(server.changeCategory({ ...fields, id: edited, changed: form.changed() }), {
-          cover: true,
-          done: texts.updated,
-        })
-      : await ask(server.addCategory(fields), { cover: true, done: texts.added });
+  async save(entered) {
+    if (!edited) return ask(server.addCategory(entered), { done: texts.added });
+    const call = server.changeCategory({ ...entered, id: edited, changed: form.changed(), seen: form.seen() });
+    return ask(call, {
+      done: texts.updated,
+      async failed() {
+        await categories.refresh();
+        const newer = categories.rows.find(({ id }) => id === edited);
+        if (newer) form.meet(fieldsOf(newer));
+      },
+    });
   },
 });
+const fieldsOf = ({ name, language, audience, reach }: VideoCategory) => ({ name, language, audience, reach });
 function write(category?: VideoCategory) {
   edited = category?.id ?? '';
-  if (category) {
-    const { id, name, language, audience, reach } = category;
-    form.begin(`videos ${id}`, { name, language, audience, reach: reach === 'O' ? 'Y' : 'N' });
-  } else form.begin('videos');
+  if (category) form.begin(`videos ${category.id}`, fieldsOf(category));
+  else form.begin('videos');
   go(editing);
 }
 async function remove(category: VideoCategory) {
-  if (await ask(server.deleteCategory({ id: category.id }), { cover: true, done: texts.updated }))
-    categories.remove(category);
+  const call = server.deleteCategory({ id: category.id });
+  if (await ask(call, { done: texts.updated, failed: categories.refresh })) categories.remove(category);
 }
 const showOptions = (category: VideoCategory) =>
   showMenu(
