@@ -29,7 +29,6 @@ test('a promotion goes from its first letter to the phones of its audience, and 
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await office.getByRole('button', { name: /^Remove/ }).waitFor();
   await press('Save');
-  await press('Options');
   await press('Publish');
   await press('Yes');
   await press('Back');

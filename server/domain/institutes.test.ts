@@ -92,3 +92,10 @@ test('a file with faults changes nothing and says in which lines they are', () =
   assert.match(faults('number: 7\n', ''), /"number" is missing/);
   assert.equal(store.one<{ name: string }>('select name from organisation where id = 7')!.name, 'Hill School');
 });
+
+test('no branch bears the number of its institute: calls tell the two apart by it', () => {
+  const { next } = store.one<{ next: number }>('select max(id) + 1 next from branch')!;
+  applyInstitute(school.replace('7', String(next)).replace('8000000001', '8000000077'));
+  const branches = store.all<{ id: number; name: string }>('select id, name from branch where organisation = ?', next);
+  assert.deepEqual(branches, [{ id: next + 1, name: 'Main' }]);
+});

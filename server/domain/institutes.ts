@@ -6,7 +6,7 @@ import { FileFaults, type Institute, readInstitute } from '../institute-file.ts'
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
 import { now, today } from './clock.ts';
-import { addMissingGroups } from './places.ts';
+import { addMissingGroups, insertBranch } from './places.ts';
 
 /** What was done, in words. */
 type Report = string[];
@@ -46,7 +46,7 @@ function found({ number: id, name, kind, worksheets, merchant, branches }: Insti
           `Line ${line}: The branch "${isListed.name}" is missing and "${name}" is new. Branches get another name in the app; here the old one stays.`,
         ]);
       const head = Number(!store.one('select 1 from branch where organisation = ?', id));
-      branch = store.insert('insert into branch(organisation, name, head) values (?, ?, ?)', id, name, head);
+      branch = insertBranch(id, name, head);
       report.push(`Made the branch ${name}.`);
     }
     store.run('insert into institute_branch(branch, name) values (?, ?) on conflict do nothing', branch, name);

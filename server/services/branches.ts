@@ -1,6 +1,6 @@
 /** The branches of an institute. */
 import { addressService, type BranchAddress, branchService } from '../../contract/services/branches.ts';
-import { addMissingGroups } from '../domain/places.ts';
+import { addMissingGroups, insertBranch } from '../domain/places.ts';
 import { invalid, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -21,7 +21,7 @@ serve(branchService, {
     const name = typed.trim();
     if (!isName(name)) return invalid;
     if (isTaken(organisation, name)) return duplicate;
-    const id = store.insert('insert into branch(organisation, name) values (?, ?)', organisation, name);
+    const id = insertBranch(organisation, name);
     addMissingGroups(organisation);
     return { id: id };
   },

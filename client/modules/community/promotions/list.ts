@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { optionsButton, showMenu } from '../../../kit/screens.ts';
+import { askSure, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { bears } from '../../../kit/search.ts';
 import { initialRow } from '../initial-row.ts';
 import { state } from '../records.ts';
@@ -15,6 +15,9 @@ import { change, drop, isOwn, save, server } from './records.ts';
 
 async function publish({ id }: PromotionRow, published: 'Y' | 'N') {
   if (await save(server.publishPromotion({ id, published }), texts.updated)) change(id, { published });
+}
+export async function askToPublish(promotion: PromotionRow) {
+  if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, 'Y');
 }
 async function remove({ id }: PromotionRow) {
   const isGone = await save(server.deletePromotion({ id }));

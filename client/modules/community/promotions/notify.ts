@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { serverTime } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
-import { texts } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { age } from '../words.ts';
 import { content, openId, save } from './open.ts';
@@ -16,7 +16,14 @@ export const beginMessage = () => form.begin(`promotion message ${openId()}`);
 export async function sendMessage() {
   if (!form.isValid()) return;
   const sent = { ...form.values };
-  if (await save(server.announce({ promotion: openId(), ...form.read() }), texts.added)) form.reset(sent);
+  const { text } = form.read();
+  const before = content.value?.notes.length ?? 0;
+  const isSent = await save(server.announce({ promotion: openId(), text }), texts.added);
+  // Also when only the reply was lost: nobody should be told twice.
+  const isThere = () => content.value?.notes.slice(before).some(one => one.text === text);
+  if (!isSent && !isThere()) return;
+  if (!isSent) say(texts.added);
+  form.reset(sent);
 }
 export const notifyView = () => html`
   <div class="form">${form.fields()}</div>

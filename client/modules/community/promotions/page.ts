@@ -8,7 +8,7 @@ import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { banner } from './banners.ts';
 import { addImages, galleryView } from './gallery.ts';
-import { showOptions } from './list.ts';
+import { askToPublish, showOptions } from './list.ts';
 import { beginMessage, notifyView, sendMessage } from './notify.ts';
 import { current, read } from './open.ts';
 import { addContact, addDetail, contactsView, detailsView } from './parts.ts';
@@ -44,6 +44,12 @@ const screen: Screen = {
     const { promotion, runs, names, tab } = shown();
     if (!promotion) return noRows('notice', true, { text: 'This promotion is no longer there.' });
     return html`${banner(promotion)}
+      ${
+        promotion.published === 'Y'
+          ? ''
+          : html`<p class="unpublished">Not published
+              <button class="quiet" @click=${() => askToPublish(promotion)}>Publish</button></p>`
+      }
       ${promotion.summary ? html`<div class="summary">${richText(promotion.summary, { markup: true })}</div>` : ''}
       ${tabBar(names, tab, name => {
         state.tab = name;
