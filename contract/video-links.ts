@@ -22,8 +22,8 @@ export function videoOf(link: string): string | undefined {
 
 /** Its player is a page of another origin, which keeps no cookies: a page that frames it shares nothing with it. */
 export const playerSite = 'https://www.youtube-nocookie.com';
-export const playerOf = (video: string) =>
-  `${playerSite}/embed/${encodeURIComponent(video)}?autoplay=1&playsinline=1&rel=0&fs=0`;
+export const playerOf = (video: string, fillsScreen = false) =>
+  `${playerSite}/embed/${encodeURIComponent(video)}?autoplay=1&playsinline=1&rel=0&fs=${Number(fillsScreen)}`;
 
 export interface SiteVideo {
   title: string;

@@ -4,6 +4,7 @@ import { connection } from '../frame/server.ts';
 import { tell } from '../frame/shell.ts';
 import { mountCover } from './ask.ts';
 import { tellFocus } from './focus.ts';
+import { gliding } from './motion.ts';
 import { handleAppBack, type Screen, showConfirm, startScreens, syncShell } from './screens.ts';
 import { type KitSettings, settings } from './settings.ts';
 
@@ -38,7 +39,7 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
     },
     unsetFrameFocus: nothing,
     resizeUpload: nothing,
-    scrollPageTop: () => scrolling()?.scrollTo({ top: 0, behavior: 'smooth' }),
+    scrollPageTop: () => scrolling()?.scrollTo({ top: 0, behavior: gliding() }),
   });
   Object.defineProperty(window, 'isInternet', { get: () => connection.online });
   offer({ handleAppBack, ...callbacks });

@@ -50,10 +50,17 @@ interface VideoForm<Name extends string> {
   ): Promise<unknown>;
 }
 export function createVideoForm<Name extends string = never>({ fields = [], save }: VideoForm<Name>) {
-  const form = createForm<readonly (Field & { name: 'link' | 'title' | Name })[]>([link, title, ...fields]);
-  const preview = store({ picture: '', video: '' });
+  const form = createForm<readonly (Field & { name: 'link' | 'title' | Name })[]>([
+    link,
+    { ...title, changed: typed },
+    ...fields,
+  ]);
+  const preview = store({ picture: '', video: '', title: '' });
   let edited: { id: string; age: string } | undefined;
 
+  function typed(title: string) {
+    preview.title = title.trim().toLowerCase();
+  }
   /** The link's video; the person is told when it has none. */
   function linked() {
     const video = videoOf(form.values.link);
@@ -67,7 +74,7 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
     if (!reply) return;
     const found = readSiteData(reply.found);
     Object.assign(form.values, { link: addressOf(video), title: found?.title ?? '' });
-    Object.assign(preview, { video, picture: found?.picture ?? '' });
+    Object.assign(preview, { video, picture: found?.picture ?? '', title: found?.title ?? '' });
     if (!found?.title) say('Error Fetching Details');
   }
   const screen = formScreen({
@@ -77,9 +84,9 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
     closes: true,
     more: () => html`<button type="button" class="main soft" @click=${load}>Load Preview</button>
       ${
-        preview.video || form.values.title
+        preview.video || preview.title
           ? html`<button type="button" class="card preview" ?disabled=${!preview.video} @click=${() => watchOutside(preview.video)}>
-            ${still(preview.picture)}<b>${form.values.title || 'Video Title'}</b>
+            ${still(preview.picture)}<b>${preview.title || 'Video Title'}</b>
             <small>${edited?.age ?? dateText(today())}</small></button>`
           : ''
       }`,
@@ -104,7 +111,7 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
       edited = video && { id: video.id, age };
       form.reset();
       if (video) form.fill(fieldsOf(video, others));
-      Object.assign(preview, { video: video?.video ?? '', picture: video?.picture ?? '' });
+      Object.assign(preview, { video: video?.video ?? '', picture: video?.picture ?? '', title: video?.title ?? '' });
       go(screen);
     },
   };

@@ -1,5 +1,4 @@
 /** The service of the courses: names, texts and links are checked here. */
-
 import { isRefused, joinName, nameParts } from '../../contract/files.ts';
 import { colours, courseService, offeredTags } from '../../contract/services/courses.ts';
 import { isVideo } from '../../contract/video-links.ts';

@@ -7,6 +7,7 @@ import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { store } from '../../../kit/draw.ts';
 import { isOnView } from '../../../kit/focus.ts';
 import { icon } from '../../../kit/icons.ts';
+import { isCalm } from '../../../kit/motion.ts';
 import { state } from '../records.ts';
 
 type Shown = Pick<PromotionRow, 'colour' | 'heading' | 'subheading'>;
@@ -20,7 +21,6 @@ export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await 
 
 const pause = 2500;
 const turning = store({ at: 0, stopped: false });
-const calm = matchMedia('(prefers-reduced-motion: reduce)');
 let strip: HTMLElement | undefined;
 let touched = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -33,7 +33,7 @@ const isInSight = (area: HTMLElement) =>
   isOnView() && area.checkVisibility() && area.getBoundingClientRect().bottom > 0;
 function turn() {
   if (!strip) return;
-  const isHeld = touched || turning.stopped || calm.matches || strip.matches(':active, :has(:focus-visible)');
+  const isHeld = touched || turning.stopped || isCalm() || strip.matches(':active, :has(:focus-visible)');
   if (!isHeld && isInSight(strip)) strip.scrollBy({ left: strip.clientWidth, behavior: 'smooth' });
   wait();
 }

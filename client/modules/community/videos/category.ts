@@ -5,6 +5,7 @@ import { ask } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
+import { gliding } from '../../../kit/motion.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { createVideoForm, still, watchOutside } from '../../../kit/videos.ts';
@@ -30,7 +31,8 @@ const linking = createVideoForm({
 });
 
 async function watch({ id, video, title }: LibraryVideo) {
-  const reply = await ask(server.watch({ id }), { cover: true });
+  // A colleague may have taken it away.
+  const reply = await ask(server.watch({ id }), { cover: true, failed: videos.refresh });
   if (!reply) return;
   open.watched = id;
   // What the site says nothing of may well play here.
@@ -48,7 +50,7 @@ const turn = (video: LibraryVideo, field: keyof typeof places) => () => {
   );
 };
 async function remove(video: LibraryVideo) {
-  if (await ask(server.deleteVideo({ id: video.id }), { cover: true })) videos.remove(video);
+  if (await ask(server.deleteVideo({ id: video.id }), { failed: videos.refresh })) videos.remove(video);
 }
 const ageOf = ({ time }: LibraryVideo) => `${age(serverTime(time))} ago`;
 /** Colleagues see theirs at once. */
@@ -89,14 +91,16 @@ const screen: Screen = {
   view: () => videos.view(row, { label: 'Videos', icon: 'film', none: { text: 'No videos yet' } }),
 };
 
+/** Answers whether it could be opened. */
 export async function openCategory(category: VideoCategory) {
   Object.assign(open, { category, watched: category.video ?? '' });
   const call = () => ask(server.videos({ category: category.id, audience: category.audience }), { cover: true });
-  if (!(await videos.load(async () => (await call())?.videos))) return;
+  if (!(await videos.load(async () => (await call())?.videos))) return false;
   go(screen);
   await drawn();
   // Third from the top: so it is seen what came before.
   const at = videos.rows.findIndex(({ id }) => id === open.watched);
   const rows = document.querySelectorAll('.videos:not(.covered) .record');
-  rows[at - 2]?.scrollIntoView({ behavior: 'smooth' });
+  rows[at - 2]?.scrollIntoView({ behavior: gliding() });
+  return true;
 }

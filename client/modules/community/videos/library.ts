@@ -72,7 +72,7 @@ const row = (category: VideoCategory) => {
     title: name,
     note: [language, `${videos} ${videos === '1' ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
     current: !!watched,
-    open: () => openCategory(category),
+    open: async () => (await openCategory(category)) || categories.refresh(),
     end: standing.manages
       ? html`<span class="tag">${audiences[audience]}</span>${optionsButton(name, () => showOptions(category))}`
       : '',
