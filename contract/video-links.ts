@@ -20,6 +20,9 @@ export function videoOf(link: string): string | undefined {
   return found && isVideo(found) ? found : undefined;
 }
 
+export const watchAddress = (video: string) => `https://www.youtube.com/watch?v=${encodeURIComponent(video)}`;
+/** From where it shows a picture of each video. */
+export const pictureSite = 'https://i.ytimg.com';
 /** Its player is a page of another origin, which keeps no cookies: a page that frames it shares nothing with it. */
 export const playerSite = 'https://www.youtube-nocookie.com';
 export const playerOf = (video: string, fillsScreen = false) =>

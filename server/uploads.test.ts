@@ -133,7 +133,8 @@ test('files are read by their institute and removed by who sent them', async () 
     [omar, post, 404],
     [omar, portrait, 200],
     ['', post, 404],
-    ['', website, 200],
+    // It is public once a website shows it.
+    ['', website, 404],
     [nina, '../../orvellium.sqlite', 404],
   ] as const)
     assert.equal((await get(`download/${encodeURIComponent(file)}`, who)).status, status, `${file}`);

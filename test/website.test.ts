@@ -1,4 +1,5 @@
 import { AxeBuilder } from '@axe-core/playwright';
+import type { Locator } from '@playwright/test';
 import { expect, type Person, test } from './fixture.ts';
 
 async function edit(person: Person) {
@@ -75,11 +76,29 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await mine.tap('Save');
   await mine.saved();
 
+  // Two on one text: nobody writes over what they have not read.
+  await mine.tap('Back');
+  await mine.tap('Back');
+  await hers.tap('Back');
+  await hers.tap('Back');
+  const [myPhone, herPhone] = [mine, hers].map(one => one.home.getByLabel('Mobile Number')) as [Locator, Locator];
+  await mine.section('Contact Us').click();
+  await hers.section('Contact Us').click();
+  await expect(herPhone).toHaveValue('040 555 1234');
+  await myPhone.fill('040 555 0001');
+  await mine.tap('Save');
+  await mine.saved();
+  await herPhone.fill('040 555 0002');
+  await hers.tap('Save');
+  await expect(hers.home.getByText('Changed meanwhile by somebody else:')).toBeVisible();
+  await hers.tap('Take this');
+  await expect(herPhone).toHaveValue('040 555 0001');
+
   const visitor = await (await browser.newContext()).newPage();
   await visitor.goto(`${server.url}/site/1`);
   await expect(visitor.getByRole('heading', { level: 1 })).toHaveText('Room to <b>grow</b>');
   await expect(visitor.getByText('each child leaves school every day')).toBeVisible();
-  await expect(visitor.getByRole('link', { name: '040 555 1234' })).toHaveAttribute('href', 'tel:0405551234');
+  await expect(visitor.getByRole('link', { name: 'Call 040 555 0001' })).toHaveAttribute('href', 'tel:0405550001');
   // Nothing that is empty, and nothing of the app.
   await expect(visitor.getByRole('navigation').getByRole('link')).toHaveText(['About us', 'Gallery', 'Contact']);
   expect(await visitor.evaluate(() => window.origin)).toBe('null');

@@ -6,6 +6,8 @@ import { as, reads, service, writes } from '../service.ts';
 
 const done = { ticks: as<string>('stat') };
 const of = '$bid $otype $eovid';
+/** The fields that were changed, and what stood there: a newer text is not written over. */
+const written = 'changed? seen[]';
 
 export const websiteService = service(
   'dwrWebAdmService',
@@ -23,10 +25,10 @@ export const websiteService = service(
       texts: 'about: about=about? aim=aim? mission=mission? vision=vision?',
     }),
     /** `section`: "A", "I", "M", "V" for the four texts, "SH" for the headings of the slider. */
-    saveText: writes('setAbout', 'admin', `text section ${of} $status`, done),
+    saveText: writes('setAbout', 'admin', `text section ${of} $status ${written}`, done),
 
     reasons: reads('getWhy', 'admin', of, { reasons: 'why: title=title? content=content? files=img?' }),
-    saveReason: writes('setWhy', 'admin', `title content $picture item ${of} $status`, done),
+    saveReason: writes('setWhy', 'admin', `title content $picture item ${of} $status ${written}`, done),
     saveReasonPicture: writes('setWhyImg', 'admin', `picture item ${of} $status`, done),
 
     /** Programmes of the slots "1" to "3" are always there. */
@@ -34,27 +36,27 @@ export const websiteService = service(
       programmes: 'prog: title=title content=content? age=age? number=flg files=img? id=xi',
     }),
     addProgramme: writes('addProg', 'admin', of, done),
-    saveProgramme: writes('setProg', 'admin', `title content age number ${of} $status`, done),
+    saveProgramme: writes('setProg', 'admin', `title content age number ${of} $status ${written}`, done),
     saveProgrammePicture: writes('setPrgImg', 'admin', `picture id:websiteProgramme ${of}`, done),
     deleteProgramme: writes('delProg', 'admin', 'id:websiteProgramme $bid $otype', done),
 
     features: reads('getFeat', 'admin', of, {
       features: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6? f7=f7? f8=f8? f9=f9? f10=f10?',
     }),
-    /** `slot`: "f1" to "f10", or nothing for the first free one. No text empties it. */
-    saveFeature: writes('setFeat', 'admin', `text slot ${of} $status`, { ...done, slot: as<string>('xl') }),
+    /** `slot`: "f1" to "f10", or nothing for the first free one. No text empties it. `seen`: what stood there. */
+    saveFeature: writes('setFeat', 'admin', `text slot ${of} $status seen?`, { ...done, slot: as<string>('xl') }),
 
     admission: reads('getAdm', 'admin', of, { admission: 'adm: content=content? requirements=req? files=file?' }),
-    saveAdmission: writes('setAdm', 'admin', `content requirements $file ${of} $status`, done),
+    saveAdmission: writes('setAdm', 'admin', `content requirements $file ${of} $status ${written}`, done),
     saveAdmissionFile: writes('setAdmFile', 'admin', `file ${of}`, done),
 
     contact: reads('getContact', 'admin', of, {
       contact: 'phone=phone mail=email other=cemail? days=opnDys line1=add1 line2=add2',
     }),
     /** `other`: another address for mail, which stays as it is when it is left out. */
-    saveContact: writes('setContact', 'admin', `phone mail other days line1 line2 ${of} $status`, done),
+    saveContact: writes('setContact', 'admin', `phone mail other days line1 line2 ${of} $status ${written}`, done),
     socialPages: reads('getSocial', 'admin', of, { pages: 'feat: twitter=f1 linkedin=f2 youtube=f3 facebook=f4' }),
-    saveSocialPages: writes('updSocial', 'admin', `twitter linkedin youtube facebook ${of} $status`, done),
+    saveSocialPages: writes('updSocial', 'admin', `twitter linkedin youtube facebook ${of} $status ${written}`, done),
 
     albums: reads('selGal', 'admin', of, { albums: 'gallery: number=galId name=name files=thumbs? id=xg' }),
     addAlbum: writes('addGal', 'admin', `name ${of} $status`, {
@@ -83,7 +85,7 @@ export const websiteService = service(
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
-    changeDetail: writes('updFran', 'admin', 'id:websiteDetail heading content', done),
+    changeDetail: writes('updFran', 'admin', `id:websiteDetail heading content ${written}`, done),
     deleteDetail: writes('delFran', 'admin', 'id:websiteDetail', done),
     saveFranchisePicture: writes('setFranImg', 'admin', `picture ${of}`, done),
 
@@ -95,7 +97,12 @@ export const websiteService = service(
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
-    changeBranch: writes('updBranch', 'admin', 'id:websiteBranch name phone mail days line1 line2 map', done),
+    changeBranch: writes(
+      'updBranch',
+      'admin',
+      `id:websiteBranch name phone mail days line1 line2 map ${written}`,
+      done,
+    ),
     deleteBranch: writes('delBranch', 'admin', 'id:websiteBranch', done),
   },
   'Website',

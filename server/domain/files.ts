@@ -28,8 +28,7 @@ export interface StoredFile {
   size: number;
   preview: number;
 }
-/** The website is for everybody; people's pictures, which lists of accounts show, for all who signed in. */
-const open = ['WEBSITE'];
+/** People's pictures, which lists of accounts show, are for all who signed in. */
 const shared = ['EMPDP', 'STUDP'];
 
 const folder = () => join(settings.data, 'files');
@@ -100,7 +99,6 @@ export const arrivedAs = ({ account }: Caller, sent: string) =>
   store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, sent)?.id;
 
 export function mayRead(session: Session | undefined, { module, organisation }: StoredFile) {
-  if (open.includes(module)) return true;
   if (!session) return false;
   return (
     shared.includes(module) ||

@@ -1,5 +1,5 @@
 /** Asks the public video site about its videos, and keeps for a day what it answered. */
-import { isVideo, type SiteVideo } from '../../contract/video-links.ts';
+import { isVideo, type SiteVideo, watchAddress } from '../../contract/video-links.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
@@ -18,7 +18,7 @@ export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
   const known = row && { title: row.title, picture: row.picture, embeddable: row.embeddable === 1 };
   if (row && row.time > now() - day) return known;
   try {
-    const watch = encodeURIComponent(`https://www.youtube.com/watch?v=${id}`);
+    const watch = encodeURIComponent(watchAddress(id));
     const answer = await fetch(`${settings.videoSite}?format=json&url=${watch}`, {
       signal: AbortSignal.timeout(patience),
     });

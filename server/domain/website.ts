@@ -73,7 +73,7 @@ export function ticksOf(branch: number) {
   return ticks.map(tick => (isThere(tick) ? 'Y' : 'N')).join('');
 }
 
-/** Everybody can read the files of this module. */
+/** What was uploaded for something else never becomes public here. */
 const module = 'WEBSITE';
 /** Uploaded files as they are kept; nothing when some are not the caller's own, for a website and of the type. */
 export function filesFor(caller: Caller, entries: readonly string[], type = /^image\//) {

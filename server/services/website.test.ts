@@ -12,6 +12,8 @@ const refused = (code: number) => ({ name: 'Refused', code });
 const website = () => actAs('9000000001').service(websiteService);
 const account = () => Number(actAs('9000000001').account.accountid);
 const picture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
+/** Saves all texts, whatever stands there. */
+const seen: string[] = [];
 const branch = {
   name: 'Hilltop',
   phone: '1',
@@ -21,30 +23,30 @@ const branch = {
   line2: '',
   map: '',
 };
-const contact = { phone: '1', mail: 'a@example.org', other: '', days: 'Monday', line1: '1 Hill', line2: 'Town' };
+const contact = { phone: '1', mail: 'a@example.org', other: '', days: 'Monday', line1: '1 Hill', line2: 'Town', seen };
 
 test('each change sets its own tick, and taking the last one away clears it', async () => {
   const [mine, hers] = [website(), website()];
   const done = async () => [...(await mine.ticks()).ticks].flatMap((letter, at) => (letter === 'Y' ? at + 1 : []));
-  const about = (section: string) => mine.saveText({ text: 'We are here.', section });
+  const about = (section: string) => mine.saveText({ text: 'We are here.', section, seen });
   assert.equal((await mine.ticks()).ticks, 'N'.repeat(ticks.length));
   const steps: [tick: number | undefined, change: () => Promise<{ ticks: string }>][] = [
     [1, () => mine.saveSlide({ picture: picture(), slot: 's1' })],
     [14, () => hers.saveContact(contact)],
-    [undefined, () => mine.saveText({ text: `Welcome${joiner}to us`, section: 'SH' })],
+    [undefined, () => mine.saveText({ text: `Welcome${joiner}to us`, section: 'SH', seen })],
     [2, () => about('A')],
     [3, () => about('I')],
     [4, () => about('M')],
     [5, () => about('V')],
     [6, () => hers.saveReasonPicture({ picture: picture(), item: '1' })],
-    [7, () => mine.saveReason({ title: 'Welcome', content: 'Come in.', item: '2' })],
+    [7, () => mine.saveReason({ title: 'Welcome', content: 'Come in.', item: '2', seen })],
     [undefined, () => mine.addProgramme()],
-    [8, () => mine.saveProgramme({ title: 'KG', age: '5', content: 'We play.', number: '3' })],
+    [8, () => mine.saveProgramme({ title: 'KG', age: '5', content: 'We play.', number: '3', seen })],
     [12, () => mine.saveFeature({ text: 'Small classes', slot: '' })],
     [undefined, () => mine.saveAdmissionFile({ file: picture() })],
-    [13, () => mine.saveAdmission({ content: 'Come and see.', requirements: 'Nothing.' })],
+    [13, () => mine.saveAdmission({ content: 'Come and see.', requirements: 'Nothing.', seen })],
     [15, () => mine.addAlbum({ name: 'Sports' })],
-    [16, () => mine.saveSocialPages({ twitter: '', linkedin: '', youtube: '', facebook: '' })],
+    [16, () => mine.saveSocialPages({ twitter: '', linkedin: '', youtube: '', facebook: '', seen })],
     [17, () => mine.chooseDesign({ design: 'Harbour' })],
     [undefined, () => mine.saveFranchisePicture({ picture: picture() })],
     [18, () => mine.addDetail({ heading: 'Open a school', content: '' })],
@@ -73,7 +75,7 @@ test('what a form does not show stays, and two who add at once both find theirs'
   savePart({ branch: 1, section: 'contact', number: 1 }, { other: 'head@example.org' });
   await mine.saveContact({ ...contact, other: ' ' });
   assert.equal((await hers.contact()).contact[0]!.other, 'head@example.org');
-  await mine.saveReason({ title: 'Hello', content: 'Welcome.', item: '1' });
+  await mine.saveReason({ title: 'Hello', content: 'Welcome.', item: '1', seen });
   assert.ok((await mine.reasons()).reasons[0]!.files);
 
   const added = await Promise.all([mine, hers].map((one, at) => one.saveFeature({ text: `Feature ${at}`, slot: '' })));
@@ -91,21 +93,34 @@ test('what a form does not show stays, and two who add at once both find theirs'
   const { id: old } = await mine.addBranch(branch);
   await hers.deleteBranch({ id: old });
   await mine.addBranch({ ...branch, name: 'Newtown' });
-  await assert.rejects(hers.changeBranch({ ...branch, id: old }), refused(1001));
+  await assert.rejects(hers.changeBranch({ ...branch, id: old, seen }), refused(1001));
+});
+
+test('who saves an old state changes no more than was written, and is told of newer texts', async () => {
+  const [mine, hers] = [website(), website()];
+  await mine.saveContact(contact);
+  await hers.saveContact({ ...contact, phone: '2', changed: 'phone', seen: ['1'] });
+  await mine.saveContact({ ...contact, days: 'Friday', changed: 'days', seen: ['Monday'] });
+  const stored = (await mine.contact()).contact[0]!;
+  assert.deepEqual([stored.phone, stored.days], ['2', 'Friday']);
+  await assert.rejects(mine.saveContact({ ...contact, phone: '3', changed: 'phone', seen: ['1'] }), refused(2000));
+  // Nor is a feature written over that took the place of the one that was on view.
+  const { slot } = await mine.saveFeature({ text: 'New', slot: 'f3' });
+  await assert.rejects(hers.saveFeature({ text: '', slot, seen: 'Old' }), refused(2000));
 });
 
 test('what does not fit is refused, and so are files of other places', async () => {
   const mine = website();
   const wrong: [string, () => Promise<unknown>][] = [
-    ['blanks', () => mine.saveText({ text: '   ', section: 'A' })],
-    ['too long', () => mine.saveText({ text: 'a'.repeat(1001), section: 'A' })],
-    ['another section', () => mine.saveText({ text: 'a', section: 'toString' })],
+    ['blanks', () => mine.saveText({ text: '   ', section: 'A', seen })],
+    ['too long', () => mine.saveText({ text: 'a'.repeat(1001), section: 'A', seen })],
+    ['another section', () => mine.saveText({ text: 'a', section: 'toString', seen })],
     ['a seventh slide', () => mine.saveSlide({ picture: picture(), slot: 's7' })],
     ['a picture of the chat', () => mine.saveSlide({ picture: picture('CHAT'), slot: 's2' })],
     ['no picture', () => mine.addPictures({ id: '', pictures: [] })],
   ];
   for (const [what, call] of wrong) await assert.rejects(call, { name: 'Refused' }, what);
-  await mine.saveText({ text: 'a'.repeat(1000), section: 'A' });
+  await mine.saveText({ text: 'a'.repeat(1000), section: 'A', seen });
   assert.equal(partOf(1, 'about').text?.length, 1000);
   const [kg] = (await mine.programmes()).programmes;
   await assert.rejects(mine.deleteProgramme({ id: kg!.id }), refused(1001));

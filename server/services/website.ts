@@ -4,6 +4,7 @@ import { joiner, readList, toEntry } from '../../contract/attachments.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { withSeenChanges } from '../domain/changes.ts';
 import { refuse } from '../domain/refusals.ts';
 import {
   addPart,
@@ -39,19 +40,31 @@ const slotOf = (name: string, most: number) => {
   return number >= 1 && number <= most ? number : undefined;
 };
 
+const trimmed = (texts: Texts): Record<string, string> =>
+  Object.fromEntries(Object.entries(texts).map(([name, text = '']) => [name, text.trim()]));
 const fits = (form: Form, texts: Texts) =>
   forms[form].every(({ name, rule }) => {
     const [least = 0, most = 0] = rule.split('_').slice(3).map(Number);
     const text = texts[name] ?? '';
-    return text.trim().length >= least && text.length <= most;
+    return text.length >= least && text.length <= most;
   });
-function save(place: Place, texts: Texts) {
+const outdated = refuse('Somebody else has changed this meanwhile. Read the new text, then save again.');
+/** What a page sends of a form: its texts, which of them the person changed, and what stood there. */
+type Written = Texts & { changed?: string };
+function save(place: Place, { changed = '', ...entered }: Written, seen: readonly string[] = []) {
+  const texts = trimmed(entered);
   if (!fits(place.section as Form, texts)) return invalid;
-  savePart(place, texts);
+  const { branch, section, number } = place;
+  const stored = { ...texts, ...(partOf(branch, section, number) as typeof texts) };
+  const merged = withSeenChanges(stored, texts, changed, seen);
+  if (!merged) return outdated;
+  savePart(place, merged);
   return ticks(place);
 }
-const saveOnly = ({ branch }: Caller, section: Form, texts: Texts) => save({ branch, section, number: 1 }, texts);
-function add({ branch }: Caller, form: Form, texts: Texts) {
+const saveOnly = ({ branch }: Caller, section: Form, texts: Written, seen?: readonly string[]) =>
+  save({ branch, section, number: 1 }, texts, seen);
+function add({ branch }: Caller, form: Form, entered: Texts) {
+  const texts = trimmed(entered);
   if (!fits(form, texts)) return invalid;
   const place = addPart(branch, form, texts);
   return { ...ticks(place), number: place.number, id: keyOf(place) };
@@ -86,15 +99,16 @@ serve(websiteService, {
   about: ({ branch }) => ({
     texts: [row(Object.fromEntries(Array.from(abouts.values(), name => [name, partOf(branch, name).text])))],
   }),
-  saveText(caller, { text, section }) {
+  saveText(caller, { text, section, seen, changed }) {
     const [heading, subHeading] = text.split(joiner);
-    if (section === 'SH') return saveOnly(caller, 'slider', { heading, subHeading });
+    if (section === 'SH') return saveOnly(caller, 'slider', { heading, subHeading, changed }, seen);
     const about = abouts.get(section);
-    return about ? saveOnly(caller, about, { text }) : invalid;
+    return about ? saveOnly(caller, about, { text, changed }, seen) : invalid;
   },
 
   reasons: ({ branch }) => ({ reasons: [row(partOf(branch, 'message1')), row(partOf(branch, 'message2'))] }),
-  saveReason: (caller, { item, ...texts }) => (isMessage(item) ? saveOnly(caller, `message${item}`, texts) : invalid),
+  saveReason: (caller, { item, seen, ...texts }) =>
+    isMessage(item) ? saveOnly(caller, `message${item}`, texts, seen) : invalid,
   saveReasonPicture: (caller, { picture, item }) =>
     isMessage(item) ? putPicture(caller, { section: `message${item}`, number: 1 }, picture) : invalid,
 
@@ -103,26 +117,27 @@ serve(websiteService, {
     addPart(caller.branch, 'programme', { title: 'New Program' });
     return ticks(caller);
   },
-  saveProgramme({ branch }, { number, ...texts }) {
+  saveProgramme({ branch }, { number, seen, ...texts }) {
     const programme = partsOf(branch, 'programme').find(one => one.number === Number(number));
-    return programme ? save(programme, texts) : notAllowed;
+    return programme ? save(programme, texts, seen) : notAllowed;
   },
   saveProgrammePicture: (caller, { picture, id: programme }) => putPicture(caller, programme, picture),
   deleteProgramme: (_, { id: programme }) => (isLasting(programme) ? notAllowed : erase(programme)),
 
   features: caller => ({ features: slots(caller, 'feature', 'text') }),
-  saveFeature({ branch }, { text, slot }) {
+  saveFeature({ branch }, { text, slot, seen }) {
     const taken = partsOf(branch, 'feature').map(({ number }) => number);
     const free = Array.from({ length: mostFeatures }, (_, at) => at + 1).find(number => !taken.includes(number));
     if (!slot && !free) return full;
     const number = slot ? slotOf(slot, mostFeatures) : free;
     if (!number) return invalid;
     const feature = { branch, section: 'feature', number };
+    if (seen && partOf(branch, 'feature', number).text !== seen) return outdated;
     return { ...(text ? save(feature, { text }) : erase(feature)), slot: `f${number}` };
   },
 
   admission: caller => ({ admission: rows(caller, 'admission') }),
-  saveAdmission: (caller, texts) => saveOnly(caller, 'admission', texts),
+  saveAdmission: (caller, { seen, ...texts }) => saveOnly(caller, 'admission', texts, seen),
   saveAdmissionFile(caller, { file }) {
     const files = filesFor(caller, [file], /./);
     if (!files) return invalid;
@@ -132,10 +147,10 @@ serve(websiteService, {
   },
 
   contact: caller => ({ contact: rows(caller, 'contact') }),
-  saveContact: (caller, { other, ...texts }) =>
-    saveOnly(caller, 'contact', other.trim() ? { ...texts, other: other.slice(0, 100) } : texts),
+  saveContact: (caller, { other, seen, ...texts }) =>
+    saveOnly(caller, 'contact', other.trim() ? { ...texts, other: other.slice(0, 100) } : texts, seen),
   socialPages: caller => ({ pages: rows(caller, 'social') }),
-  saveSocialPages: (caller, texts) => saveOnly(caller, 'social', texts),
+  saveSocialPages: (caller, { seen, ...texts }) => saveOnly(caller, 'social', texts, seen),
 
   albums: caller => ({
     albums: rows<{ files?: string }>(caller, 'album').map(({ files, ...album }) =>
@@ -179,12 +194,12 @@ serve(websiteService, {
 
   franchise: caller => ({ details: rows(caller, 'detail'), picture: partOf(caller.branch, 'franchise').files ?? null }),
   addDetail: (caller, texts) => add(caller, 'detail', texts),
-  changeDetail: (_, { id: detail, ...texts }) => save(detail, texts),
+  changeDetail: (_, { id: detail, seen, ...texts }) => save(detail, texts, seen),
   deleteDetail: (_, { id: detail }) => erase(detail),
   saveFranchisePicture: (caller, { picture }) => putPicture(caller, { section: 'franchise', number: 1 }, picture),
 
   branches: caller => ({ branches: rows(caller, 'branch') }),
   addBranch: (caller, texts) => add(caller, 'branch', texts),
-  changeBranch: (_, { id: branch, ...texts }) => save(branch, texts),
+  changeBranch: (_, { id: branch, seen, ...texts }) => save(branch, texts, seen),
   deleteBranch: (_, { id: branch }) => erase(branch),
 });

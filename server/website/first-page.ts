@@ -2,9 +2,10 @@
 import { readList } from '../../contract/attachments.ts';
 import { dayFormat } from '../domain/clock.ts';
 import { daysOf, newsOf } from '../domain/published.ts';
+import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part, Texts } from '../domain/website.ts';
 import { type Content, html, link, mailAddress, phoneAddress, some, webAddress } from './html.ts';
-import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View } from './pages.ts';
+import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View, videoCards } from './pages.ts';
 
 const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
 const textsOf = (view: View, section: string): Texts => partsOf(view, section)[0]?.texts ?? {};
@@ -17,9 +18,11 @@ const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`
 
 function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
+  const { phone } = textsOf(view, 'contact');
   const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, at) => firstPicture(texts, at ? '20rem' : '100vw'));
   return html`<header class="hero${slide && ' pictured'}">${slide}<h1>${heading || nameOf(view)}</h1>
-    ${subHeading && html`<p>${subHeading}</p>`}</header>
+    ${subHeading && html`<p>${subHeading}</p>`}
+    ${phoneAddress(phone) && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</header>
     ${some(others, list => html`<ul class="slides" tabindex="0" aria-label="Pictures">${list.map(one => html`<li>${one}</li>`)}</ul>`)}`;
 }
 const about = (view: View) =>
@@ -34,9 +37,12 @@ const about = (view: View) =>
       cards,
     ),
   ]);
+/** It can be a picture alone. */
 const message = ({ title, content, ...texts }: Texts) =>
-  content &&
-  html`<article class="message">${firstPicture(texts)}<div><h3>${title}</h3><p>${content}</p></div></article>`;
+  some(
+    [firstPicture(texts), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],
+    all => html`<article class="message">${all}</article>`,
+  );
 const programme = ({ texts: { title, age, content, ...texts } }: Part) =>
   content && html`<li><h3>${title}</h3><span class="tag">${age}</span><p>${content}</p>${firstPicture(texts)}</li>`;
 function admission(view: View) {
@@ -50,20 +56,27 @@ function admission(view: View) {
   );
   return some([texts, ...download]);
 }
+/** Of news and videos; the others have a page of their own. */
+const shown = 6;
+const more = (view: View, all: readonly unknown[], path: string, label: string) =>
+  all.length > shown && html`<p class="more"><a href="${addressOf(view, path)}">${label}</a></p>`;
+function videos(view: View) {
+  const all = websiteVideosOf(view.site);
+  return all.length > 0 && [videoCards(all.slice(0, shown)), more(view, all, '/videos', 'All videos')];
+}
 function news(view: View) {
   const days = daysOf(view.site).map(({ name, starts, ends }) => {
     const range = dayFormat.formatRange(new Date(starts), new Date(ends));
     return html`<li><b>${range}</b>${name}</li>`;
   });
   const all = newsOf(view.site);
-  const shown = 6;
   return some([
     some(days, list => html`<ul class="days">${list}</ul>`),
     some(
       all.slice(0, shown).map(one => newsCard(view, one)),
       cards,
     ),
-    all.length > shown && html`<p class="more"><a href="${addressOf(view, '/news')}">All news</a></p>`,
+    more(view, all, '/news', 'All news'),
   ]);
 }
 const gallery = (view: View) =>
@@ -117,6 +130,7 @@ const sections: Section[] = [
   { id: 'programmes', title: 'Programmes', content: view => some(partsOf(view, 'programme').map(programme), cards) },
   { id: 'admission', title: 'Admission', tinted: true, content: admission },
   { id: 'news', title: 'News', content: news },
+  { id: 'videos', title: 'Videos', content: videos },
   { id: 'gallery', title: 'Gallery', content: gallery },
   { id: 'franchise', title: 'Franchise', tinted: true, content: franchise },
   {

@@ -116,6 +116,8 @@ section > :is(h1, h2) { text-align: var(--align); margin-bottom: clamp(1.25rem, 
 .features li::before { content: ""; flex: none; width: .5rem; height: 1rem; margin: .2rem .3rem; border: solid var(--accent); border-width: 0 3px 3px 0; rotate: 45deg }
 .columns { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 20rem), 1fr)); gap: 2rem 4rem }
 .columns h3 { margin-bottom: .5rem }
+.hero .button { justify-self: var(--align); margin-top: .5rem; background: #fff; color: var(--accent) }
+.videos img { aspect-ratio: 16/9 }
 .button { justify-self: start; margin-top: 2rem; padding: .8rem 1.6rem; border-radius: var(--corner); background: var(--accent); color: #fff; font-weight: 600; text-decoration: none }
 .days { display: grid; gap: .75rem; margin-bottom: 2.5rem }
 .days li { display: grid; grid-template-columns: 9rem 1fr; gap: 1.25rem; padding-bottom: .75rem; border-bottom: 1px solid #0002 }
@@ -130,8 +132,8 @@ footer { background: var(--accent); color: #fff }
 footer a { color: inherit }
 address { font-style: normal }
 @media (min-width: 48rem) {
-  .message:has(img) { grid-template-columns: 5fr 7fr }
-  .message:nth-of-type(even):has(img) { grid-template-columns: 7fr 5fr }
+  .message:has(img + div) { grid-template-columns: 5fr 7fr }
+  .message:nth-of-type(even):has(img + div) { grid-template-columns: 7fr 5fr }
   .message:nth-of-type(even) img { order: 1 }
 }
 @media (max-width: 47.99rem) {

@@ -1,9 +1,11 @@
 /** What every page of a website has: its head, its menu, and how pictures, news and links are shown. */
 import { type Attachment, readList } from '../../contract/attachments.ts';
 import { kindOf, sizeText } from '../../contract/files.ts';
+import { pictureSite, watchAddress } from '../../contract/video-links.ts';
 import type { Design } from '../../contract/website.ts';
 import { dayFormat, indianTime } from '../domain/clock.ts';
 import { type News, newsOf, type Site } from '../domain/published.ts';
+import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part } from '../domain/website.ts';
 import { type Content, html, raw, webAddress } from './html.ts';
 import { styleOf } from './looks.ts';
@@ -73,6 +75,28 @@ export const newsPage = (view: View) =>
     title: 'News',
     main: html`<main id="main"><section><h1>News</h1><ul class="news">${newsOf(view.site).map(newsItem)}</ul></section></main>`,
   });
+/** They play at the site where they lie. */
+export const videoCards = (videos: ReturnType<typeof websiteVideosOf>) =>
+  html`<ul class="cards videos">${videos.map(
+    ({
+      video,
+      title,
+      category,
+      picture,
+    }) => html`<li><h3><a class="whole" href="${watchAddress(video)}">${title}</a></h3>
+      <small>${category}</small>${
+        picture.startsWith(`${pictureSite}/`) &&
+        html`<img loading="lazy" referrerpolicy="no-referrer" src="${picture}" alt="">`
+      }</li>`,
+  )}</ul>`;
+export function videosPage(view: View) {
+  const videos = websiteVideosOf(view.site);
+  if (!videos.length) return undefined;
+  return pageOf(view, {
+    title: 'Videos',
+    main: html`<main id="main"><section><h1>Videos</h1>${videoCards(videos)}</section></main>`,
+  });
+}
 export function albumPage(view: View, number: string) {
   const album = view.parts.find(part => part.section === 'album' && part.number === Number(number));
   const name = album?.texts.name ?? '';

@@ -1,15 +1,16 @@
 /** The websites of the institutes: plain pages for everybody, which run nothing and know no session. */
 import type { FastifyInstance, FastifyReply } from 'fastify';
+import { pictureSite } from '../../contract/video-links.ts';
 import { type Design, designs } from '../../contract/website.ts';
 import { siteOf } from '../domain/published.ts';
 import { websiteOf } from '../domain/website.ts';
 import { firstPage } from './first-page.ts';
-import { albumPage, newsPage, type View } from './pages.ts';
+import { albumPage, newsPage, type View, videosPage } from './pages.ts';
 
 /** The sandbox gives a page an origin of its own: it can't reach what the app keeps at this address. */
 const policy = [
   "default-src 'none'",
-  "img-src 'self'",
+  `img-src 'self' ${pictureSite}`,
   "style-src 'unsafe-inline'",
   "base-uri 'none'",
   "form-action 'none'",
@@ -38,6 +39,7 @@ export async function serveWebsites(server: FastifyInstance) {
     });
   serve('', firstPage);
   serve('/news', newsPage);
+  serve('/videos', videosPage);
   serve('/album/:number', albumPage);
 }
 const send = (reply: FastifyReply, page: string) =>

@@ -29,6 +29,12 @@ async function add(name: string) {
   const added = await save(server.saveFeature({ text: name, slot: '' }));
   return added && { id: added.slot, name };
 }
+async function change({ id, name }: { id: string; name: string }, text: string, done?: string) {
+  const saved = await save(server.saveFeature({ text, slot: id, seen: name }), done);
+  // Somebody else may have written there.
+  if (!saved) await features.refresh();
+  return saved;
+}
 const suggestion = (text: string) => html`<li class="record"><span class="row"><span class="text">${text}</span></span>
   <button class="tool" aria-label="Add ${text}" @click=${async () => (await add(text)) && features.refresh()}>${icon('plus')}</button></li>`;
 
@@ -37,8 +43,8 @@ const features = createNames<{ id: string; name: string }>({
   what: 'Feature',
   rule,
   add,
-  rename: ({ id }, text) => save(server.saveFeature({ text, slot: id })),
-  remove: ({ id }) => save(server.saveFeature({ text: '', slot: id }), texts.deleted),
+  rename: change,
+  remove: feature => change(feature, '', texts.deleted),
   none: { text: 'What makes your school special?', hint: 'Choose from the list, or write it below.' },
   below(added) {
     const left = suggestions.filter(text => !added.some(({ name }) => name === text));

@@ -17,7 +17,8 @@ interface Section<Name extends Form> {
   title: string;
   /** What is there; texts that are missing leave their fields empty. */
   read(): Promise<object | undefined>;
-  save(values: Values<Name>): Promise<Saved>;
+  /** With the values goes which of them were changed, and what stood there. */
+  save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   /** Of what there are texts to begin with, for the form's long field. */
   samples?(): Sampled;
   /** Under the fields: pictures, say. */
@@ -41,17 +42,26 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     edits: true,
     keeps: true,
     more: () => html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.()}`,
-    save: values => save(section.save(values as Values<Name>)),
+    async save(values) {
+      const written = { changed: form.changed(), seen: form.seen() };
+      const saved = await save(section.save({ ...(values as Values<Name>), ...written }));
+      if (!saved) await meetNewer();
+      return saved;
+    },
   });
+  const textsOf = (record: object) =>
+    Object.fromEntries(fields.map(({ name }) => [name, (record as Record<string, string | null>)[name] ?? '']));
+  /** It may have been refused because somebody else has saved the same texts. */
+  async function meetNewer() {
+    const record = await ask(section.read(), { cover: true, quiet: true });
+    if (record) form.meet(textsOf(record));
+  }
   const { actions } = section;
   const own = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
   return async () => {
-    const record = (await ask(section.read(), { cover: true })) as Record<string, string | null> | undefined;
+    const record = (await ask(section.read(), { cover: true })) as { id?: string } | undefined;
     if (!record) return;
-    form.begin(
-      `website ${name} ${record.id ?? ''}`,
-      Object.fromEntries(fields.map(({ name }) => [name, record[name] ?? ''])),
-    );
+    form.begin(`website ${name} ${record.id ?? ''}`, textsOf(record));
     go(own);
   };
 }

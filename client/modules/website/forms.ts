@@ -25,7 +25,7 @@ const about = (name: 'about' | 'aim' | 'mission' | 'vision', title: string, sect
   formSection(name, {
     title,
     read: async () => ({ text: (await server.about()).texts[0]![name] }),
-    save: ({ text }) => server.saveText({ text, section }),
+    save: values => server.saveText({ ...values, section }),
     samples: () => name,
   });
 export const openAbout = about('about', 'About Us', 'A');

@@ -19,7 +19,7 @@ interface Section<Name extends Form, Row> {
   add?(values: Values<Name>): Promise<Saved>;
   /** In the place of `add`: makes one without asking, which is written afterwards. */
   make?(): Promise<Saved>;
-  change(row: Row, values: Values<Name>): Promise<Saved>;
+  change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   remove(row: Row): Promise<Saved>;
   /** It can't be deleted. */
   isLasting?(row: Row): boolean;
@@ -58,7 +58,10 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   const openCurrent = formSection(name, {
     title: one,
     closes: true,
-    read: async () => current(),
+    async read() {
+      const { id } = current();
+      return (await read()).find(row => row.id === id) ?? current();
+    },
     save: values => section.change(current(), values),
     actions: () => (section.isLasting?.(current()) ? [] : [{ label: 'Delete', icon: 'bin', run: remove }]),
     ...(samples && { samples: () => samples(current()) }),

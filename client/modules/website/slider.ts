@@ -28,6 +28,7 @@ export const openSlider = formSection('slider', {
     const [heading = '', subHeading = ''] = headings?.split(joiner) ?? [];
     return { heading, subHeading };
   },
-  save: ({ heading, subHeading }) => server.saveText({ text: heading + joiner + subHeading, section: 'SH' }),
+  save: ({ heading, subHeading, ...written }) =>
+    server.saveText({ text: heading + joiner + subHeading, section: 'SH', ...written }),
   more: () => html`<ul class="places" aria-label="Slides">${slots.map(slide)}</ul>`,
 });
