@@ -56,6 +56,63 @@ test('the office signs in on a page and works beside the news, with a menu for e
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
 
+test('lists are tables, and stay beside what they open', async ({ page, server }) => {
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await signIn(page, server, '9000000001');
+  await page.getByRole('button', { name: /Asha Rao/ }).click();
+  const modules = page.getByRole('navigation', { name: 'Modules' });
+  await modules.getByRole('button', { name: 'Erp' }).click();
+  const erp = page.frameLocator('iframe[title="Erp"]');
+  await erp
+    .getByRole('button', { name: /Student$/ })
+    .first()
+    .click();
+  await erp.getByRole('button', { name: /7 - B/ }).click();
+  const students = erp.getByRole('table', { name: 'Students' });
+  await expect(students.getByRole('columnheader')).toHaveText(['Name', 'Phone', 'Father', 'Mother', 'Address']);
+  await students.getByRole('button', { name: 'Meera Das' }).click();
+  const name = erp.getByRole('textbox', { name: 'Name' });
+  await expect(name).toHaveValue('Meera Das');
+  // What was written there is asked for before another one takes its place.
+  await name.fill('Meera D');
+  const nina = erp.getByRole('list', { name: 'Students' }).getByRole('button', { name: 'Nina Paul' });
+  await nina.click();
+  await erp.getByRole('button', { name: 'No', exact: true }).click();
+  await expect(name).toHaveValue('Meera D');
+  await nina.click();
+  await erp.getByRole('button', { name: 'Yes' }).click();
+  await expect(name).toHaveValue('Nina Paul');
+  await page.keyboard.press('Escape');
+  await expect(students).toBeVisible();
+
+  await modules.getByRole('button', { name: 'Chat' }).click();
+  const chat = page.frameLocator('iframe[title="Chat"]');
+  for (const group of ['7 B', 'Staff']) {
+    await chat
+      .getByRole('list', { name: 'Groups' })
+      .getByRole('button', { name: new RegExp(`^${group}`) })
+      .first()
+      .click();
+    await expect(chat.getByRole('heading', { name: group, exact: true })).toBeVisible();
+  }
+
+  // Without a connection a message waits; Log Out asks before it throws it away.
+  await page.route('**/*ChatService*', route => route.abort());
+  await chat.getByRole('textbox', { name: 'Message' }).fill('The hall is free');
+  await page.keyboard.press('Enter');
+  await expect(chat.getByText('The hall is free').first()).toBeVisible();
+  await page.getByRole('link', { name: 'Log Out' }).click();
+  await expect(page.getByText('Not sent yet: 1 message')).toBeVisible();
+  await page.unrouteAll();
+  await page.getByRole('button', { name: 'No' }).click();
+  await expect(page).toHaveURL(`${server.url}/school`);
+  await expect
+    .poll(() => page.evaluate(() => Object.keys(localStorage).some(key => key.startsWith('chtout'))))
+    .toBe(false);
+  await page.getByRole('link', { name: 'Log Out' }).click();
+  await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
+});
+
 test('logging out ends every window and leaves nothing on a shared computer', async ({ page, server }) => {
   await signIn(page, server, '9000000008');
   await page.getByRole('button', { name: /Nina Paul/ }).click();

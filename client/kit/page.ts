@@ -1,7 +1,7 @@
 /** Starts a module page in its frame: the kit's settings, the names the shell calls, the first screen. */
 import { callQueue, offer } from '../frame/bridge.ts';
 import { connection } from '../frame/server.ts';
-import { tell } from '../frame/shell.ts';
+import { shell, tell } from '../frame/shell.ts';
 import { mountCover } from './ask.ts';
 import { tellFocus } from './focus.ts';
 import { gliding } from './motion.ts';
@@ -45,6 +45,7 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   offer({ handleAppBack, ...callbacks });
   startScreens(home);
   window.addEventListener('unhandledrejection', offerRestart);
+  if (shell.checkIfWeb?.()) void import('./desk.ts');
   tell('pageReady', own.frame);
   const cover = document.createElement('div');
   document.body.append(cover);

@@ -13,6 +13,7 @@ import { icon } from './icons.ts';
 import { say } from './messages.ts';
 import { type Nothing, noRows, notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
+import { room, type Table } from './room.ts';
 
 interface Where {
   /** "0" the first page, "1" the rows newer than the anchor's, "2" those that are older. */
@@ -33,7 +34,9 @@ interface Source<Row, Counted> {
   here?: boolean;
 }
 
-interface Looks {
+interface Looks<Row> {
+  /** The same rows at a desk. */
+  table?: Table<Row>;
   /** The class of the list. */
   look?: string;
   label?: string;
@@ -120,11 +123,13 @@ export function createPages<Row extends { id: string | number }, Counted extends
       change({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
       if (!rows().length && reading.value?.total) await refresh();
     },
-    view(draw: (row: Row) => TemplateResult, { look = 'list', label = 'Records', none = {} }: Looks = {}) {
+    view(draw: (row: Row) => TemplateResult, { look = 'list', label = 'Records', none = {}, table }: Looks<Row> = {}) {
       if (reading.failed && !rows().length) return notLoaded(() => refresh());
       const { first = 1, total = 0, ended = false } = reading.value ?? {};
       const bar = pager(first, first + rows().length - 1, total, turnTo, !ended);
       if (!rows().length) return html`${bar}${noRows('ledger', !!reading.value, none)}`;
+      const columns = table && room.table?.(rows(), table, label);
+      if (columns) return html`${bar}${columns}`;
       return html`${bar}<ul class="pages ${look}" aria-label=${label}>${repeat(rows(), row => row.id, draw)}</ul>`;
     },
   };

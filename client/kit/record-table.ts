@@ -11,9 +11,10 @@ export function recordTable<Row>(
   rows: readonly Row[],
   columns: Columns<Row>,
   struck: (row: Row) => boolean = () => false,
+  label = '',
 ) {
   const all = Object.entries(columns);
-  return html`<table class="records" role="table">
+  return html`<table class="records" role="table" aria-label=${label || nothing}>
     <thead role="rowgroup"><tr role="row">${all.map(([name]) => html`<th scope="col" role="columnheader">${name}</th>`)}</tr></thead>
     <tbody role="rowgroup">${rows.map(
       row =>

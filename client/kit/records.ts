@@ -15,9 +15,12 @@ import { type IconName, icon } from './icons.ts';
 import { texts } from './messages.ts';
 import { type Nothing, noRows, notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
+import { room, type Table } from './room.ts';
 import { tabBar } from './tabs.ts';
 
 interface Looks<Row> {
+  /** The same rows at a desk. */
+  table?: Table<Row>;
   label?: string;
   /** What is said when there are none. */
   none?: Nothing;
@@ -77,6 +80,8 @@ export function createRecords<Row extends { id: string | number }>() {
     open: (row: Row) => {
       state.current = row.id;
     },
+    /** It is open beside the list. */
+    isBeside: ({ id }: Row) => room.forTwo && id === state.current,
     add: (row: Row) => {
       const before = known();
       reading.value = [...rows(), row];
@@ -91,7 +96,10 @@ export function createRecords<Row extends { id: string | number }>() {
       if (saved) change(row, values);
       return !!saved;
     },
-    view(draw: (row: Row) => TemplateResult, { label = 'Records', none, icon = 'ledger', tabs }: Looks<Row> = {}) {
+    view(
+      draw: (row: Row) => TemplateResult,
+      { label = 'Records', none, icon = 'ledger', tabs, table }: Looks<Row> = {},
+    ) {
       if (reading.missing) return notLoaded(reading.refresh);
       const names = Object.keys(tabs ?? {});
       const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
@@ -100,7 +108,8 @@ export function createRecords<Row extends { id: string | number }>() {
         ${names.length ? tabBar(names, tab, tab => (state.tab = tab)) : ''}
         ${
           shown.length
-            ? html`<ul class="list" aria-label=${label} ${ref(place)}>${repeat(shown, ({ id }) => id, draw)}</ul>`
+            ? ((table && room.table?.(shown, table, label)) ??
+              html`<ul class="list" aria-label=${label} ${ref(place)}>${repeat(shown, ({ id }) => id, draw)}</ul>`)
             : noRows(icon, !!reading.value, none)
         }`;
     },

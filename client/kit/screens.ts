@@ -10,6 +10,7 @@ import { moveByArrow } from './arrows.ts';
 import { giveUp, saved } from './ask.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { type IconName, icon } from './icons.ts';
+import { room } from './room.ts';
 import { settings } from './settings.ts';
 import { cameOnView, guardTaps, mayOpen } from './taps.ts';
 
@@ -32,6 +33,8 @@ export interface Screen {
   look?: string;
   /** Takes the whole window: the shell's bottom menu goes while it is on top. */
   full?: boolean;
+  /** Stays on view beside what it opens, where there is room for two. */
+  stays?: boolean;
   /** Stays until it has what it asks for: no back control, and the back key leads to the account list. */
   firm?: boolean;
   /**
@@ -115,6 +118,10 @@ export function goHome() {
   syncShell();
 }
 export const screenOnTop = () => top().screen;
+/** The list that is on view beside the screen on top. */
+export const screenAside = () =>
+  room.held ??
+  (room.forTwo ? stack.findLast(({ screen }) => screen.stays && screen !== top().screen)?.screen : undefined);
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 
 /** One step back, if the screen agrees; false when there is none. */
@@ -298,12 +305,14 @@ function content(screen: Screen, first: boolean) {
   }
 }
 
-/** Covered screens keep their place and cost nothing: only the top one is drawn anew. */
+/** Covered screens keep their place and cost nothing: only what is on view is drawn anew. */
 const screenOf = ({ key, screen, returns }: Entry) => {
   const open = key === top().key;
-  return html`<main class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'}" ?inert=${!open || layers.length > 0}
-    aria-hidden=${open ? nothing : 'true'}>
-    ${open ? content(screen, stack[0]!.key === key) : noChange}
+  const aside = screen === screenAside();
+  const shown = open || aside;
+  return html`<main class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'} ${aside ? 'aside' : ''}"
+    ?inert=${!shown || layers.length > 0} aria-hidden=${shown ? nothing : 'true'}>
+    ${shown ? content(screen, stack[0]!.key === key) : noChange}
   </main>`;
 };
 const layerOf = (layer: Layer) => html`

@@ -8,7 +8,8 @@ import { goBack, isOnTop, type Screen, screenOnTop } from './screens.ts';
 
 export interface MenuEntry {
   label: string;
-  open(): unknown;
+  /** Without it the label only stands over its entries. */
+  open?(): unknown;
   /** A part of the first screen knows whether it is on view. */
   isShown?(): boolean;
   /** What else it leads to, under its name. */
@@ -16,7 +17,8 @@ export interface MenuEntry {
 }
 
 export function showSideMenu(title: string, home: Screen, entries: () => readonly MenuEntry[]) {
-  const state = store({ open: '' });
+  /** The entry that was chosen, by its way through the menu, and what it led to. */
+  const state = store({ chosen: '', busy: false, screen: home });
   /** Every screen on the way may ask whether it can be left. */
   async function leaveAll() {
     while (!isOnTop(home)) {
@@ -26,23 +28,35 @@ export function showSideMenu(title: string, home: Screen, entries: () => readonl
     }
     return true;
   }
-  async function choose({ label, open }: MenuEntry) {
+  async function choose(way: string, entry: MenuEntry) {
+    if (isCurrent(way, entry) && isOnTop(state.screen)) return;
     if (!(await leaveAll())) return;
-    state.open = label;
-    await open();
+    Object.assign(state, { chosen: way, busy: true });
+    try {
+      await entry.open?.();
+    } finally {
+      Object.assign(state, { busy: false, screen: screenOnTop() });
+    }
   }
-  const isCurrent = ({ label, isShown }: MenuEntry) =>
-    isOnTop(home) ? !!isShown?.() : !isShown && state.open === label;
-  const list = (all: readonly MenuEntry[]): TemplateResult =>
-    html`<ul>${all.map(
-      entry => html`<li>
-      <button aria-current=${isCurrent(entry) ? 'page' : 'false'} @click=${() => choose(entry)}>${entry.label}</button>
-      ${entry.entries?.length ? list(entry.entries) : ''}</li>`,
-    )}</ul>`;
+  const isCurrent = (way: string, { isShown }: MenuEntry) =>
+    isOnTop(home) && !state.busy ? !!isShown?.() : !isShown && state.chosen === way;
+  const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
+    html`<ul>${all.map(entry => {
+      const way = `${above}/${entry.label}`;
+      return html`<li>${
+        entry.open
+          ? html`<button aria-current=${isCurrent(way, entry) ? 'page' : 'false'} @click=${() => choose(way, entry)}>${entry.label}</button>`
+          : html`<h3>${entry.label}</h3>`
+      }${entry.entries?.length ? list(entry.entries, way) : ''}</li>`;
+    })}</ul>`;
 
   const place = document.createElement('nav');
   place.className = 'side-menu';
   place.ariaLabel = title;
   document.body.prepend(place);
-  mount(place, () => html`<h2>${title}</h2>${list(entries())}`);
+  mount(place, () => {
+    // What is opened from the first screen itself is no entry's.
+    if (isOnTop(home) && !state.busy && state.chosen) state.chosen = '';
+    return html`<h2>${title}</h2>${list(entries())}`;
+  });
 }

@@ -108,7 +108,7 @@ export const accountList = () => {
         <span class="side"></span>
         <h1 tabindex="-1">Users</h1>
         <button class="word" @click=${() => refresh()}>Refresh</button>
-        <button class="word" @click=${() => logOut(true)}>Log Out</button>
+        <button class="word" @click=${() => (WEB ? window.cmnLogOut('logout') : logOut(true))}>Log Out</button>
       </header>
       <div class="scroll accounts">
         ${

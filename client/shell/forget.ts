@@ -36,6 +36,16 @@ export const finishForgetting = async () => {
   if (kept.get(begun)) await forgetAccounts();
 };
 
+const several = (count: number, what: string) => (count ? [`${count} ${what}${count === 1 ? '' : 's'}`] : []);
+/** What a Log Out on a shared computer would throw away, in words; empty when everything was sent. */
+export function unsentHere() {
+  const count = (kind: RegExp) =>
+    kept.keys().reduce((sum, key) => sum + (kind.test(key) ? Object.keys(kept.read<object>(key) ?? {}).length : 0), 0);
+  return [...several(count(/^chtout/), 'message'), ...several(count(/^exmout/) + unsentPhotos().length, 'answer')].join(
+    ' and ',
+  );
+}
+
 /** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */
 async function forgetAll() {
   for (const key of kept.keys()) if (!stays.has(key) || key === 'plgdusr') kept.remove(key);

@@ -10,6 +10,7 @@ import { accountList, contactScreen, logOut, refresh } from './accounts.ts';
 import { onBackKey } from './back.ts';
 import { chrome } from './chrome.ts';
 import { openDatabase } from './database.ts';
+import { unsentHere } from './forget.ts';
 import { followServer } from './news.ts';
 import { openAccount } from './open.ts';
 import { people } from './people.ts';
@@ -22,11 +23,20 @@ import { forgetSite, goToLastSite, isSite, watchSession } from './sites.ts';
 const [home, above] = ['home', 'above'].map(id => document.getElementById(id)!);
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
 
-function leave() {
+/** `forgets` when the person wants to leave; a new build only asks for a new sign-in. */
+function leave(forgets: boolean) {
   // The page that comes back must not log out again.
   history.replaceState(null, '', '/login');
-  void logOut(true);
+  void logOut(forgets);
 }
+/** What was not sent has nobody to wait for on a shared computer. */
+const unsent = location.pathname === '/logout' && people.number ? unsentHere() : '';
+const leaveQuestion = () => html`
+  <div class="layer box"><div class="panel" role="dialog" aria-modal="true" aria-label="Log Out">
+    <p class="of-what danger">Not sent yet: ${unsent}</p>
+    <p class="ask">Log Out deletes what was not sent. Are you sure ?</p>
+    <div class="answers"><button class="main soft" autofocus @click=${() => location.replace('/login')}>No</button>
+      <button class="main danger" @click=${() => leave(true)}>Yes</button></div></div></div>`;
 
 const signInPage = () => html`
   <div class="welcome"><img src="/icon.svg" alt=""><b>Orvellium</b>
@@ -55,9 +65,10 @@ async function showSite(account: Account) {
 offerServices();
 openDatabase();
 const leaveLink = () => html`<a class="log-out" href="/logout">${icon('logout')}<span>Log Out</span></a>`;
-mount(above!, () => html`${chrome()}${view.inModules ? leaveLink() : ''}`);
+mount(above!, () => html`${chrome()}${view.inModules ? leaveLink() : ''}${unsent ? leaveQuestion() : ''}`);
 const account = kept.read<Account>('aobj');
-if (location.pathname === '/logout' || (people.number && kept.get('logoutdt') !== signedInMark)) leave();
+if (location.pathname === '/logout') unsent || leave(true);
+else if (people.number && kept.get('logoutdt') !== signedInMark) leave(false);
 else if (!isSite()) showSignIn();
 else if (account && people.number) void showSite(account);
 else window.cmnLogOut();

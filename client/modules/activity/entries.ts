@@ -31,6 +31,8 @@ export interface CounterEntry extends Common {
 export interface ActionEntry extends Common {
   place: 'add' | 'more';
   open(): unknown;
+  /** Another name for it in the menu of a wide window. */
+  menu?: string;
   /** What `open` lets choose from. */
   entries?: readonly MenuEntry[];
 }
@@ -216,7 +218,7 @@ const entries: Entry[] = [
     only: 'S',
     open: async () => (await import('./sessions/sessions.ts')).showSessions(),
   },
-  { place: 'more', right: 'mnMnu_20_1', only: 'S', ...setUp },
+  { place: 'more', right: 'mnMnu_20_1', only: 'S', menu: 'Setup', ...setUp },
   {
     place: 'more',
     label: 'Profile',

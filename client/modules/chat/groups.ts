@@ -1,5 +1,5 @@
 /** The first screen: every group with its last message and what is unread. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { avatar } from '../../kit/avatar.ts';
 import { blankRows } from '../../kit/blank.ts';
@@ -9,7 +9,7 @@ import { plainText } from '../../kit/richtext.ts';
 import { optionsButton, type Screen, showMenu } from '../../kit/screens.ts';
 import { belowGroups } from './below-groups.ts';
 import { source } from './kind.ts';
-import { type Group, state } from './state.ts';
+import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
 import { toolsOf } from './tools/entries.ts';
 
@@ -41,7 +41,7 @@ function toolButtons(group: Group) {
 }
 
 const groupRow = (group: Group) => html`
-  <li class="group">
+  <li class="group" aria-current=${group === thread.group ? 'true' : nothing}>
     <button class="row" @click=${() => openThread(group)}>
       ${avatar(group.name)}
       <span class="text"><b>${group.name}</b><span class="news"><small>${preview(group)}</small>${unsent(group)}${
@@ -69,4 +69,4 @@ function view() {
   const groups = ['B', 'S'].flatMap(kind => state.groups.filter(({ appType }) => appType === kind));
   return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.groupId, groupRow)}</ul>${belowGroups()}`;
 }
-export const groupScreen: Screen = { title: 'Chat', look: 'groups', view };
+export const groupScreen: Screen = { title: 'Chat', look: 'groups', stays: true, view };

@@ -131,19 +131,25 @@ export const homeScreen: Screen = {
 
 export const menu = () => [
   { label: 'Home', open() {}, isShown: () => true },
-  { label: 'Notifications', open: openNews },
+  { label: 'Videos', open: openVideos },
+  { label: 'Notification', open: openNews },
   {
     label: 'Pages',
     open: openPages,
-    entries: state.pages
-      .filter(page => page.state === 'A' && isListed(page))
-      .map(page => ({ label: page.name, open: () => openPage(page) })),
+    entries: [
+      { label: 'All', open: openPages },
+      ...state.pages
+        .filter(page => page.state === 'A' && isListed(page))
+        .map(page => ({ label: page.name, open: () => openPage(page) })),
+    ],
   },
-  ...(isAdmin ? [{ label: 'Website', open: async () => (await import('../website/website.ts')).showWebsite() }] : []),
   {
     label: 'Promotions',
     open: openPromotions,
-    entries: published().map(promotion => ({ label: promotion.heading, open: () => openPromotion(promotion) })),
+    entries: [
+      { label: 'All', open: openPromotions },
+      ...published().map(promotion => ({ label: promotion.heading, open: () => openPromotion(promotion) })),
+    ],
   },
-  { label: 'Videos', open: openVideos },
+  ...(isAdmin ? [{ label: 'Website', open: async () => (await import('../website/website.ts')).showWebsite() }] : []),
 ];

@@ -30,8 +30,15 @@ function due({ reminder }: Enquiry) {
   const text = daysAway(reminder);
   return html`<span class="tag ${text.includes('ago') ? 'bad' : 'good'}">${text}</span>`;
 }
+const columns = {
+  Name: ({ name }: Enquiry) => name,
+  Phone: ({ phone }: Enquiry) => phone,
+  Interest: ({ level }: Enquiry) => levels[level as keyof typeof levels],
+  Reminder: due,
+};
 const list: Screen = {
   title: 'Enquiry',
+  stays: true,
   actions: () => [{ label: 'Send SMS', run: () => writeSms(listed().map(({ phone }) => phone)) }],
   view: () =>
     enquiries.view(
@@ -43,7 +50,7 @@ const list: Screen = {
           end: due(one),
           open: () => open(one),
         }),
-      { label: 'Enquiries', icon: 'question', tabs },
+      { label: 'Enquiries', icon: 'question', tabs, table: { columns, open } },
     ),
 };
 export const showEnquiries = () => chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: '3' }, showThose);

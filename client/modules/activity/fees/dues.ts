@@ -69,9 +69,20 @@ function remind(students: readonly Owing[]) {
   go(reminder);
 }
 
+const tools = (student: Owing) =>
+  html`${dial(student.name, student.phones.split(',')[0])}
+    <button class="quiet" aria-label="Notify ${student.name}" @click=${() => remind([student])}>Notify</button>`;
+const columns = {
+  Name: ({ name }: Owing) => name,
+  [isSchool ? 'Class' : 'Batch']: ({ place }: Owing) => place,
+  Phone: ({ phones }: Owing) => phones.split(',').filter(Boolean).join(', '),
+  Dues: ({ balance }: Owing) => html`<b class="figure">${amount(balance)}</b>`,
+  '': tools,
+};
 const dues: Screen = {
   title: 'Dues',
   look: 'fees',
+  stays: true,
   actions: () => [{ label: 'To All', run: () => remind(owing.rows) }],
   view: () =>
     owing.view(
@@ -79,12 +90,14 @@ const dues: Screen = {
         recordRow({
           title: student.name,
           note: student.place,
-          end: html`<b class="figure">${amount(student.balance)}</b>${dial(student.name, student.phones.split(',')[0])}
-            <button class="quiet" aria-label="Notify ${student.name}" @click=${() => remind([student])}>Notify</button>`,
+          end: html`<b class="figure">${amount(student.balance)}</b>${tools(student)}`,
           // What makes up a coaching student's balance is shown where the fee is received.
           ...(isSchool && { open: () => showLines(student) }),
         }),
-      { label: 'Dues', icon: 'money', none: { text: 'Nobody owes fees' } },
+      {
+        ...{ label: 'Dues', icon: 'money', none: { text: 'Nobody owes fees' } },
+        table: { columns, open: isSchool ? showLines : undefined },
+      },
     ),
 };
 export async function showDues() {

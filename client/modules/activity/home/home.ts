@@ -5,6 +5,7 @@ import { shortAmount } from '../../../kit/amounts.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import type { Screen } from '../../../kit/screens.ts';
+import type { MenuEntry } from '../../../kit/side-menu.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { refreshDrive } from '../drive/open-folder.ts';
 import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
@@ -50,15 +51,36 @@ const tabButton = ({ label, open }: TabEntry) =>
         state.tab = label;
       }}>${label}</button>`;
 
-/** The tabs, and what stands under "More". */
-export const menu = () => [
-  ...shown('tab').map(({ label, open }) => ({
-    label: label === 'Activity' ? 'Home' : label,
-    open: open ?? (() => (state.tab = label)),
-    ...(!open && { isShown: () => state.tab === label }),
-  })),
-  ...shown('more'),
+const order = [
+  ...[
+    'Home',
+    'Profile',
+    'Drive',
+    'Homework',
+    'Leave Application',
+    'Fee Summary',
+    'Exam',
+    ...(isStudent ? ['PTM'] : []),
+  ],
+  ...['Suggestion Box', 'Calendar', 'Promote Students', 'Session', 'Setup', 'Notice', 'Suggestion', 'Smart Attendance'],
+  ...['Finance', 'PTM', 'Class', 'Section', 'Subject', 'Monthly', 'Batch Wise', 'Delete', 'Area', 'Cycle'],
 ];
+const placeOf = ({ label }: MenuEntry) => order.indexOf(label) + 1 || order.length + 1;
+const inOrder = (all: readonly MenuEntry[]) => all.toSorted((one, other) => placeOf(one) - placeOf(other));
+/** The tabs, and what stands under "More", in the order that offices know. */
+export const menu = () =>
+  inOrder([
+    ...shown('tab').map(({ label, open }) => ({
+      label: label === 'Activity' ? 'Home' : label,
+      open: open ?? (() => (state.tab = label)),
+      ...(!open && { isShown: () => state.tab === label }),
+    })),
+    // What a phone asks for stands there already.
+    ...shown('more').map(({ label, menu = label, open, entries }) => ({
+      label: menu,
+      ...(entries ? { entries: inOrder(entries) } : { open }),
+    })),
+  ]);
 
 const refresh = {
   label: 'Refresh',

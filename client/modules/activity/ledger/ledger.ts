@@ -9,7 +9,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateBlock } from '../../../kit/dateblock.ts';
-import { schoolDay } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { dayOf, monthOf, type Period, periodBar } from '../../../kit/period.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
@@ -81,16 +81,24 @@ async function cancel(booking: Booking) {
   void refreshInstitute();
 }
 
+const isCancelled = ({ cancelled }: Booking) => cancelled === 'Y';
+const cancelButton = (booking: Booking) =>
+  isCancelled(booking) || booking.fixed
+    ? ''
+    : html`<button class="quiet" aria-label="Cancel ${booking.note}" @click=${() => cancel(booking)}>Cancel</button>`;
+const columns = {
+  Transaction: ({ note }: Booking) => note,
+  Date: ({ day }: Booking) => dateText(day, 'dd-Mmm-yy'),
+  Mode: ({ mode }: Booking) => payModes[mode as PayMode],
+  Amount: (booking: Booking) => html`<b class="figure">${amount(booking.amount)}</b>`,
+  '': cancelButton,
+};
 const bookingRow = (withDay: boolean) => (booking: Booking) => {
-  const { note, mode, cancelled, day, fixed } = booking;
-  return html`<li class="row ${cancelled === 'Y' ? 'struck' : ''}">
+  const { note, mode, day } = booking;
+  return html`<li class="row ${isCancelled(booking) ? 'struck' : ''}">
     ${withDay ? dateBlock(day) : ''}
     <span class="text"><b>${note}</b><small>${payModes[mode as PayMode]}</small></span>
-    <span class="amount"><b>${amount(booking.amount)}</b>${
-      cancelled === 'Y' || fixed
-        ? ''
-        : html`<button class="quiet" aria-label="Cancel ${note}" @click=${() => cancel(booking)}>Cancel</button>`
-    }</span></li>`;
+    <span class="amount"><b>${amount(booking.amount)}</b>${cancelButton(booking)}</span></li>`;
 };
 
 const box = (label: string, sum: string, marked: boolean, choose: () => unknown) =>
@@ -115,7 +123,7 @@ const ledger: Screen = {
         ),
       )}</ul>
       <h2 class="section">Transactions</h2>
-      ${pages.view(bookingRow(from !== to), { label: 'Transactions' })}`;
+      ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: { columns, struck: isCancelled } })}`;
   },
 };
 

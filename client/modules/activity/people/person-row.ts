@@ -1,4 +1,5 @@
 /** Somebody in a list: a tap on the name opens, the phone calls. */
+import { html } from 'lit-html';
 import { avatar } from '../../../kit/avatar.ts';
 import { previewAddress } from '../../../kit/files/addresses.ts';
 import { dial, recordRow } from '../../../kit/records.ts';
@@ -6,12 +7,15 @@ import { dial, recordRow } from '../../../kit/records.ts';
 interface Somebody {
   name: string;
   phone: string;
+  other?: string | null;
+  mail?: string | null;
   photo?: string | null;
   /** "1" for who has left. */
   ended?: string | null;
 }
-export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => unknown) =>
+export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => unknown, current = false) =>
   recordRow({
+    current,
     // Who was registered by number alone gives a name at the first sign-in.
     title: name || phone,
     note: name ? phone : undefined,
@@ -20,3 +24,10 @@ export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => u
     end: dial(name || phone, phone),
     open,
   });
+
+/** The same at a desk, in columns. */
+export const contacts = {
+  Name: ({ name, phone, photo }: Somebody) => html`${avatar(name, photo && previewAddress(photo))}${name || phone}`,
+  Phone: ({ phone, other }: Somebody) => [phone, other].filter(Boolean).join(', '),
+  Email: ({ mail }: Somebody) => mail,
+};

@@ -15,7 +15,7 @@ import { accessOf, setAccess } from './access.ts';
 import { dateOfBirth, detailFields, entriesOf, genders, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
-import { personRow } from './person-row.ts';
+import { contacts, personRow } from './person-row.ts';
 
 const server = serviceOf(peopleService);
 
@@ -27,13 +27,18 @@ const list: Screen = {
   title: 'Staff Details',
   look: 'people',
   full: true,
+  stays: true,
   actions: () => [{ label: 'Add staff', icon: 'plus', run: () => go(adding) }],
   view: () =>
-    staff.view(colleague => personRow({ ...colleague, ended: null }, () => openColleague(colleague)), {
-      label: 'Staff',
-      icon: 'people',
-      tabs: { Active: works, Terminated: one => !works(one) },
-    }),
+    staff.view(
+      colleague => personRow({ ...colleague, ended: null }, () => openColleague(colleague), staff.isBeside(colleague)),
+      {
+        label: 'Staff',
+        icon: 'people',
+        table: { columns: contacts, open: openColleague },
+        tabs: { Active: works, Terminated: one => !works(one) },
+      },
+    ),
 };
 export async function showStaff() {
   if (await staff.load(async () => (await ask(server.staff(), { cover: true }))?.staff)) go(list);

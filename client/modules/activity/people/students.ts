@@ -13,7 +13,7 @@ import { enrolmentsOf, setEnrolments } from '../batches/enrolments.ts';
 import { detailFields, entriesOf, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
-import { personRow } from './person-row.ts';
+import { contacts, personRow } from './person-row.ts';
 import { choosePlace, type Place, placeName, places } from './places.ts';
 
 const server = serviceOf(peopleService);
@@ -30,17 +30,27 @@ const load = (place: string) =>
     const reply = await ask(server.students({ place }), { cover: true });
     return reply?.students.map(student => ({ ...student, place }));
   });
+const columns = {
+  ...contacts,
+  ...(isSchool && {
+    Father: ({ father }: Student) => father,
+    Mother: ({ mother }: Student) => mother,
+    Address: ({ address }: Student) => address,
+  }),
+};
 export const showStudents = () => choosePlace(openPlace);
 async function openPlace(place: Place) {
   if (!(await load(place.id))) return;
   go({
     title: 'Student List',
     look: 'people',
+    stays: true,
     view: () => html`<h2 class="section">${placeName(place)}</h2>
-      ${students.view(student => personRow(student, () => openStudent(student)), {
+      ${students.view(student => personRow(student, () => openStudent(student), students.isBeside(student)), {
         label: 'Students',
         icon: 'people',
         none: { text: 'No students yet' },
+        table: { columns, open: openStudent, struck: ({ ended }) => ended === '1' },
       })}`,
   });
 }

@@ -34,12 +34,16 @@ export const home: Screen = {
   view: () => html`${countersView()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view()}`,
 };
 /** For students also what they learn. */
-export const menu = () => [
-  { label: 'Home', open() {}, isShown: () => true },
-  ...ownSubjects(),
-  ...counters(),
-  ...(may('admin') ? [{ label: 'Import', open: showImport }] : []),
-];
+export function menu() {
+  const [first, ...others] = counters();
+  return [
+    { label: 'Home', open() {}, isShown: () => true },
+    ...ownSubjects(),
+    ...(first ? [first] : []),
+    ...(may('admin') ? [{ label: 'Import', open: showImport }] : []),
+    ...others,
+  ];
+}
 export async function startHome() {
   await Promise.all([tabs.load(), loadStats()]);
   // The figures are asked for until they come: a list that failed beside them can come now too.

@@ -1,0 +1,21 @@
+/**
+ * What a page does where it has more room than a phone. `desk.ts` fills it in, in the web edition alone; everywhere else
+ * it stays empty.
+ */
+import { store } from './draw.ts';
+import type { Screen } from './screens.ts';
+
+/** How a list reads as a table: its columns, with what a click on a row opens. */
+export interface Table<Row> {
+  columns: Record<string, (row: Row) => unknown>;
+  open?: ((row: Row) => unknown) | undefined;
+  struck?(row: Row): boolean;
+}
+export const room = store({
+  /** There is place for a list beside what it opened. */
+  forTwo: false,
+  /** This list keeps its place while the next thing it opens is on its way. */
+  held: undefined as Screen | undefined,
+  /** Draws rows in columns, where they fit. */
+  table: undefined as (<Row>(rows: readonly Row[], table: Table<Row>, label: string) => unknown) | undefined,
+});
