@@ -2,6 +2,8 @@
 import type { FastifyInstance } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
 import { serveCalls } from './calls.ts';
+import { callerOf } from './domain/accounts.ts';
+import { sessionOf } from './domain/signin.ts';
 import { settings } from './settings.ts';
 import { serveFiles } from './uploads.ts';
 
@@ -16,7 +18,13 @@ const kept = {
 
 export async function servePortal(server: FastifyInstance) {
   await server.register(calls => serveCalls(calls, cookies, kept));
-  await server.register(files => serveFiles(files, cookies));
+  await server.register(async files => {
+    // Their addresses stand in the browser's history: a locked portal hands out none.
+    files.addHook('onRequest', async ({ cookies: sent }, reply) => {
+      if (!callerOf(sessionOf(sent[cookies.session]), sent[cookies.login])) return reply.code(404).send();
+    });
+    await serveFiles(files, cookies);
+  });
   for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html'])
     server.get(address, (_, reply) =>
       reply

@@ -1,4 +1,4 @@
-/** Where the institute's branches are and how they are reached; whoever looks after the branches writes it down. */
+/** Where the own branch is and how it is reached; whoever looks after the branches writes it down for all of them. */
 import { holds } from '../../contract/rights.ts';
 import { addressService, type BranchAddress } from '../../contract/services/branches.ts';
 import { serviceOf } from '../frame/server.ts';
@@ -44,6 +44,7 @@ function show(branch: BranchAddress) {
 
 export async function showAddresses() {
   if (!(await branches.load(async () => (await ask(server.addresses(), { cover: true }))?.branches))) return;
+  if (!mayWrite) return show(branches.rows[0]!);
   go({
     title: 'Addresses',
     full: true,

@@ -9,7 +9,7 @@ export const branchService = service('dwrCoachingOVService', {
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 
-/** Where the branches are, for everybody who works in one of them. */
+/** Where the branches are. Whoever works in one of them gets that, whoever looks after them all. */
 export const addressService = service('dwrBranchService', {
   addresses: reads('getBranchList', 'staff', '', {
     branches:

@@ -148,6 +148,8 @@ export function openAccount(session: Session, address: { type: string; role: str
   const row = id && store.one<AccountRow>(`${accountQuery} where a.id = ? and ${isOpen}`, id);
   if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
   if (!same(address.key, loginKey(row.id))) return undefined;
+  // What lies locked at the portal opens with its password alone.
+  if (store.one('select 1 from portal_lock where session = ?', session.hash)) return undefined;
   const key = randomKey();
   const hash = fingerprint(key);
   unsaved.delete(session.hash);

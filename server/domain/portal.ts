@@ -6,7 +6,7 @@ import { store } from '../store/store.ts';
 import { accountsOf, type Caller, openAccount } from './accounts.ts';
 import { groupsOf, membersOf } from './chat.ts';
 import { hashCode } from './secrets.ts';
-import { type Asker, checkPassword, type Outcome, type Session, sessionOf } from './signin.ts';
+import { type Asker, checkPassword, endSession, type Outcome, type Session, sessionOf } from './signin.ts';
 
 /** The account whose user id somebody typed. */
 export function accountBy(user: string) {
@@ -37,17 +37,31 @@ export async function enter({ ovid, phone1 }: SentAccount, password: string, ask
 }
 /** Never four digits: those are one-time passwords. */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
-export async function setPassword(account: number, password: string) {
-  store.run(
-    `insert into portal_password(person, hash) select person, ? from account where id = ?
-     on conflict(person) do update set hash = excluded.hash`,
-    ...[await hashCode(password), account],
-  );
+/** Whoever has a new password may have lost the old one to somebody: wherever else that opened the portal, it closes. */
+export async function setPassword(account: number, password: string, session: string) {
+  const hash = await hashCode(password);
+  store.transaction(() => {
+    store.run(
+      `insert into portal_password(person, hash) select person, ? from account where id = ?
+       on conflict(person) do update set hash = excluded.hash`,
+      ...[hash, account],
+    );
+    const others = store.all<Session>(
+      `select s.* from session s join portal_session p on p.session = s.hash
+       where p.person = (select person from account where id = ?) and s.hash <> ?`,
+      ...[account, session],
+    );
+    for (const other of others) endSession(other);
+  });
 }
 
 /** Opens an account in a session; answers the key that its calls carry. */
-export function open(session: string | Session, { otype: type, role, eid: id, cookie: key }: SentAccount) {
+export function open(session: string | Session, { ovid, otype: type, role, eid: id, cookie: key }: SentAccount) {
   const own = typeof session === 'string' ? sessionOf(session)! : session;
+  store.run(
+    'insert into portal_session(session, person) select ?, person from account where id = ? on conflict do nothing',
+    ...[own.hash, Number(ovid)],
+  );
   store.run('delete from portal_lock where session = ?', own.hash);
   return openAccount(own, { type, role, id, key })!;
 }

@@ -1,4 +1,5 @@
 /** The branches of an institute. */
+import { holds } from '../../contract/rights.ts';
 import { addressService, type BranchAddress, branchService } from '../../contract/services/branches.ts';
 import { addMissingGroups, insertBranch } from '../domain/places.ts';
 import { invalid, serve } from '../remoting.ts';
@@ -42,11 +43,11 @@ serve(branchService, {
 
 const maxText = 200;
 serve(addressService, {
-  addresses: ({ organisation }) => ({
+  addresses: ({ organisation, branch, role, access }) => ({
     branches: store.all<BranchAddress>(
       `select b.id, b.name, d.code, d.mail, d.phone, d.address, d.postcode, d.city, d.state, d.country
-       from branch b left join branch_details d on d.branch = b.id where b.organisation = ? and b.active = 1 order by b.id`,
-      organisation,
+       from branch b left join branch_details d on d.branch = b.id where b.organisation = ? and b.active = 1 and (b.id = ? or ? = 1) order by b.id`,
+      ...[organisation, branch, Number(holds({ role, access }, 'mnMnu_19'))],
     ),
   }),
   changeAddress(_, { id: branch, code, mail, phone, address, postcode, city, state, country }) {

@@ -2,11 +2,13 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { connect, Refused } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
+import type { SentAccount } from '../../contract/records.ts';
 import { addressService } from '../../contract/services/branches.ts';
 import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
+import { accountsOf, openAccount } from '../domain/accounts.ts';
 import { readOutbox } from '../domain/outbox.ts';
-import { startSession } from '../domain/signin.ts';
+import { sessionOf, startSession } from '../domain/signin.ts';
 import { answerRequest, type Sender } from '../remoting.ts';
 import { actAs, openDemo } from '../testing.ts';
 
@@ -31,6 +33,7 @@ function browser(device: string) {
     sender.login = (await opened).cookieString;
   };
   return {
+    sender,
     signIn,
     enter,
     portal: connect(portalService, remote),
@@ -62,7 +65,8 @@ test('only who gets the one-time password chooses a password, and wrong ones cou
   const right = { user, password: 'Summer2026' };
   await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.tooManyTries));
   await assert.rejects(ravi.signIn.signIn({ ...right, site: '9999' }), refusal(portalCode.otherInstitute));
-  await ravi.enter(ravi.signIn.signIn(right));
+  // A site that belongs to no institute.
+  await ravi.enter(ravi.signIn.signIn({ ...right, site: '-1' }));
   assert.equal((await ravi.portal.accounts()).account.fname, 'Ravi');
 });
 
@@ -73,6 +77,9 @@ test('a locked account answers nothing but its password', async () => {
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   await assert.rejects(asha.portal.accounts(), /open your account again/);
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
+  // Nor does a key from a phone of the same number open it.
+  const [{ otype: type, role, eid: id, cookie: key }] = accountsOf('9000000001') as [SentAccount];
+  assert.equal(openAccount(sessionOf(asha.sender.session)!, { type, role, id, key }), undefined);
   await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refusal(portalCode.notUnlocked));
   await asha.enter(asha.signIn.unlock({ password: 'Summer2026' }));
 
@@ -80,7 +87,13 @@ test('a locked account answers nothing but its password', async () => {
     asha.fellows.changePassword({ old: 'Winter2026', password: 'Autumn2026' }),
     refusal(portalCode.oldIsWrong),
   );
+  // Whoever knew the old password is out.
+  const thief = browser('kiosk');
+  await thief.enter(thief.signIn.signIn({ user, password: 'Summer2026' }));
+  await thief.portal.accounts();
   await asha.fellows.changePassword({ old: 'Summer2026', password: 'Autumn2026' });
+  await assert.rejects(thief.portal.accounts(), /open your account again/);
+  await asha.portal.accounts();
   await asha.signIn.signOut();
   await assert.rejects(asha.signIn.unlock({ password: 'Autumn2026' }), refusal(portalCode.signInAnew));
 });
@@ -105,12 +118,16 @@ test('students see names of their class and teachers, staff the cards of colleag
   await assert.rejects(ravi.sms.send({ key, text: 'Hello' }), refusal(1001));
 });
 
-test('whoever looks after the branches writes their addresses, and all staff read them', async () => {
+test('whoever looks after the branches writes their addresses, and staff read that of their own', async () => {
   const [asha, ravi] = [actAs('9000000001'), actAs('9000000002')].map(one => one.service(addressService));
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
   await asha!.changeAddress(branch);
-  const [, lakeside] = (await ravi!.addresses()).branches;
+  const [, lakeside] = (await asha!.addresses()).branches;
   assert.deepEqual(lakeside, { ...branch, name: 'Lakeside' });
+  assert.deepEqual(
+    (await ravi!.addresses()).branches.map(({ name }) => name),
+    ['Main'],
+  );
   await assert.rejects(ravi!.changeAddress(branch), refusal(1001));
 });

@@ -38,6 +38,8 @@ import {
 import { codeNotSent, invalid, notAllowed, Refused, serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
+/** What a site says that belongs to no institute. */
+const anyInstitute = '-1';
 const wrong = { errorCode: refusal.wrong };
 const tooMany = { errorCode: refusal.tooManyTries };
 
@@ -48,7 +50,7 @@ servePublic(portalSignIn, {
     const byCode = isCode(password);
     const outcome = await (byCode ? checkOtp(account.phone1, password, asker) : enter(account, password, asker));
     if (outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
-    if (site && site !== account.oid && !settings.portalGuests.includes(account.ovid))
+    if (site && site !== anyInstitute && site !== account.oid && !settings.portalGuests.includes(account.ovid))
       return { errorCode: refusal.otherInstitute };
     const session = signIn(account.phone1, byCode);
     return byCode ? { errorCode: refusal.signInAnew } : { cookieString: open(session, account) };
@@ -58,7 +60,7 @@ servePublic(portalSignIn, {
     const account = accountBy(user);
     if (!session || !maySetPin(session) || account?.phone1 !== session.phone) return { errorCode: refusal.signInAnew };
     if (!isPassword(password)) return invalid;
-    await setPassword(Number(account.ovid), password);
+    await setPassword(Number(account.ovid), password, session.hash);
     endOtp(session.phone, asker);
     endSession(session);
     return {};
@@ -137,7 +139,7 @@ serve(fellowService, {
     const asker = { device: '', address: `portal ${caller.device}` };
     const outcome = await enter(accountBy(String(caller.account))!, old, asker);
     if (outcome !== 'right') return { errorCode: outcome === 'blocked' ? refusal.tooManyTries : refusal.oldIsWrong };
-    await setPassword(caller.account, password);
+    await setPassword(caller.account, password, caller.device);
     return {};
   },
   staff: caller => listed(fellowsOf(caller, 'B')),

@@ -30,7 +30,7 @@ import { outboxTries } from './outbox.ts';
 import { documents, people } from './people.ts';
 import { places } from './places.ts';
 import { polls } from './polls.ts';
-import { portal } from './portal.ts';
+import { portal, portalSessions } from './portal.ts';
 import { promotions } from './promotions.ts';
 import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
@@ -108,6 +108,7 @@ export const steps = {
   places,
   erasures,
   uploadNames,
+  portalSessions,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */
