@@ -58,7 +58,7 @@ export function createEmojiPanel(field: () => Field) {
             state.group,
             name => (state.group = name),
           )}<button type="button" class="tool" aria-label="Erase" @click=${() => erase(field())}>${icon('erase')}</button></header>
-          <ul>${emoji
+          <ul class=${state.group === 'Stickers' ? 'large' : ''}>${emoji
             .find(({ name }) => name === state.group)!
             .pictures.map(
               picture =>

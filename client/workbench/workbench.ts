@@ -5,12 +5,16 @@
 import './workbench.css';
 import { html } from 'lit-html';
 import type { Attachment } from '../../contract/attachments.ts';
+import { account } from '../frame/session.ts';
+import { shell } from '../frame/shell.ts';
 import { showAttachments } from '../kit/attachments.ts';
 import { createComposer } from '../kit/composer.ts';
 import { store } from '../kit/draw.ts';
 import { startPage } from '../kit/page.ts';
 import { toggle } from '../kit/tabs.ts';
+import { messages } from '../modules/learning/texts.ts';
 import { showChrome } from '../shell/alone.ts';
+import { attachments } from './attachments.ts';
 import { createEmojiPanel } from './emoji-panel.ts';
 
 interface Sent {
@@ -28,10 +32,21 @@ async function send() {
   composer.reset();
 }
 
+const openTests = async () => (await import('./chapter-tests.ts')).showSubjects();
+
 showChrome();
+// There is no database here: answers wait in the page's journal until the server has them.
+Object.assign(shell, {
+  runSql: async (statements: readonly unknown[]) =>
+    Object.assign(
+      statements.map(() => ({ rows: [], count: 0 })),
+      { unstored: true },
+    ),
+});
 startPage({
   frame: 'workbench',
   item: '',
+  messages,
   leave() {},
   home: {
     title: 'Workbench',
@@ -45,6 +60,12 @@ startPage({
         ${state.sent.map(
           ({ text, files }) => html`<section class="card"><p>${text}</p>${showAttachments(files, state)}</section>`,
         )}
+        ${attachments()}
+        ${
+          account.otype === 'C'
+            ? html`<div class="line"><button class="main soft" @click=${openTests}>Tests of chapters</button></div>`
+            : ''
+        }
       </div>
       ${pictures.view()}`,
   },

@@ -3,6 +3,7 @@
  * subject, who writes it, and which chapters a batch takes.
  */
 import { as, reads, service, writes } from '../service.ts';
+import type { GivenChapterTest, WrittenChapterTest } from './chapter-tests.ts';
 import { questionRows } from './questions.ts';
 import type { BatchTest, GivenTest, Test } from './tests.ts';
 
@@ -166,7 +167,8 @@ export const courseService = service('dwrElearningService', {
     summaries: as<Summary[]>('sumList'),
     files: as<ChapterFile[]>('noteList'),
     questions: `quesList: ${questionRows}`,
-    tests: as<object[]>('asgnList'),
+    /** Those of the chapter, in coaching institutes. */
+    tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList'),
     videos: 'vdoList: id video title time picture _ _ topics?',
   }),
   addSummary: writes('addSum', 'staff', 'heading text chapter:chapter topics:topic[]', made),

@@ -112,8 +112,8 @@ export const testService = service(
     saveKey: writes('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: writes('deleteOMRAns', 'staff', 'row:testQuestion'),
 
-    /** Times as "HH:mm:ss". `kind` "B". */
-    schedule: writes('addNAsse', 'staff', 'test:writtenTest batch:section day:day start end type kind', made),
+    /** Times as "HH:mm:ss". `kind` "B"; a chapter's test, "A", has none. */
+    schedule: writes('addNAsse', 'staff', 'test:writtenTest batch:section day start end type kind', made),
     unschedule: writes('deleteAssmt', 'staff', 'test:scheduledTest type'),
     /** `kind` "P" sets `stat`, "A" sets `rans`. */
     publishAnswers: writes('updateAsFlg', 'staff', 'value test:scheduledTest kind'),

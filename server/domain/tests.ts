@@ -3,6 +3,7 @@
  * their batches, each with one sheet, and the right answers once nothing can be changed any more.
  */
 
+import type { GivenChapterTest, WrittenChapterTest } from '../../contract/services/chapter-tests.ts';
 import {
   type BatchTest,
   type Choices,
@@ -35,6 +36,9 @@ interface Stored extends TestFields {
   learning_subject: number;
   master: number | null;
   published: number;
+  /** Of a chapter's test: its chapter, and how long it should take. */
+  chapter: number | null;
+  minutes: number | null;
 }
 export interface Written extends Stored {
   section: null;
@@ -107,17 +111,23 @@ export const addQuestion = (test: number, { text = '', options = [] as string[],
     ...[test, text, JSON.stringify(options), correct],
   );
 
-export const addTest = (subject: number, { type, title, text, options, reveal: mode }: TestFields) =>
+export const addTest = (
+  subject: number,
+  { type, title, text, options, reveal: mode }: TestFields,
+  chapter: number | null = null,
+  minutes: number | null = null,
+) =>
   store.insert(
-    'insert into test(learning_subject, type, title, text, options, reveal) values (?, ?, ?, ?, ?, ?)',
-    ...[subject, type, title, text, options, mode],
+    `insert into test(learning_subject, type, title, text, options, reveal, chapter, minutes)
+     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[subject, type, title, text, options, mode, chapter, minutes],
   );
 /** What happens to the test afterwards doesn't touch the batch. */
 export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: number, ends: number) =>
   store.transaction(() => {
     const copy = store.insert(
-      `insert into test(learning_subject, type, title, text, options, reveal, master, section, starts, ends)
-       select learning_subject, type, title, text, options, reveal, id, ?, ?, ? from test where id = ?`,
+      `insert into test(learning_subject, type, title, text, options, reveal, chapter, minutes, master, section, starts, ends)
+       select learning_subject, type, title, text, options, reveal, chapter, minutes, id, ?, ?, ? from test where id = ?`,
       ...[section, starts, ends, id],
     );
     store.run(
@@ -142,26 +152,43 @@ const testRow = (test: StoredTest): Test => ({
   sdt: isScheduled(test) ? wireTime(test.starts) : null,
   edt: isScheduled(test) ? wireTime(test.ends) : null,
 });
-const ofSubject = 't.learning_subject = :subject';
+const ofSubject = 't.learning_subject = :subject and t.chapter is null';
 export const testsOfSubject = (caller: Caller, subject: number) =>
   testsWhere(caller, `${ofSubject} and t.section is null`, { subject }).map(testRow);
 export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${ofSubject} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
     (test): BatchTest => ({ ...testRow(test), isMaster: isScheduled(test) ? 'N' : 'Y', chapId: test.master }),
   );
+function givenRow(test: Scheduled, account: number): GivenTest {
+  const sheet = sheetOf(test, account);
+  return {
+    ...testRow(test),
+    rans: test.reveal === 'I' || test.published ? test.reveal : 'U',
+    ansId: sheet?.id ?? null,
+    xan: sheet ? opaque('test sheet', sheet.id) : null,
+    usdt: sheet ? wireTime(sheet.started) : null,
+    uedt: sheet?.submitted ? wireTime(sheet.submitted) : null,
+    ans: sheet ? choicesOf(sheet) : null,
+  };
+}
 export const testsGivenTo = (caller: Caller, subject: number) =>
-  testsWhere<Scheduled>(caller, ofSubject, { subject }).map((test): GivenTest => {
-    const sheet = sheetOf(test, caller.account);
-    return {
-      ...testRow(test),
-      rans: test.reveal === 'I' || test.published ? test.reveal : 'U',
-      ansId: sheet?.id ?? null,
-      xan: sheet ? opaque('test sheet', sheet.id) : null,
-      usdt: sheet ? wireTime(sheet.started) : null,
-      uedt: sheet?.submitted ? wireTime(sheet.submitted) : null,
-      ans: sheet ? choicesOf(sheet) : null,
-    };
-  });
+  testsWhere<Scheduled>(caller, ofSubject, { subject }).map(test => givenRow(test, caller.account));
+
+/** A chapter's test never ends: each student's time counts up until it is submitted. */
+export const never = Date.parse('9999-12-31T00:00:00+05:30');
+const durationOf = ({ minutes }: Stored) => ({ hr: Math.floor((minutes ?? 0) / 60), min: (minutes ?? 0) % 60 });
+export const testsOfChapter = (caller: Caller, chapter: number): (WrittenChapterTest | GivenChapterTest)[] =>
+  testsWhere(caller, 't.chapter = :chapter', { chapter }).map(test =>
+    caller.student
+      ? { ...givenRow(test as Scheduled, caller.account), ...durationOf(test) }
+      : {
+          ...testRow(test),
+          ...durationOf(test),
+          isMaster: isScheduled(test) ? 'N' : 'Y',
+          chapId: test.master,
+          batch: isScheduled(test) ? String(test.section) : null,
+        },
+  );
 
 /* Taking one */
 

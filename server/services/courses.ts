@@ -30,7 +30,7 @@ import { registrationOf } from '../domain/people.ts';
 import { countQuestions, questionsIn } from '../domain/questions.ts';
 import { outdated } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { testsForBatch, testsGivenTo, testsOfSubject } from '../domain/tests.ts';
+import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -131,7 +131,7 @@ serve(courseService, {
     topics: topicsOf(lesson.chapter),
     ...materialIn(lesson),
     questions: questionsIn(caller, lesson),
-    tests: [],
+    tests: caller.type === 'C' ? testsOfChapter(caller, lesson.chapter) : [],
   }),
   addSummary(caller, { heading, text, chapter, topics }) {
     const [title, body] = [clean(heading, 100), clean(text, 500)];

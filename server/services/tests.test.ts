@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { ranked } from '../../contract/ranking.ts';
+import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { noOption, testCodes, testService } from '../../contract/services/tests.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
@@ -20,7 +21,11 @@ const lena = person('9000000010');
 /** A person of the coaching institute, whose two services are one for the pages. */
 function person(phone: string) {
   const acting = () => actAs(phone, ({ otype }) => otype === 'C');
-  return { tests: () => acting().service(testService), courses: () => acting().service(courseService) };
+  return {
+    tests: () => acting().service(testService),
+    chapterTests: () => acting().service(chapterTestService),
+    courses: () => acting().service(courseService),
+  };
 }
 
 const physics = async () => (await staff.courses().subjects()).subjects.find(({ name }) => name === 'Physics')!.xs;
@@ -259,4 +264,30 @@ test('what makes no test is refused', async () => {
     refused(2000),
     'gone meanwhile',
   );
+});
+
+test('a test of a chapter has no end: its time counts from the start, also over days, until it is submitted', async () => {
+  const subject = await physics();
+  const { xc: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
+  const typed = { ...form, type: 'A', chapter, hours: 1, minutes: 30 };
+  const { key: master } = await staff.chapterTests().addTest(typed);
+  await staff.tests().addQuestion({ ...question, ...none, test: master });
+  await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master });
+  await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(1002));
+  const context = { lesson: chapter, context: '', flag: 'A', chapter };
+  const own = async () => (await lena.courses().lesson(context)).tests;
+  assert.deepEqual(await own(), []);
+  await staff
+    .tests()
+    .schedule({ test: master, batch: await batch(), type: 'A', kind: 'A', day: '', start: '', end: '' });
+  assert.equal(await given('Mirrors'), undefined, 'it stands among those of its chapter alone');
+
+  const [mirrors] = await own();
+  assert.deepEqual([mirrors!.title, mirrors!.hr, mirrors!.min], ['Mirrors', 0, 30]);
+  const { key: sheet, started, questions } = await start(mirrors!.xa);
+  setClock(Date.now() + 3 * day);
+  assert.equal((await start(mirrors!.xa)).started, started);
+  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.xq, option: '1', last: 'Y', given: '' });
+  const review = await start(mirrors!.xa);
+  assert.deepEqual([review.state, review.questions[0]!.answer], ['B', 1]);
 });

@@ -1,3 +1,4 @@
+import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { limits, noChoice, noOption, testService } from '../../contract/services/tests.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withChanges } from '../domain/changes.ts';
@@ -14,6 +15,7 @@ import {
   choose,
   isDone,
   isScheduled,
+  never,
   questionRow,
   questionsOf,
   resultsOf,
@@ -87,29 +89,44 @@ function take(
   return errorCode ? { errorCode } : { choices: choicesOf(sheet), time: wireTime(now()) };
 }
 
+/** A new test, with the empty rows of an answer sheet. */
+function add(fields: TestFields | undefined, rows: number, ...[subject, ...more]: [number, number?, number?]) {
+  const count = fields?.type === 'O' ? rows : 0;
+  if (!fields || !Number.isInteger(count) || count < 0 || count > limits.rows) return invalid;
+  const id = addTest(subject, fields, ...more);
+  for (let row = 0; row < count; row++) addQuestion(id, {});
+  return madeOf('test', id);
+}
+function change(test: StoredTest, fields: TestFields | undefined, changed: string, time = test.minutes) {
+  if (!fields || fields.type !== test.type) return invalid;
+  const entered = { ...fields, minutes: time };
+  const { title, text, options, reveal: mode, minutes } = withChanges<typeof entered>(test, entered, changed);
+  const isBound = questionsOf(test).some(
+    ({ correct }) => options !== test.options && (test.type === 'A' || Number(correct) > options),
+  );
+  if (isBound) return refuse('The number of options is fixed: questions use it already.');
+  store.run(
+    'update test set title = ?, text = ?, options = ?, reveal = ?, minutes = ? where id = ?',
+    ...[title, text, options, mode, minutes, test.id],
+  );
+  return {};
+}
+const minutesOf = ({ hours, minutes }: Record<'hours' | 'minutes', number>) =>
+  Number.isInteger(hours) && Number.isInteger(minutes) && hours >= 0 && hours <= 12 && minutes >= 0 && minutes < 60
+    ? hours * 60 + minutes
+    : undefined;
+/** From one time of a day to another; none of a day that is over. */
+function spanOf(day: string, ...times: [string, string]): [number, number] {
+  const isTime = times.every(time => /^([01]\d|2[0-3]):[0-5]\d:00$/.test(time));
+  if (!isTime || day < today()) return [Number.NaN, Number.NaN];
+  return times.map(time => Date.parse(`${day}T${time}+05:30`)) as [number, number];
+}
+/** Students see the right answers of a chapter's test once they have submitted. */
+const atOnce = { reveal: 'I' };
+
 serve(testService, {
-  addTest(_, { subject, rows, ...typed }) {
-    const fields = fieldsOf(typed);
-    const count = fields?.type === 'O' ? rows : 0;
-    if (!fields || !Number.isInteger(count) || count < 0 || count > limits.rows) return invalid;
-    const id = addTest(subject.id, fields);
-    for (let row = 0; row < count; row++) addQuestion(id, {});
-    return madeOf('test', id);
-  },
-  changeTest(_, { test, changed, ...typed }) {
-    const fields = fieldsOf(typed);
-    if (!fields || fields.type !== test.type) return invalid;
-    const { title, text, options, reveal: mode } = withChanges<TestFields>(test, fields, changed);
-    const isBound = questionsOf(test).some(
-      ({ correct }) => options !== test.options && (test.type === 'A' || Number(correct) > options),
-    );
-    if (isBound) return refuse('The number of options is fixed: questions use it already.');
-    store.run(
-      'update test set title = ?, text = ?, options = ?, reveal = ? where id = ?',
-      ...[title, text, options, mode, test.id],
-    );
-    return {};
-  },
+  addTest: (_, { subject, rows, ...typed }) => add(fieldsOf(typed), rows, subject.id),
+  changeTest: (_, { test, changed, ...typed }) => change(test, fieldsOf(typed), changed),
   deleteTest(_, { test }) {
     store.run('delete from test where id = ?', test.id);
     return {};
@@ -160,10 +177,9 @@ serve(testService, {
   deleteRow: (_, { row }) => removeQuestion(row),
 
   schedule(caller, { test, batch, day, start, end }) {
-    const [starts, ends] = [start, end].map(time => Date.parse(`${day}T${time}+05:30`)) as [number, number];
-    const isTime = [start, end].every(time => /^([01]\d|2[0-3]):[0-5]\d:00$/.test(time));
     const isStudied = subjectsOfClass(caller, batch.class).some(({ subId }) => subId === test.learning_subject);
-    if (!isTime || !isStudied || day < today() || starts >= ends) return invalid;
+    const [starts, ends] = test.chapter ? [now(), never] : spanOf(day, start, end);
+    if (!isStudied || !(starts < ends)) return invalid;
     if (ends <= now()) return refuse('It would be over already.');
     if (!questionsOf(test).length) return refuse('It has no questions yet.');
     if (store.one('select 1 from test where master = ? and section = ?', test.id, batch.id))
@@ -207,6 +223,18 @@ serve(testService, {
   saveChoice: (caller, { sheet, question, option, last, given }) =>
     take(caller, sheet, [question], [option], [given], last),
   saveChoices: (caller, { sheet, rows, options, last, given }) => take(caller, sheet, rows, options, given, last),
+});
+
+serve(chapterTestService, {
+  addTest(_, { chapter, rows, hours, minutes, ...typed }) {
+    const time = minutesOf({ hours, minutes });
+    if (time === undefined) return invalid;
+    return add(fieldsOf({ ...typed, ...atOnce }), rows, chapter.subject, chapter.id, time);
+  },
+  changeTest(_, { test, changed, hours, minutes, ...typed }) {
+    const time = minutesOf({ hours, minutes });
+    return time === undefined ? invalid : change(test, fieldsOf({ ...typed, ...atOnce }), changed, time);
+  },
 });
 
 /** Only a test that nobody takes loses questions. */

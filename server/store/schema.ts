@@ -40,7 +40,7 @@ import { routes } from './routes.ts';
 import { seats } from './seats.ts';
 import { attempts, confirmations } from './signin.ts';
 import { suggestions } from './suggestions.ts';
-import { tests, testTraces } from './tests.ts';
+import { chapterTests, tests, testTraces } from './tests.ts';
 import { timetable } from './timetable.ts';
 import { videos } from './videos.ts';
 import { website } from './website.ts';
@@ -109,6 +109,7 @@ export const steps = {
   erasures,
   uploadNames,
   portalSessions,
+  chapterTests,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

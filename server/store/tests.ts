@@ -34,3 +34,10 @@ alter table test_choice add column given integer not null default 0;
 alter table test_sheet add column device text not null default '';
 alter table test_sheet add column shut integer;
 `;
+
+/** Some tests belong to a chapter, and say how long they should take. */
+export const chapterTests = `
+alter table test add column chapter integer references chapter on delete cascade;
+alter table test add column minutes integer;
+create index test_in_chapter on test(chapter);
+`;

@@ -14,6 +14,7 @@ import { clock, type Entry, hearRefusals, inTest, save, sendAll, testKey, unsent
 import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { own } from '../texts.ts';
+import { countsUp, elapsed, noteEnd, noteTimes } from './elapsed.ts';
 import { server } from './server.ts';
 
 export const paper = store({
@@ -46,7 +47,7 @@ const endOf = ({ edt }: GivenTest) => serverTime(edt!).getTime();
 const nameOf = ({ asgnId }: GivenTest) => `test ${asgnId}`;
 
 /** "1 hr 5 min 9 sec" */
-function timeText(left: number) {
+export function timeText(left: number) {
   const seconds = Math.max(Math.ceil(left / 1000), 0);
   return `${Math.floor(seconds / 3600)} hr ${Math.floor(seconds / 60) % 60} min ${seconds % 60} sec`;
 }
@@ -71,7 +72,12 @@ export async function load(test: GivenTest) {
 }
 function goOn() {
   paper.isOpen = true;
-  countdown.start({ ends: endOf(paper.test), over, hear, text: timeText });
+  countdown.start({
+    ends: endOf(paper.test),
+    over,
+    hear,
+    text: WEB && countsUp(paper.test) ? () => timeText(elapsed()) : timeText,
+  });
   // A first reply that was lost comes again as it was then, with the time of then.
   void hear();
 }
@@ -101,6 +107,7 @@ async function read(test: GivenTest) {
     const entry = known.get(inTest(xq));
     if (entry?.sheet === sheet) choices[quesId] = Number(entry.answer);
   }
+  if (WEB) noteTimes(found.started ?? '', test.uedt ?? '');
   Object.assign(paper, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
 }
@@ -187,5 +194,6 @@ export async function submit() {
   const reply = await ask(call, { cover: true, done: texts.submitted, codes });
   if (!reply) return;
   paper.choices = reply.choices;
+  if (WEB) noteEnd(reply.time);
   await review(true);
 }

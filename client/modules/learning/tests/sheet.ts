@@ -6,6 +6,7 @@ import { drawn } from '../../../kit/draw.ts';
 import { go, type Screen, showOverlay } from '../../../kit/screens.ts';
 import { countdown, savedText } from '../answering/countdown.ts';
 import { type Cell, cellList, choiceList, legend, standing } from '../answering/parts.ts';
+import { countsUp, taken } from './elapsed.ts';
 import {
   answeredCount,
   choiceOf,
@@ -16,6 +17,7 @@ import {
   resultOf,
   saveNow,
   submit,
+  timeText,
 } from './paper.ts';
 import { answerRows } from './rows.ts';
 
@@ -24,8 +26,12 @@ const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => 
 const strip = () => {
   const [count, all] = [answeredCount(), paper.questions.length];
   return html`${standing({
-    attempted: `${count}/${all}`,
-    ...(paper.isOpen && { time: { label: 'Time left', text: countdown.text }, state: savedText }),
+    attempted:
+      WEB && !paper.isOpen && countsUp(paper.test) ? `${count}/${all} in ${timeText(taken())}` : `${count}/${all}`,
+    ...(paper.isOpen && {
+      time: { label: WEB && countsUp(paper.test) ? 'Time' : 'Time left', text: countdown.text },
+      state: savedText,
+    }),
     ...(isWithheld() && { state: () => 'The right answers come later' }),
   })}<progress aria-label="Answered" value=${count} max=${all}></progress>`;
 };

@@ -1,0 +1,29 @@
+/**
+ * Tests of a chapter in coaching institutes. A batch has them without an end, and each student's time counts up; all else
+ * is as in other tests (`tests.ts`).
+ */
+import { as, service, writes } from '../service.ts';
+import type { BatchTest, GivenTest } from './tests.ts';
+
+/** How long it should take at most. Nobody is stopped. */
+interface Duration {
+  hr: number;
+  min: number;
+}
+/** `batch`: which of them has this copy. */
+export type WrittenChapterTest = BatchTest & Duration & { batch: string | null };
+export type GivenChapterTest = GivenTest & Duration;
+
+const fields = 'type title text options hours# minutes#';
+export const chapterTestService = service(
+  'dwrElearningService',
+  {
+    addTest: writes('addAssign', 'staff', `$oid chapter:chapter $otype ${fields} rows#`, {
+      id: as<number>('lastInsertId'),
+      key: as<string>('xl'),
+    }),
+    changeTest: writes('updateAsgn', 'staff', `${fields} test:writtenTest changed?`),
+  },
+  'Orvell',
+  'C',
+);
