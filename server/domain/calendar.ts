@@ -81,3 +81,6 @@ export function announce(caller: Caller, entry: Entry): Refusal | undefined {
   const numbers = reach(audienceOf(caller, entry)).map(({ phone }) => phone);
   return sendSms(caller.branch, numbers, `${name}: ${wordsOf(entry)}`);
 }
+
+export const showEntry = ({ id }: KeptEntry, website: boolean) =>
+  store.run('update calendar_entry set website = ? where id = ?', Number(website), id);

@@ -2,12 +2,14 @@
  * SMS and mail from a branch to people. An SMS goes to each number once, is paid from the branch's balance and stands in
  * its track; it reaches everybody whom it is for, or is refused as a whole.
  */
-
+import type { PageRequest } from '../../contract/pages.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { Group } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { sendOut } from './outbox.ts';
+import { pageOf } from './pages.ts';
 import { refuse } from './refusals.ts';
 
 const nobody = { errorCode: 21 };
@@ -86,3 +88,15 @@ export function reach(group: Group): Reached[] {
   const accounts = store.all<{ id: number }>(`select id from account where active = 1 and ${where}`, value);
   return reachAccounts(accounts.map(({ id }) => id));
 }
+
+interface SentSms {
+  id: number;
+  time: number;
+  text: string;
+  used: number;
+  balance: number | null;
+}
+export const countSms = ({ branch }: Caller) =>
+  store.one<{ n: number }>('select count(*) n from sms where branch = ?', branch)!.n;
+export const smsOf = ({ branch }: Caller, page: PageRequest) =>
+  pageOf<SentSms>('select s.* from sms s where s.branch = ?', [branch], { of: 'sms s', by: 's.id' }, page);

@@ -23,6 +23,7 @@ import { bookingOf } from './ledger.ts';
 import { markOf, termExamOf } from './marks.ts';
 import { materialOf } from './material.ts';
 import { cycleOf } from './meetings.ts';
+import { noticeOf } from './notices.ts';
 import { questionByKey as examQuestionOf, sectionByKey as examSectionOf } from './papers.ts';
 import { paymentOf } from './payments.ts';
 import { memberFor, portraitOf, studentOf } from './people.ts';
@@ -78,8 +79,7 @@ const finders = {
   learningSubject: learningSubjectOf,
   lesson: lessonOf,
   libraryVideo: libraryVideoOf,
-  notice: ({ branch }: Caller, id: string) =>
-    store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch),
+  notice: noticeOf,
   ownPromotion: ownPromotionOf,
   page: pageByKey,
   payment: paymentOf,

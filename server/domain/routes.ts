@@ -71,3 +71,6 @@ export const setTravellers = (caller: Caller, route: Route, place: Place, studen
         ...[route.id, id],
       );
   });
+
+export const removeRoute = ({ id }: Route) => store.run('delete from route where id = ?', id);
+export const removeTraveller = ({ id }: Traveller) => store.run('delete from traveller where id = ?', id);

@@ -1,6 +1,7 @@
 /** An institute's library of videos: who sees which, and who runs it. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { now } from './clock.ts';
 import { isManager } from './community.ts';
 
 export interface Category {
@@ -59,4 +60,42 @@ export const websiteVideosOf = ({ branch, organisation }: { branch: number; orga
      from library_video v join video_category c on c.id = v.category left join site_video s on s.id = v.video
      where c.organisation = ? and (c.branch is null or c.branch = ?) and v.website = 1 order by c.id, v.id desc`,
     ...[organisation, branch],
+  );
+
+/** `branch`: none for a category of the whole institute. */
+interface Details {
+  branch: number | null;
+  name: string;
+  language: string;
+  audience: string;
+}
+export const addCategory = ({ organisation }: Caller, details: Details) =>
+  store.insert(
+    `insert into video_category(organisation, branch, name, language, audience)
+     values (@organisation, @branch, @name, @language, @audience)`,
+    { organisation, ...details },
+  );
+export const changeCategory = ({ id }: Category, details: Details) =>
+  store.run(
+    'update video_category set branch = @branch, name = @name, language = @language, audience = @audience where id = @id',
+    { id, ...details },
+  );
+export const removeCategory = ({ id }: Category) => store.run('delete from video_category where id = ?', id);
+
+export const addVideo = ({ id }: Category, video: string, title: string) =>
+  store.insert(
+    'insert into library_video(category, video, title, time) values (?, ?, ?, ?)',
+    ...[id, video, title, now()],
+  );
+export const changeVideo = ({ id }: Video, video: string, title: string) =>
+  store.run('update library_video set video = ?, title = ? where id = ?', video, title, id);
+export const publishVideo = ({ id }: Video, where: 'website' | 'published', isShown: boolean) =>
+  store.run(`update library_video set ${where} = ? where id = ?`, Number(isShown), id);
+export const removeVideo = ({ id }: Video) => store.run('delete from library_video where id = ?', id);
+/** The one that somebody watched last leads a category. */
+export const watched = ({ account }: Caller, { category, id }: Video) =>
+  store.run(
+    `insert into watched_video(account, category, video) values (?, ?, ?)
+     on conflict(account, category) do update set video = excluded.video`,
+    ...[account, category, id],
   );

@@ -1,11 +1,19 @@
 /** The school's calendar, as the office keeps it. */
 import { isDay } from '../../contract/dates.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
-import { addEntry, announce, changeEntry, type Entry, entriesOf, isEntry, removeEntry } from '../domain/calendar.ts';
+import {
+  addEntry,
+  announce,
+  changeEntry,
+  type Entry,
+  entriesOf,
+  isEntry,
+  removeEntry,
+  showEntry,
+} from '../domain/calendar.ts';
 import { withChanges } from '../domain/changes.ts';
 import { readName } from '../domain/names.ts';
 import { flag, invalid, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 function readEntry({ name: typed, type, starts, ends, reach, audience }: Entry): Entry | undefined {
   const name = readName(typed);
@@ -37,7 +45,7 @@ serve(calendarService, {
     return {};
   },
   showEntryOnWebsite(_, { id: entry, website }) {
-    store.run('update calendar_entry set website = ? where id = ?', Number(website === 'Y'), entry.id);
+    showEntry(entry, website === 'Y');
     return {};
   },
   announceEntry(caller, args) {

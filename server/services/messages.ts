@@ -5,32 +5,19 @@ import { messageService } from '../../contract/services/messages.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { batchOf } from '../domain/batches.ts';
 import { wireTime } from '../domain/clock.ts';
-import { reach, sendSms } from '../domain/messages.ts';
-import { pageOf } from '../domain/pages.ts';
+import { countSms, reach, sendSms, smsOf } from '../domain/messages.ts';
 import { invalid, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
-interface Sms {
-  id: number;
-  time: number;
-  text: string;
-  used: number;
-  balance: number | null;
-}
 serve(messageService, {
-  count: ({ branch }) => ({
-    count: store.one<{ n: number }>('select count(*) n from sms where branch = ?', branch)!.n,
-  }),
-  messages: ({ branch }, page) => ({
-    rows: pageOf<Sms>('select s.* from sms s where s.branch = ?', [branch], { of: 'sms s', by: 's.id' }, page).map(
-      ({ id, time, text, used, balance }) => ({
-        id: String(id),
-        date: wireTime(time),
-        text,
-        used: String(used),
-        balance: balance === null ? null : String(balance),
-      }),
-    ),
+  count: caller => ({ count: countSms(caller) }),
+  messages: (caller, page) => ({
+    rows: smsOf(caller, page).map(({ id, time, text, used, balance }) => ({
+      id: String(id),
+      date: wireTime(time),
+      text,
+      used: String(used),
+      balance: balance === null ? null : String(balance),
+    })),
   }),
   send(caller, { audience, text, to }) {
     const numbers = numbersOf(caller, audience, to);

@@ -7,9 +7,17 @@ import { reachAccounts, sendSms } from '../domain/messages.ts';
 import { studentsIn } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
 import { refuse } from '../domain/refusals.ts';
-import { addRoute, changeRoute, isRight, routesOf, setTravellers, travellersOn } from '../domain/routes.ts';
+import {
+  addRoute,
+  changeRoute,
+  isRight,
+  removeRoute,
+  removeTraveller,
+  routesOf,
+  setTravellers,
+  travellersOn,
+} from '../domain/routes.ts';
 import { invalid, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 const nobody = refuse('No Participants');
 
@@ -27,8 +35,8 @@ serve(routeService, {
     changeRoute(id, route);
     return {};
   },
-  deleteRoute(_, { id: { id } }) {
-    store.run('delete from route where id = ?', id);
+  deleteRoute(_, { id: route }) {
+    removeRoute(route);
     return {};
   },
 
@@ -60,8 +68,8 @@ serve(routeService, {
       ...{ name, place: place ?? '', student: String(account), id: String(id) },
     })),
   }),
-  removeTraveller(_, { id: { id } }) {
-    store.run('delete from traveller where id = ?', id);
+  removeTraveller(_, { id: traveller }) {
+    removeTraveller(traveller);
     return {};
   },
 

@@ -3,12 +3,23 @@ import { videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
-import { now, wireTime } from '../domain/clock.ts';
+import { wireTime } from '../domain/clock.ts';
 import { invalid, outdated } from '../domain/refusals.ts';
 import { siteVideo } from '../domain/video-site.ts';
-import { type Category, categoriesOf, videosIn } from '../domain/videos.ts';
+import {
+  addCategory,
+  addVideo,
+  type Category,
+  categoriesOf,
+  changeCategory,
+  changeVideo,
+  publishVideo,
+  removeCategory,
+  removeVideo,
+  videosIn,
+  watched,
+} from '../domain/videos.ts';
 import { flag, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 async function siteData(video: string) {
   const found = await siteVideo(video);
@@ -20,9 +31,10 @@ const toEntered = ({ name, language, audience, branch }: Category) => ({
   ...{ name, language, audience },
   reach: branch === null ? 'O' : 'B',
 });
-const placed = ({ branch }: Caller, { name, language, audience, reach }: ReturnType<typeof toEntered>) => [
-  ...[reach === 'O' ? null : branch, name, language, audience],
-];
+const placed = ({ branch }: Caller, { reach, ...details }: ReturnType<typeof toEntered>) => ({
+  ...details,
+  branch: reach === 'O' ? null : branch,
+});
 
 serve(videoService, {
   siteData: async (_, { video }) => ({ found: await siteData(video) }),
@@ -38,21 +50,17 @@ serve(videoService, {
     })),
   }),
   addCategory(caller, entered) {
-    const id = store.insert(
-      'insert into video_category(organisation, branch, name, language, audience) values (?, ?, ?, ?, ?)',
-      ...[caller.organisation, ...placed(caller, entered)],
-    );
+    const id = addCategory(caller, placed(caller, entered));
     return { id, found: String(id) };
   },
   changeCategory(caller, { id: before, changed, seen, place: _, ...entered }) {
     const category = withSeenChanges<ReturnType<typeof toEntered>>(toEntered(before), entered, changed, seen);
     if (!category) return outdated;
-    const change = 'update video_category set branch = ?, name = ?, language = ?, audience = ? where id = ?';
-    store.run(change, ...placed(caller, category), before.id);
+    changeCategory(before, placed(caller, category));
     return {};
   },
   deleteCategory(_, { id: category }) {
-    store.run('delete from video_category where id = ?', category.id);
+    removeCategory(category);
     return {};
   },
 
@@ -62,34 +70,28 @@ serve(videoService, {
       ...{ published: flag(published), website: flag(website), category: String(category.id) },
     })),
   }),
-  async watch({ account }, { id: { id, category, video } }) {
-    store.run(
-      `insert into watched_video(account, category, video) values (?, ?, ?)
-       on conflict(account, category) do update set video = excluded.video`,
-      ...[account, category, id],
-    );
-    return { found: await siteData(video) };
+  async watch(caller, { id: video }) {
+    watched(caller, video);
+    return { found: await siteData(video.video) };
   },
   addVideo(_, { category, video, title }) {
     if (!isVideo(video)) return invalid;
-    const add = 'insert into library_video(category, video, title, time) values (?, ?, ?, ?)';
-    return { id: store.insert(add, category.id, video, title, now()) };
+    return { id: addVideo(category, video, title) };
   },
   changeVideo(_, { id: before, video, title, changed, seen }) {
     if (!isVideo(video)) return invalid;
     const stored = { link: before.video, title: before.title };
     const found = withSeenChanges(stored, { link: video, title }, changed, seen);
     if (!found) return outdated;
-    store.run('update library_video set video = ?, title = ? where id = ?', found.link, found.title, before.id);
+    changeVideo(before, found.link, found.title);
     return {};
   },
-  publishVideo(_, { id: { id }, place, published }) {
-    const column = place === 'WB' ? 'website' : 'published';
-    store.run(`update library_video set ${column} = ? where id = ?`, Number(published === 'Y'), id);
+  publishVideo(_, { id: video, place, published }) {
+    publishVideo(video, place === 'WB' ? 'website' : 'published', published === 'Y');
     return {};
   },
   deleteVideo(_, { id: video }) {
-    store.run('delete from library_video where id = ?', video.id);
+    removeVideo(video);
     return {};
   },
 });

@@ -1,0 +1,48 @@
+/** Notices of a branch, told in the feeds of those whom they are for. */
+import { type Attachment, toList } from '../../contract/attachments.ts';
+import type { PageRequest } from '../../contract/pages.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now } from './clock.ts';
+import { addFeedItem } from './feed.ts';
+import { fullName } from './names.ts';
+import { pageOf } from './pages.ts';
+
+interface Notice {
+  id: number;
+  text: string;
+  author: string;
+  time: number;
+  website: number;
+  files: string;
+}
+/** Whom a notice is for, by its letter. */
+export const readers = { A: 'everybody', E: 'staff', S: 'students' } as const;
+interface NewNotice {
+  text: string;
+  files: readonly Attachment[];
+  audience: keyof typeof readers;
+  website: boolean;
+}
+
+export function addNotice({ account, branch, type }: Caller, { text, files, audience, website }: NewNotice) {
+  const id = store.insert(
+    'insert into notice(branch, author, text, files, audience, website, time) values (?, ?, ?, ?, ?, ?, ?)',
+    ...[branch, account, text, toList(files), audience, Number(website), now()],
+  );
+  addFeedItem({ type, title: `Notice@${id}`, text, files, audience: [{ branch, who: readers[audience] }] });
+}
+export const countNotices = ({ branch }: Caller) =>
+  store.one<{ n: number }>('select count(*) n from notice where branch = ?', branch)!.n;
+export const noticesOf = ({ branch }: Caller, page: PageRequest) =>
+  pageOf<Notice>(
+    `select n.id, n.text, n.time, n.website, n.files, ${fullName} author
+     from notice n join account a on a.id = n.author join person p on p.id = a.person where n.branch = ?`,
+    [branch],
+    { of: 'notice n', by: 'n.id' },
+    page,
+  );
+export const noticeOf = ({ branch }: Caller, id: string) =>
+  store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch);
+export const showNotice = ({ id }: { id: number }, website: boolean) =>
+  store.run('update notice set website = ? where id = ?', Number(website), id);

@@ -1,0 +1,50 @@
+/** What students suggest to their branch. */
+import type { PageRequest } from '../../contract/pages.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
+import { now } from './clock.ts';
+import { fullName } from './names.ts';
+import { pageOf } from './pages.ts';
+import { newestPlace } from './places.ts';
+
+interface Suggestion {
+  id: number;
+  title: string;
+  text: string;
+  time: number;
+  sender: string;
+  class: string;
+}
+/** A coaching institute reads them all, a school those of one session. */
+function asked({ branch, type }: Caller, session: AcademicSession | undefined) {
+  const values = [branch];
+  if (type !== 'S' || !session) return { where: 's.branch = ?', values };
+  const from = Date.parse(`${session.starts}T00:00+05:30`);
+  const until = Date.parse(`${session.ends}T24:00+05:30`);
+  return { where: 's.branch = ? and s.time >= ? and s.time < ?', values: [...values, from, until] };
+}
+export function countSuggestions(caller: Caller, session: AcademicSession | undefined) {
+  const { where, values } = asked(caller, session);
+  return store.one<{ n: number }>(`select count(*) n from suggestion s where ${where}`, ...values)!.n;
+}
+export function suggestionsTo(caller: Caller, session: AcademicSession | undefined, page: PageRequest) {
+  const { where, values } = asked(caller, session);
+  const query = `select s.id, s.title, s.text, s.time, ${fullName} sender,
+      coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
+        left join section z on z.id = e.section where e.id = coalesce((
+          select id from enrolment where account = s.account and academic_session = ${session?.id ?? null}),
+          ${newestPlace('s.account')})), '') class
+    from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${where}`;
+  return pageOf<Suggestion>(query, values, { of: 'suggestion s', by: 's.id' }, page);
+}
+export const suggestionsBy = ({ account }: Caller) =>
+  store.all<Pick<Suggestion, 'title' | 'text' | 'time'>>(
+    'select title, text, time from suggestion where account = ? order by id desc',
+    account,
+  );
+export const suggest = ({ branch, account }: Caller, title: string, text: string) =>
+  store.run(
+    'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
+    ...[branch, account, title, text, now()],
+  );
