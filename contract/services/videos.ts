@@ -15,7 +15,7 @@ const site = { found: as<string>('xl') };
 const category = 'name:words100 language:text50 audience:A|S|E|X reach:B|O';
 
 export const videoService = service('dwrCommunityGroupService', {
-  siteData: reads('getYtubeDta', 'anyone', 'video', site),
+  siteData: reads('getYtubeDta', 'staff', 'video', site),
 
   categories: reads('getVdoCat', 'anyone', '$bid $oid $otype place? $role $eovid', {
     categories: `schRes: ${categories}`,

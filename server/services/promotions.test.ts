@@ -77,8 +77,8 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
     );
     return own.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
   };
-  await assert.rejects(add('f01', 'application/octet-stream'), refused(1002));
-  await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(1002));
+  await assert.rejects(add('f01', 'application/octet-stream'), refused(2000));
+  await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(2000));
   await add('f03', 'image/jpeg');
   await own.deletePicture({ promotion: id, file: 'f02' });
   assert.deepEqual((await own.page({ id })).pictures, [{ file: 'f03', name: 'a.jpg', size: '1' }]);

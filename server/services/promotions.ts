@@ -13,7 +13,7 @@ import {
   tellOf,
   toRow,
 } from '../domain/promotions.ts';
-import { invalid, outdated } from '../domain/refusals.ts';
+import { invalid, outdated, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
@@ -111,7 +111,8 @@ serve(promotionService, {
 
   addPictures(caller, { promotion, files }) {
     const added = readList(files);
-    if (!added.length || !added.every(({ id }) => isOwnPicture(caller, id))) return invalid;
+    if (!added.length) return invalid;
+    if (!added.every(({ id }) => isOwnPicture(caller, id))) return refuse('Only pictures can be added here');
     const before = readList(promotion.pictures);
     const all = [...before, ...added.filter(({ id }) => !before.some(one => one.id === id))];
     store.run('update promotion set pictures = ? where id = ?', toList(all), promotion.id);
