@@ -1,7 +1,7 @@
 /** What teachers draw on the photos of answers: a picture takes the place of the student's, which is kept. */
 import { Readable } from 'node:stream';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { type Caller, callerOf } from './domain/accounts.ts';
+import { type Caller, callerAt } from './domain/accounts.ts';
 import { hasRoom } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
 import { keep, receive, removeFile, removeUnused } from './domain/files.ts';
@@ -38,8 +38,8 @@ export async function takeDrawing(caller: Caller, { dturl, oldId = '', pid = '',
 }
 
 export async function servePhotos(server: FastifyInstance, cookies: { session: string; login: string }) {
-  const callerIn = ({ cookies: sent }: FastifyRequest) =>
-    callerOf(sessionOf(sent[cookies.session]), sent[cookies.login]);
+  const callerIn = ({ cookies: sent, headers }: FastifyRequest) =>
+    callerAt(headers.referer, sessionOf(sent[cookies.session]), sent[cookies.login]);
   // Strangers are turned away before anything is read.
   server.addHook('onRequest', async (request, reply) => (callerIn(request) ? undefined : reply.code(401).send()));
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { holds } from '../contract/rights.ts';
-import { lateCall, paramsOf, reads, service } from '../contract/service.ts';
+import { lateCall, notOpen, paramsOf, reads, service } from '../contract/service.ts';
 import { branchService } from '../contract/services/branches.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { schoolHome } from '../contract/services/home.ts';
@@ -29,10 +29,10 @@ test('a message may come late, for another account of the same person only', asy
   const school = actAs('9000000002', ({ otype }) => otype === 'S');
   const { sender } = actAs('9000000002', ({ otype }) => otype === 'C');
   const staff = (await school.service(chatService).groups()).groups.find(({ name }) => name === 'Staff')!;
-  const send = async (method: string, args: unknown[], account: string) => {
+  const send = async (method: string, args: unknown[], account: string, app = '/device') => {
     const body = encodeRequest([{ service: 'dwrChatService', method, args }], {
       batchId: 0,
-      page: `/device/chat/index?account=${account}`,
+      page: `${app}/chat/index?account=${account}`,
     });
     const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
     return answer && 'result' in answer ? answer.result : answer;
@@ -44,6 +44,10 @@ test('a message may come late, for another account of the same person only', asy
   const others = actAs('9000000001').account.accountid;
   assert.deepEqual(await send('addMsg', late, others), { errorCode: lateCall });
   assert.deepEqual(await send('getGroup', [''], school.account.accountid), { errorCode: lateCall });
+  // Windows of the web edition have an account each, of the person alone.
+  const groups = await send('getGroup', [''], school.account.accountid, '/web');
+  assert.equal((groups as { errorCode: null }).errorCode, null);
+  assert.equal(((await send('getGroup', [''], others, '/web')) as { error: Error }).error.name, notOpen);
 });
 
 test('one request gets no more than a server can carry, however often it asks', async () => {

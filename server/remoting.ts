@@ -23,7 +23,7 @@ import {
   type WireCall,
   WireError,
 } from '../contract/wire.ts';
-import { type Caller, callerOf, callerWith } from './domain/accounts.ts';
+import { type Caller, callerAt, callerWith } from './domain/accounts.ts';
 import { longestReply } from './domain/budget.ts';
 import { removeUnused } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
@@ -231,7 +231,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
     let known: Caller | undefined | null = null;
     const caller = () => {
       if (known !== null) return known;
-      known = callerOf(session, sender.login);
+      known = callerAt(request.page, session, sender.login);
       if (known) hearFrom(known.device);
       return known;
     };

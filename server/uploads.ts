@@ -6,7 +6,7 @@ import { finished } from 'node:stream/promises';
 import multipart from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
-import { type Caller, callerOf } from './domain/accounts.ts';
+import { type Caller, callerAt } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
 import {
   type Arrived,
@@ -69,7 +69,8 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   });
 
   const session = (request: FastifyRequest) => sessionOf(request.cookies[cookies.session]);
-  const caller = (request: FastifyRequest, key = request.cookies[cookies.login]) => callerOf(session(request), key);
+  const caller = (request: FastifyRequest, key = request.cookies[cookies.login]) =>
+    callerAt(request.headers.referer, session(request), key);
 
   server.post('/Upload/AppUpload', async (request, reply) => {
     try {

@@ -5,7 +5,7 @@ import { gzipSync } from 'node:zlib';
 import { type BrowserContext, chromium } from '@playwright/test';
 import { encodeRequest } from '../contract/wire.ts';
 import config from '../playwright.config.ts';
-import { Person, startServer } from './fixture.ts';
+import { Person, signInAtDesk, startServer } from './fixture.ts';
 
 type Figure = [name: string, value: number, unit: string];
 const print = ([name, value, unit]: Figure) => console.log(name, Number(value.toPrecision(3)), unit);
@@ -13,6 +13,21 @@ const median = (values: number[]) => values.sort((a, b) => a - b)[values.length 
 
 const server = await startServer();
 const browser = await chromium.launch(config.use?.launchOptions);
+
+/** The web edition, signed in: from `/login` to the drawn home of the site that it leads to. */
+async function homeTimes(context: BrowserContext, slower: number) {
+  const times: number[] = [];
+  for (let n = 0; n < 7; n++) {
+    const page = await context.newPage();
+    await (await context.newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: slower });
+    const start = Date.now();
+    await page.goto(`${server.url}/login`, { waitUntil: 'commit' });
+    await page.frameLocator('iframe[title="Share"]').locator('.post').first().waitFor();
+    times.push(Date.now() - start);
+    await page.close();
+  }
+  return median(times);
+}
 
 /** From opening the address to the first account on the screen. */
 async function startTimes(context: BrowserContext, slower: number) {
@@ -87,6 +102,18 @@ await nina.signIn('9000000008');
 await nina.page.close();
 print(['installed app to drawn accounts', await startTimes(context, 1), 'ms']);
 print(['installed app to drawn accounts, processor 6 times slower', await startTimes(context, 6), 'ms']);
+const desk = await browser.newContext({ ...config.use, viewport: { width: 1280, height: 800 }, hasTouch: false });
+const office = await desk.newPage();
+await signInAtDesk(office, server, '9000000001');
+await office.getByRole('button', { name: /Asha Rao/ }).click();
+await office.waitForURL('**/school');
+await office.close();
+for (const [slower, name] of [
+  [1, 'web edition from /login to a drawn home'],
+  [6, 'web edition from /login to a drawn home, processor 6 times slower'],
+] as const)
+  print([name, await homeTimes(desk, slower), 'ms']);
+await desk.close();
 for (const folder of readdirSync('dist/app'))
   for (const name of readdirSync(`dist/app/${folder}`).filter(file => file.endsWith('.js')))
     print([

@@ -190,3 +190,15 @@ export const test = base.extend<Tools>({
       return owner;
     }),
 });
+
+/** Signs in to the web edition. */
+export async function signInAtDesk(page: Page, server: Server, number: string) {
+  await page.goto(`${server.url}/login`);
+  await page.getByLabel('Mobile Number').fill(number);
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter OTP').waitFor();
+  await page.keyboard.type(await server.otp(number));
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Skip' }).click();
+  await page.getByRole('heading', { name: 'Users' }).waitFor();
+}

@@ -1,25 +1,13 @@
 /** The web edition: an office at its PC, and a family at the computer that it shares. */
-import type { Page } from '@playwright/test';
-import { expect, type Server, test } from './fixture.ts';
+import { expect, signInAtDesk, test } from './fixture.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
-
-async function signIn(page: Page, server: Server, number: string) {
-  await page.goto(`${server.url}/login`);
-  await page.getByLabel('Mobile Number').fill(number);
-  await page.keyboard.press('Enter');
-  await page.getByText('Enter OTP').waitFor();
-  await page.keyboard.type(await server.otp(number));
-  await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Skip' }).click();
-  await page.getByRole('heading', { name: 'Users' }).waitFor();
-}
 
 test('the office signs in on a page and works beside the news, with a menu for everything', async ({
   page,
   server,
 }) => {
-  await signIn(page, server, '9000000001');
+  await signInAtDesk(page, server, '9000000001');
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   await expect(page).toHaveURL(`${server.url}/school`);
   const modules = page.getByRole('navigation', { name: 'Modules' });
@@ -58,7 +46,7 @@ test('the office signs in on a page and works beside the news, with a menu for e
 
 test('lists are tables, and stay beside what they open', async ({ page, server }) => {
   await page.setViewportSize({ width: 1440, height: 900 });
-  await signIn(page, server, '9000000001');
+  await signInAtDesk(page, server, '9000000001');
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   const modules = page.getByRole('navigation', { name: 'Modules' });
   await modules.getByRole('button', { name: 'Erp' }).click();
@@ -113,8 +101,37 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
 
+test('two windows have an account each, also after a reload', async ({ page, server }) => {
+  await signInAtDesk(page, server, '9000000002');
+  await page
+    .getByRole('button', { name: /Greenfield/ })
+    .first()
+    .click();
+  await expect(page).toHaveURL(`${server.url}/school`);
+  const other = await page.context().newPage();
+  await other.goto(`${server.url}/switch`);
+  await other
+    .getByRole('button', { name: /Summit/ })
+    .first()
+    .click();
+  await expect(other).toHaveURL(`${server.url}/coaching`);
+  for (const window of [page, other, page]) {
+    await window.reload();
+    await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
+    const chat = window.frameLocator('iframe[title="Chat"]');
+    const group = chat
+      .getByRole('list', { name: 'Groups' })
+      .getByRole('button', { name: window === page ? /^7 B/ : /^Staff/ });
+    await group.first().click();
+    await chat.getByRole('textbox', { name: 'Message' }).fill('From this window');
+    await window.keyboard.press('Enter');
+    const sent = chat.getByRole('listitem').filter({ hasText: 'From this window' }).last();
+    await expect(sent.getByRole('img', { name: 'Sent', exact: true })).toBeVisible();
+  }
+});
+
 test('logging out ends every window and leaves nothing on a shared computer', async ({ page, server }) => {
-  await signIn(page, server, '9000000008');
+  await signInAtDesk(page, server, '9000000008');
   await page.getByRole('button', { name: /Nina Paul/ }).click();
   const menu = page.frameLocator('iframe[title="Learn"]').getByRole('navigation', { name: 'Learn' });
   const modules = page.getByRole('navigation', { name: 'Modules' });

@@ -1,9 +1,11 @@
 /** A page in a wide window: lists are tables, and stay beside what they open. A phone never loads it. */
 import { html } from 'lit-html';
+import { shell } from '../frame/shell.ts';
 import { drawn, wait } from './draw.ts';
 import { recordTable } from './record-table.ts';
 import { room, type Table } from './room.ts';
 import { goBack, isOnTop, type Screen, screenAside, screenOnTop } from './screens.ts';
+import { settings } from './settings.ts';
 
 const widths = { table: 600, two: 740 };
 
@@ -42,9 +44,21 @@ async function clickAside(event: Event) {
   room.held = undefined;
 }
 
+/** In the small frame beside another module, what leads far away only shows what there is. */
+const leadsAway = '.by .page, .banner';
+function clickSmall(event: Event) {
+  if (!document.body.matches('.miniLayout') || !(event.target as Element).closest(leadsAway)) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+const setLayout = (small: boolean) => () => void document.body.classList.toggle('miniLayout', small);
+Object.assign(window, { setMiniLayout: setLayout(true), setMaxLayout: setLayout(false) });
+
 const app = document.getElementById('app')!;
+app.addEventListener('click', clickSmall, { capture: true });
 app.addEventListener('click', event => void clickAside(event), { capture: true });
 new ResizeObserver(() => {
   const width = app.clientWidth;
   Object.assign(room, { forTwo: width >= widths.two, table: width >= widths.table ? table : undefined });
 }).observe(app);
+setLayout(!!shell.isBeside?.(settings.item))();

@@ -90,6 +90,8 @@ const owes = () => kept.get('astu') === 'N';
 const beside = () =>
   WEB && items[state.active] && !owes() ? (state.active === 'Community' ? 'Activity' : 'Community') : undefined;
 export const checkMenu = (name: string) => state.active === name || beside() === name;
+/** In the small frame. */
+export const isBeside = (name: string) => beside() === name;
 /** The column's size: the app is as wide as a phone, whatever the window is. */
 export const getWidth = () => document.getElementById('frames')!.clientWidth || window.innerWidth;
 export const getHeight = () => frameOf(state.active)?.clientHeight || window.innerHeight;
@@ -127,7 +129,12 @@ export function openModule(name: string) {
 }
 /** The page on view puts menu and icon as its own screen needs them. */
 export function focusPage() {
-  for (const { name } of frames) if (checkMenu(name)) pageOf(name)?.setFrameFocus?.();
+  for (const { name } of frames)
+    if (checkMenu(name)) {
+      const page = pageOf(name);
+      page?.setFrameFocus?.();
+      if (WEB) page?.[isBeside(name) ? 'setMiniLayout' : 'setMaxLayout']?.();
+    }
 }
 
 const items: Record<string, { caption: string; icon: IconName }> = {

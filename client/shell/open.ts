@@ -111,8 +111,11 @@ async function enter(account: Account, signedIn: boolean) {
   const ready = new Promise<void>(done => {
     firstIsReady = done;
   });
-  const load = ({ name, folder, pages }: Module) =>
+  const load = ({ name, folder, pages }: Module) => {
+    // Another window may have opened another account since.
+    if (WEB) record(account);
     showPage(name, `${appRoot()}${folder}/${pages[account.otype]}?account=${account.accountid}`);
+  };
   load(first);
   await Promise.race([ready, wait(2000)]);
   holdCover(false);

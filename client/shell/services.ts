@@ -60,6 +60,7 @@ const services = {
   openOvrly: menu.openOvrly,
   closeOvrly: menu.closeOvrly,
   checkMenu: menu.checkMenu,
+  isBeside: menu.isBeside,
   getWidth: menu.getWidth,
   getHeight: menu.getHeight,
   // A site is left by its own menu: Escape closes what is open there, and no more.

@@ -3,6 +3,7 @@
  * account's modules are. Hosts are settings; a window goes to no other.
  */
 import type { Account, OrgType } from '../../contract/records.ts';
+import { kept } from '../device/kept.ts';
 import { view } from './screens.ts';
 
 const sites = { S: 'school', C: 'coaching' } as const satisfies Record<OrgType, string>;
@@ -15,7 +16,10 @@ const read = (name: string) => window.getCookie(name).replaceAll('"', '');
 
 /** The site that was open last: whoever comes back to sign in goes on there. */
 const last = 'autourl';
-export const forgetSite = () => window.setCookie(last, '', days);
+export function forgetSite() {
+  window.setCookie(last, '', days);
+  sessionStorage.clear();
+}
 export function goToLastSite() {
   const address = read(last);
   const known = (Object.keys(sites) as OrgType[]).map(addressOf).includes(address);
@@ -23,9 +27,16 @@ export function goToLastSite() {
   return known;
 }
 
+/** Each window has an account of its own, also after a reload. */
+const own = 'account';
+export function ownAccount(): Account | undefined {
+  return JSON.parse(sessionStorage.getItem(own) ?? 'null') ?? kept.read<Account>('aobj');
+}
+
 /** Leaves for the site of an account; false when this window is there already. */
-export function goToSite({ otype }: Account) {
-  const address = addressOf(otype);
+export function goToSite(account: Account) {
+  sessionStorage.setItem(own, JSON.stringify(account));
+  const address = addressOf(account.otype);
   if (isHere(address)) return false;
   window.setCookie(last, address, days);
   location.replace(address);

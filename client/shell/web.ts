@@ -12,13 +12,13 @@ import { chrome } from './chrome.ts';
 import { openDatabase } from './database.ts';
 import { unsentHere } from './forget.ts';
 import { followServer } from './news.ts';
-import { openAccount } from './open.ts';
+import { openAccount, signInAgain } from './open.ts';
 import { people } from './people.ts';
 import { view } from './screens.ts';
 import { connection } from './server.ts';
 import { offerServices } from './services.ts';
 import { open, signedInMark, signInScreens } from './signin.ts';
-import { forgetSite, goToLastSite, isSite, watchSession } from './sites.ts';
+import { forgetSite, goToLastSite, isSite, ownAccount, watchSession } from './sites.ts';
 
 const [home, above] = ['home', 'above'].map(id => document.getElementById(id)!);
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
@@ -57,6 +57,8 @@ async function showSite(account: Account) {
   document.title = `${account.oname} – Orvellium`;
   watchSession();
   device.onBack(onBackKey);
+  // What the window itself opens goes by the account that was opened last.
+  window.addEventListener('focus', () => void signInAgain());
   await openAccount(account);
   // The list says why, and has the accounts as they are now.
   if (!view.inModules && connection.online) window.cmnLogOut();
@@ -66,7 +68,7 @@ offerServices();
 openDatabase();
 const leaveLink = () => html`<a class="log-out" href="/logout">${icon('logout')}<span>Log Out</span></a>`;
 mount(above!, () => html`${chrome()}${view.inModules ? leaveLink() : ''}${unsent ? leaveQuestion() : ''}`);
-const account = kept.read<Account>('aobj');
+const account = ownAccount();
 if (location.pathname === '/logout') unsent || leave(true);
 else if (people.number && kept.get('logoutdt') !== signedInMark) leave(false);
 else if (!isSite()) showSignIn();

@@ -200,6 +200,15 @@ export function callerWith(session: Session, account: number): Caller | undefine
   );
   return row && toCaller(row, session);
 }
+/**
+ * Who calls from a page. Windows of the web edition can have an account each, which their pages' addresses name; elsewhere
+ * the one that was opened last is open.
+ */
+export function callerAt(page: string | undefined, session: Session | undefined, key: string | undefined) {
+  const open = callerOf(session, key);
+  const named = /\/web\/[^?]*\?(?:.*&)?account=(\d+)/.exec(page ?? '')?.[1];
+  return open && session && named && named !== String(open.account) ? callerWith(session, Number(named)) : open;
+}
 function toCaller(row: AccountRow, { hash: device }: Session): Caller {
   return {
     account: row.id,
