@@ -36,3 +36,25 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await nina.go('Switch');
   await expect(nina.page.getByRole('button', { name: /Nina Paul/ })).toContainText('(8 B)');
 });
+
+test('what was told while a busy phone had no ear for it yet is not missed', async ({ person }) => {
+  const asha = await person();
+  await asha.signIn('9000000001');
+  let listens = () => {};
+  const busy = new Promise<void>(done => (listens = done));
+  await asha.page.route('**/push?*', async route => {
+    await busy;
+    await route.continue();
+  });
+  await asha.page.reload();
+  await asha.open(/Asha Rao/);
+  const chat = await asha.go('Chat');
+  const groups = chat.getByRole('list', { name: 'Groups' });
+  await expect(groups.getByText('7 B', { exact: true })).toBeVisible();
+  const today = new Date().toISOString().slice(0, 10);
+  const { sessions } = await asha.service(sessionService).sessions();
+  const running = sessions.find(({ starts, ends }) => starts <= today && today <= ends)!;
+  await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });
+  listens();
+  await expect(groups.getByText('Chess')).toBeVisible();
+});

@@ -12,6 +12,8 @@ const longest = 300_000;
 let rest = again;
 /** Something may have been told while no stream was open. */
 let missed = false;
+/** On a busy line a stream opens later than the pages that it is for. */
+const prompt = 500;
 
 /** Several changes of the topics open one new stream. */
 function reopen() {
@@ -20,6 +22,8 @@ function reopen() {
   opening = setTimeout(open);
 }
 function open() {
+  missed ||= !!stream;
+  const began = performance.now();
   stream?.close();
   stream = undefined;
   if (!topics.size || !listeners.length) return;
@@ -37,7 +41,8 @@ function open() {
   };
   own.onopen = () => {
     // Whatever came while the stream was down is gone: every module looks for itself.
-    if (missed) for (const word of ['summary', 'share', 'chat', 'places'] as const) tell(word);
+    if (missed || performance.now() - began > prompt)
+      for (const word of ['summary', 'share', 'chat', 'places'] as const) tell(word);
     missed = false;
     rest = again;
   };
@@ -67,8 +72,5 @@ const nap = 60_000;
 let asleep = 0;
 document.addEventListener('visibilitychange', () => {
   if (document.hidden) asleep = Date.now();
-  else if (stream && Date.now() - asleep > nap) {
-    missed = true;
-    open();
-  }
+  else if (stream && Date.now() - asleep > nap) open();
 });

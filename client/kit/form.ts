@@ -36,6 +36,8 @@ export interface Field {
   when?(values: Entered): boolean;
   /** Can be read, not changed. */
   locked?(): boolean;
+  /** What a value means, where it is not for reading as it stands. */
+  words?(value: string): string;
   /** What it holds follows from the others. */
   of?(values: Entered): string;
   /** The person has changed it; the way to whatever depends on it. */
@@ -110,7 +112,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const forgetNewer = () => {
     for (const { name } of all) newer[name] = undefined;
   };
-  function newerText({ name, options = [] }: Field) {
+  function newerText({ name, options = [], words }: Field) {
     const value = newer[name];
     if (value === undefined || value === values[name]) return '';
     const label = (typeof options === 'function' ? options() : options)?.find(one => one.value === value)?.label;
@@ -119,7 +121,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       remember();
     };
     return html`<div class="newer" role="status"><small>Changed meanwhile by somebody else:</small>
-      <span class="words">${label ?? (value || '–')}</span>
+      <span class="words">${label ?? words?.(value) ?? (value || '–')}</span>
       <button type="button" class="quiet" @click=${take}>Take this</button></div>`;
   }
 
@@ -158,6 +160,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** Draws the fields, all or some of them. */
     fields: (names?: readonly Name[]) =>
       all.filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field)).map(draw),
+    /** What somebody else has written meanwhile, for fields that a screen draws by itself. */
+    newer: (names: readonly Name[]) => all.filter(({ name }) => names.includes(name as Name)).map(newerText),
     /** Puts the cursor into the first field, for a screen that was just opened to write there. */
     async focus() {
       await drawn();

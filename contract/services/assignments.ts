@@ -50,7 +50,7 @@ export const assignmentService = service('dwrElearningService', {
     'state:Y|N rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
   ),
   /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
-  changeAssignment: writes('updAsmt', 'staff', 'due instructions title assignment:assignment changed?'),
+  changeAssignment: writes('updAsmt', 'staff', 'due instructions title assignment:assignment changed? seen[]'),
   deleteAssignment: writes('delAsmt', 'staff', 'assignment:assignment'),
 
   /** `kind`: "P" what waits for an answer, "S" what was submitted, "A" all; the last two of a month. */

@@ -88,14 +88,14 @@ export const testService = service(
     changeTest: writes(
       'updateAsse',
       'staff',
-      'type title text options reveal day? start? end? test:writtenTest changed?',
+      'type title text options reveal day? start? end? test:writtenTest changed? seen[]',
     ),
     deleteTest: writes('deleteAsgn', 'staff', 'test:writtenTest'),
 
     questions: reads('getAsQues', 'staff', 'test:test', { questions: as<TestQuestion[]>('qstnList') }),
     addQuestion: writes('addAsQues', 'staff', `test:writtenTest text ${options} correct`, made),
     /** Of a scheduled test only the right option can be changed. */
-    changeQuestion: writes('updAsQues', 'staff', `text ${options} correct question:testQuestion changed?`),
+    changeQuestion: writes('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
     deleteQuestion: writes('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
      * `time`: the server's time. Students also get what they have chosen, on whichever phone, and `state` "B" once nothing

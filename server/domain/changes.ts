@@ -15,15 +15,17 @@ export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, ch
  * The same where two write on one text: `seen` is what stood in the changed fields. Nothing when somebody else has changed
  * one of them since, which the person should read before it is written over.
  */
-export function withSeenChanges<T extends Record<string, string>>(
+export function withSeenChanges<T extends object>(
   stored: NoInfer<T>,
   entered: T,
   changed: string,
   seen: readonly string[],
 ): T | undefined {
-  const names = changed.split(',').filter(name => name in entered);
+  const names = changed.split(',').filter((name): name is keyof T & string => name in entered);
+  // A form that stays open after a save has texts as they were typed, with blanks around them.
   const isOutdated = names.some(
-    (name, at) => at in seen && stored[name] !== seen[at] && stored[name] !== entered[name],
+    (name, at) =>
+      at in seen && String(stored[name]).trim() !== seen[at]!.trim() && String(stored[name]) !== String(entered[name]),
   );
   return isOutdated ? undefined : withChanges(stored, entered, changed);
 }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { changedMeanwhile } from '../../contract/service.ts';
 import { assignmentService } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { today } from '../domain/clock.ts';
@@ -59,6 +60,24 @@ test('an assignment goes to the chosen students, is answered once, given back an
   await ravi().reviewSubmission({ ...review, state: 'Y', rating: 5 });
   assert.equal((await own()).reviewed, '1/2');
   assert.equal(find((await nina().givenAssignments({ kind: 'S', month: month() })).assignments)?.state, 'Y');
+});
+
+test('two who change one assignment are told of newer texts', async () => {
+  const { key: assignment, ...row } = find(
+    (await ravi().assignments({ kind: 'A', month: '' })).assignments,
+    'Half a leaf in the dark',
+  )!;
+  const fields = { assignment, title: row.title, due: row.due, instructions: row.instructions };
+  const write = (instructions: string, stood: string) =>
+    ravi().changeAssignment({ ...fields, instructions, changed: 'instructions', seen: [stood] });
+  const move = (due: string, stood: string) =>
+    ravi().changeAssignment({ ...fields, due, changed: 'due', seen: [stood] });
+  await write('Hers', row.instructions);
+  await move('2099-01-01', row.due.slice(0, 10));
+  await assert.rejects(write('His', row.instructions), refused(changedMeanwhile));
+  await assert.rejects(move('2099-01-02', row.due.slice(0, 10)), refused(changedMeanwhile));
+  await write('His', 'Hers');
+  await move(row.due, '2099-01-01');
 });
 
 test('students see their own answers alone, staff what they gave, and nobody what was not for them', async () => {

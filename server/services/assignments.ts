@@ -14,12 +14,12 @@ import {
   submissionsTo,
   tellStudents,
 } from '../domain/assignments.ts';
-import { withChanges } from '../domain/changes.ts';
+import { withSeenChanges } from '../domain/changes.ts';
 import { now } from '../domain/clock.ts';
 import { chaptersOf } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
 import { materialIn } from '../domain/material.ts';
-import { refuse } from '../domain/refusals.ts';
+import { outdated, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -89,10 +89,12 @@ serve(assignmentService, {
     }
     return {};
   },
-  changeAssignment(_, { assignment, changed, ...typed }) {
+  changeAssignment(_, { assignment, changed, seen, ...typed }) {
     const fields = fieldsOf(typed);
     if (!fields) return invalid;
-    const { title, instructions, due } = withChanges<typeof fields>(assignment, fields, changed);
+    const found = withSeenChanges<typeof fields>(assignment, fields, changed, seen);
+    if (!found) return outdated;
+    const { title, instructions, due } = found;
     store.run(
       'update assignment set title = ?, instructions = ?, due = ? where id = ?',
       title,

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { ranked } from '../../contract/ranking.ts';
+import { changedMeanwhile } from '../../contract/service.ts';
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { noOption, testCodes, testService } from '../../contract/services/tests.ts';
@@ -37,6 +38,7 @@ const given = async (title: string) =>
 const form = { title: 'Light', text: 'Mirrors', options: 3, reveal: 'M', rows: 0 };
 const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
 const none = { option4: noOption, option5: noOption };
+const seen: string[] = [];
 
 /** A test with so many questions, which runs tomorrow from ten to eleven. */
 async function scheduled(type: 'A' | 'O', title: string, more = {}) {
@@ -217,7 +219,9 @@ test('a scheduled test keeps its questions; its right answers can still be mende
   const [first] = (await staff.tests().questions({ test: quiz })).questions;
   await staff.tests().deleteTest({ test: master });
   const change = (more = {}) =>
-    staff.tests().changeQuestion({ ...question, ...none, text: first!.ques, correct: 2, ...more, question: first!.xq });
+    staff
+      .tests()
+      .changeQuestion({ ...question, ...none, text: first!.ques, correct: 2, ...more, seen, question: first!.xq });
   await assert.rejects(change({ text: 'Which is loudest?' }), refused(1001));
   await assert.rejects(staff.tests().deleteQuestion({ question: first!.xq }), refused(1001));
   setClock(starts + minute);
@@ -225,6 +229,25 @@ test('a scheduled test keeps its questions; its right answers can still be mende
   assert.equal((await staff.tests().questions({ test: quiz })).questions[0]?.answer, 2);
   await assert.rejects(staff.tests().unschedule({ test: quiz, type: 'A' }), refused(2000), 'it has begun');
   await assert.rejects(start(master), refused(2000), 'gone');
+});
+
+test('two who write on one test or question are told of newer texts', async () => {
+  const { key: test } = await staff.tests().addTest({ ...form, type: 'A', subject: await physics() });
+  const { key } = await staff.tests().addQuestion({ ...question, ...none, test });
+  const rename = (title: string, stood: string) =>
+    staff.tests().changeTest({ ...form, type: 'A', test, title, changed: 'title', seen: [stood] });
+  await rename('Hers', 'Light ');
+  await assert.rejects(rename('His', 'Light'), refused(changedMeanwhile));
+  await rename('His', 'Hers');
+
+  const write = (more: object, changed: string, stood: string) =>
+    staff.tests().changeQuestion({ ...question, ...none, ...more, question: key, changed, seen: [stood] });
+  await write({ option1: 'Sirius' }, 'options', '["Sun","Moon","Venus"]');
+  await write({ correct: 2 }, 'correct', '1');
+  await assert.rejects(write({ option1: 'Vega' }, 'options', '["Sun","Moon","Venus"]'), refused(changedMeanwhile));
+  await assert.rejects(write({ correct: 3 }, 'correct', '1'), refused(changedMeanwhile));
+  const [kept] = (await staff.tests().questions({ test })).questions;
+  assert.deepEqual([kept?.opt1, kept?.answer], ['Sirius', 2]);
 });
 
 test('what makes no test is refused', async () => {
@@ -247,7 +270,7 @@ test('what makes no test is refused', async () => {
   for (const more of [{ option3: '' }, { option4: 'Mars' }, { correct: 4 }, { correct: '' }, { text: 'x'.repeat(501) }])
     await assert.rejects(staff.tests().addQuestion({ ...question, ...none, ...more, test: master }), refused(1002));
   const { key: only } = await staff.tests().addQuestion({ ...question, ...none, test: master });
-  await assert.rejects(staff.tests().changeTest({ ...form, type: 'A', options: 4, test: master }), refused(2000));
+  await assert.rejects(staff.tests().changeTest({ ...form, type: 'A', options: 4, seen, test: master }), refused(2000));
   for (const more of [
     { end: '10:00:00' },
     { end: '24:00:00' },
@@ -260,7 +283,7 @@ test('what makes no test is refused', async () => {
 
   await staff.tests().deleteQuestion({ question: only });
   await assert.rejects(
-    staff.tests().changeQuestion({ ...question, ...none, question: only }),
+    staff.tests().changeQuestion({ ...question, ...none, seen, question: only }),
     refused(2000),
     'gone meanwhile',
   );

@@ -1,10 +1,10 @@
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { limits, noChoice, noOption, testService } from '../../contract/services/tests.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { withChanges } from '../domain/changes.ts';
+import { withSeenChanges } from '../domain/changes.ts';
 import { now, today, wireTime } from '../domain/clock.ts';
 import { subjectsOfClass } from '../domain/courses.ts';
-import { refuse } from '../domain/refusals.ts';
+import { outdated, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import {
   addQuestion,
@@ -97,10 +97,17 @@ function add(fields: TestFields | undefined, rows: number, ...[subject, ...more]
   for (let row = 0; row < count; row++) addQuestion(id, {});
   return madeOf('test', id);
 }
-function change(test: StoredTest, fields: TestFields | undefined, changed: string, time = test.minutes) {
+function change(
+  test: StoredTest,
+  fields: TestFields | undefined,
+  { changed, seen = [] }: { changed: string; seen?: readonly string[] },
+  time = test.minutes,
+) {
   if (!fields || fields.type !== test.type) return invalid;
   const entered = { ...fields, minutes: time };
-  const { title, text, options, reveal: mode, minutes } = withChanges<typeof entered>(test, entered, changed);
+  const found = withSeenChanges<typeof entered>(test, entered, changed, seen);
+  if (!found) return outdated;
+  const { title, text, options, reveal: mode, minutes } = found;
   const isBound = questionsOf(test).some(
     ({ correct }) => options !== test.options && (test.type === 'A' || Number(correct) > options),
   );
@@ -126,7 +133,7 @@ const atOnce = { reveal: 'I' };
 
 serve(testService, {
   addTest: (_, { subject, rows, ...typed }) => add(fieldsOf(typed), rows, subject.id),
-  changeTest: (_, { test, changed, ...typed }) => change(test, fieldsOf(typed), changed),
+  changeTest: (_, { test, changed, seen, ...typed }) => change(test, fieldsOf(typed), { changed, seen }),
   deleteTest(_, { test }) {
     store.run('delete from test where id = ?', test.id);
     return {};
@@ -137,12 +144,14 @@ serve(testService, {
     const fields = test.type === 'A' ? questionFields(test, typed) : undefined;
     return fields ? madeOf('test question', addQuestion(test.id, fields)) : invalid;
   },
-  changeQuestion(_, { question, changed, ...typed }) {
+  changeQuestion(_, { question, changed, seen, ...typed }) {
     const entered = question.of.type === 'A' ? questionFields(question.of, typed) : undefined;
     if (!entered) return invalid;
-    const stored = { text: question.text, options: JSON.parse(question.options), correct: question.correct ?? 0 };
-    const fields = withChanges<typeof entered>(stored, entered, changed);
-    const [text, options] = [fields.text, JSON.stringify(fields.options)];
+    const { correct, ...stored } = question;
+    const written = { ...entered, options: JSON.stringify(entered.options) };
+    const fields = withSeenChanges<typeof written>({ ...stored, correct: correct ?? 0 }, written, changed, seen);
+    if (!fields) return outdated;
+    const { text, options } = fields;
     if (isScheduled(question.of) && (text !== question.text || options !== question.options)) return notAllowed;
     store.run(
       'update test_question set text = ?, options = ?, correct = ? where id = ?',
@@ -233,7 +242,7 @@ serve(chapterTestService, {
   },
   changeTest(_, { test, changed, hours, minutes, ...typed }) {
     const time = minutesOf({ hours, minutes });
-    return time === undefined ? invalid : change(test, fieldsOf({ ...typed, ...atOnce }), changed, time);
+    return time === undefined ? invalid : change(test, fieldsOf({ ...typed, ...atOnce }), { changed }, time);
   },
 });
 

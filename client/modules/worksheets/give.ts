@@ -17,7 +17,7 @@ const server = serviceOf(worksheetService);
 const group = asked('group');
 
 const form = createForm([
-  { name: 'day', label: 'For', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, start: schoolDay() },
+  { name: 'day', label: 'For', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, start: schoolDay },
   {
     name: 'stars',
     label: 'Stars to collect',

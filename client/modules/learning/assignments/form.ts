@@ -151,17 +151,23 @@ const fields = createForm([
   { name: 'due', label: 'Submit By', kind: 'date', rule: 'O_X_X_10_10' },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
 ]);
-export function change({ id, key: assignment, title, due, instructions }: AssignmentRow, done: () => unknown) {
-  fields.begin(`assignment ${id}`, { title, due: due.slice(0, 10), instructions });
+const fieldsOf = ({ title, due, instructions }: AssignmentRow) => ({ title, due: due.slice(0, 10), instructions });
+export function change(row: AssignmentRow, done: () => unknown) {
+  const { id, key: assignment } = row;
+  fields.begin(`assignment ${id}`, fieldsOf(row));
   go(
     formScreen({
       title: 'Edit Assignment',
       form: fields,
       edits: true,
       async save(values) {
-        const reply = await ask(service.changeAssignment({ ...values, assignment, changed: fields.changed() }), {
-          cover: true,
+        const written = { changed: fields.changed(), seen: fields.seen() };
+        const reply = await ask(service.changeAssignment({ ...values, assignment, ...written }), {
           done: texts.updated,
+          async failed() {
+            const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];
+            if (newer) fields.meet(fieldsOf(newer));
+          },
         });
         if (reply) void done();
         return reply;

@@ -24,7 +24,7 @@ import { refreshSubjects, type Subject, titleOf } from './subjects.ts';
 /** What the tabs of a subject get. */
 export interface OpenSubject {
   subject: Subject;
-  /** Its tests; students have those that were given to them, with their own part. */
+  /** Its tests, as they were read last; students have those that were given to them, with their own part. */
   tests: readonly Test[];
   /** Reads chapters and tests anew. */
   reload(): Promise<unknown>;
@@ -82,7 +82,9 @@ const screen: Screen = {
   view: () =>
     html`<div class="coloured" style=${colourOf(state.subject!.colour)}>${tabs.view({
       subject: state.subject!,
-      tests: content.value?.tests ?? [],
+      get tests() {
+        return content.value?.tests ?? [];
+      },
       reload: content.refresh,
     })}</div>`,
   left() {

@@ -78,18 +78,30 @@ export function addTest({ subject, reload }: OpenSubject) {
     }),
   );
 }
-export function changeTest({ asgnId, xa, type, title, desc, optn, rans }: Test, { reload }: OpenSubject) {
+const fieldsOf = ({ type, title, desc, optn, rans }: Test) => ({
+  ...{ type, title, text: desc },
+  ...{ options: String(optn), reveal: rans },
+});
+export function changeTest(test: Test, open: OpenSubject) {
+  const { asgnId, xa, type } = test;
   isNew = false;
-  form.begin(`test ${asgnId}`, { type, title, text: desc, options: String(optn), reveal: rans });
+  form.begin(`test ${asgnId}`, fieldsOf(test));
   go(
     formScreen({
       ...looks,
       title: 'Edit Assessment',
       async save(values) {
         const { title, text, options, reveal } = values;
-        const call = server.changeTest({ type, title, text, options, reveal, test: xa, changed: form.changed() });
-        const saved = await ask(call, { cover: true });
-        if (saved) void reload();
+        const written = { changed: form.changed(), seen: form.seen() };
+        const call = server.changeTest({ type, title, text, options, reveal, test: xa, ...written });
+        const saved = await ask(call, {
+          async failed() {
+            await open.reload();
+            const newer = open.tests.find(one => one.asgnId === asgnId);
+            if (newer) form.meet(fieldsOf(newer));
+          },
+        });
+        if (saved) void open.reload();
         return saved;
       },
     }),

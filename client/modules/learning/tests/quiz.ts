@@ -34,8 +34,8 @@ const form = createForm([
     locked: isFixed,
   },
   // Drawn below: the texts as a list, and the number of the right one.
-  { name: 'options', label: 'Options' },
-  { name: 'correct', label: 'Correct' },
+  { name: 'options', label: 'Options', words: texts => (JSON.parse(texts) as string[]).join(' / ') },
+  { name: 'correct', label: 'Correct', words: number => `Answer: ${number}` },
 ]);
 const optionTexts = () => {
   const texts = JSON.parse(form.values.options || '[]') as string[];
@@ -59,9 +59,11 @@ function open(question?: TestQuestion) {
     if (!isFixed()) void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
     return;
   }
-  const { ques: text, opt1, opt2, opt3, opt4, opt5, answer } = question;
+  form.begin(draftOf(question), fieldsOf(question));
+}
+function fieldsOf({ ques: text, opt1, opt2, opt3, opt4, opt5, answer }: TestQuestion) {
   const options = [opt1, opt2, opt3, opt4, opt5].slice(0, state.test.optn).map(one => (one === noOption ? '' : one));
-  form.begin(draftOf(question), { text, options: JSON.stringify(options), correct: String(answer ?? '') });
+  return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
 }
 export async function openQuiz(test: Test) {
   state.current = undefined;
@@ -93,8 +95,9 @@ async function save() {
   const entry = { ...row, answer: Number(sent.correct) };
   const question = state.questions[place()];
   if (question) {
-    const call = server.changeQuestion({ ...typed, question: question.xq, changed: form.changed() });
-    if (!(await ask(call, { cover: true, failed: () => load() }))) return false;
+    const written = { changed: form.changed(), seen: form.seen() };
+    const call = server.changeQuestion({ ...typed, question: question.xq, ...written });
+    if (!(await ask(call, { failed: meetNewer }))) return false;
     state.questions = state.questions.map(one => (one === question ? { ...one, ...entry } : one));
     form.settle(sent);
     state.saved = current === state.current;
@@ -106,6 +109,12 @@ async function save() {
   form.reset(sent);
   open();
   return true;
+}
+/** A colleague may have written there meanwhile. */
+async function meetNewer() {
+  await load();
+  const newer = state.questions[place()];
+  if (newer) form.meet(fieldsOf(newer));
 }
 async function remove() {
   const question = state.questions[place()];
@@ -172,6 +181,6 @@ const screen: Screen = {
         correct: Number(form.values.correct) - 1,
         choose: at => form.write('correct', String(at + 1)),
         write: isFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
-      })}</div></div>`,
+      })}${form.newer(['options', 'correct'])}</div></div>`,
   leave: settle,
 };
