@@ -1,4 +1,5 @@
 /** An institute's banners: who sees them, who runs them, and who is told. */
+import { type Attachment, toList } from '../../contract/attachments.ts';
 import type { PromotionRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -32,21 +33,36 @@ export function ownPromotionOf(caller: Caller, id: string | number) {
   const found = promotionOf(caller, id);
   return found && isManager(caller) && found.branch === caller.branch ? found : undefined;
 }
-/** A part of a promotion's page, for those who run it. */
-const partOf =
-  <Part extends object>(table: string) =>
-  (caller: Caller, id: string) => {
-    const part = store.one<Part & { id: number; promotion: number }>(`select * from ${table} where id = ?`, id);
-    return part && ownPromotionOf(caller, part.promotion) ? part : undefined;
+
+/** A list on a promotion's page, with the columns of its rows. */
+function partsOf<Part extends Record<string, string>>(table: string, columns: readonly (keyof Part & string)[]) {
+  type Stored = Part & { id: number; promotion: number };
+  const places = columns.map(name => `@${name}`);
+  const values = (part: Part) => Object.fromEntries(columns.map(name => [name, part[name]]));
+  return {
+    /** For those who run it. */
+    find(caller: Caller, id: string) {
+      const part = store.one<Stored>(`select * from ${table} where id = ?`, id);
+      return part && ownPromotionOf(caller, part.promotion) ? part : undefined;
+    },
+    on: ({ id }: Promotion) => store.all<Stored>(`select * from ${table} where promotion = ? order by id`, id),
+    add: ({ id }: Promotion, part: Part) =>
+      store.insert(`insert into ${table}(promotion, ${columns}) values (@promotion, ${places})`, {
+        promotion: id,
+        ...values(part),
+      }),
+    change: ({ id }: Stored, part: Part) =>
+      store.run(`update ${table} set ${columns.map(name => `${name} = @${name}`)} where id = @id`, {
+        id,
+        ...values(part),
+      }),
+    remove: ({ id }: Stored) => store.run(`delete from ${table} where id = ?`, id),
   };
-export const promotionDetailOf = partOf<{ heading: string; text: string }>('promotion_detail');
-export const promotionContactOf = partOf<Contact>('promotion_contact');
-export interface Contact {
-  remark: string;
-  name: string;
-  phone: string;
-  mail: string;
 }
+type Detail = Record<'heading' | 'text', string>;
+export const details = partsOf<Detail>('promotion_detail', ['heading', 'text']);
+export type Contact = Record<'remark' | 'name' | 'phone' | 'mail', string>;
+export const contacts = partsOf<Contact>('promotion_contact', ['remark', 'name', 'phone', 'mail']);
 
 export const toRow = ({ organisation }: Caller, promotion: Promotion): PromotionRow => ({
   id: String(promotion.id),
@@ -60,12 +76,46 @@ export const toRow = ({ organisation }: Caller, promotion: Promotion): Promotion
 });
 /** What its form holds. */
 export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
-export const everywhere = (caller: Caller, { reach }: Banner) => Number(isWholeInstitute(caller, reach));
+const values = (caller: Caller, { reach, colour, heading, subheading, summary }: Banner) => ({
+  everywhere: Number(isWholeInstitute(caller, reach)),
+  ...{ colour: Number(colour), heading, subheading, summary },
+});
+export const addPromotion = (caller: Caller, banner: Banner) =>
+  store.insert(
+    `insert into promotion(branch, everywhere, colour, heading, subheading, summary)
+     values (@branch, @everywhere, @colour, @heading, @subheading, @summary)`,
+    { branch: caller.branch, ...values(caller, banner) },
+  );
+export function changePromotion(caller: Caller, before: Promotion, banner: Banner) {
+  const changed = values(caller, banner);
+  store.run(
+    `update promotion set everywhere = @everywhere, colour = @colour, heading = @heading, subheading = @subheading,
+       summary = @summary where id = @id`,
+    { id: before.id, ...changed },
+  );
+  // Whoever it is no longer for has to hear of that too.
+  if (before.published) tellAudience(caller, { ...before, everywhere: changed.everywhere || before.everywhere });
+}
+export function publishPromotion(caller: Caller, promotion: Promotion, isPublished: boolean) {
+  store.run('update promotion set published = ? where id = ?', Number(isPublished), promotion.id);
+  tellAudience(caller, promotion);
+}
+export function removePromotion(caller: Caller, promotion: Promotion) {
+  store.run('delete from promotion where id = ?', promotion.id);
+  if (promotion.published) tellAudience(caller, promotion);
+}
+export const setPictures = ({ id }: Promotion, pictures: readonly Attachment[]) =>
+  store.run('update promotion set pictures = ? where id = ?', toList(pictures), id);
 
 /** Has the phones of its audience look for it anew. */
-export const tellAudience = (caller: Caller, { branch, everywhere }: Pick<Promotion, 'branch' | 'everywhere'>) =>
+const tellAudience = (caller: Caller, { branch, everywhere }: Pick<Promotion, 'branch' | 'everywhere'>) =>
   tellBranch(caller, everywhere ? null : branch);
 
+export const messagesOf = ({ id }: Promotion) =>
+  store.all<{ text: string; time: number }>(
+    'select text, time from promotion_message where promotion = ? order by id',
+    id,
+  );
 /** Tells its audience something about it, in everybody's feed. */
 export function tellOf({ type, organisation }: Caller, { id, branch, everywhere, heading }: Promotion, text: string) {
   store.run('insert into promotion_message(promotion, text, time) values (?, ?, ?)', id, text, now());

@@ -29,7 +29,7 @@ import { paymentOf } from './payments.ts';
 import { memberFor, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { pollOf } from './polls.ts';
-import { ownPromotionOf, promotionContactOf, promotionDetailOf, promotionOf } from './promotions.ts';
+import { contacts, details, ownPromotionOf, promotionOf } from './promotions.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
@@ -88,8 +88,8 @@ const finders = {
   portrait: portraitOf,
   post: postByKey,
   promotion: promotionOf,
-  promotionContact: promotionContactOf,
-  promotionDetail: promotionDetailOf,
+  promotionContact: contacts.find,
+  promotionDetail: details.find,
   route: routeOf,
   scheduledTest,
   section: sectionOf,
