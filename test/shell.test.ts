@@ -204,7 +204,10 @@ test('the second half of a double tap never hits what came on view beneath', asy
   for (const taps of [2, 3]) {
     await share.getByRole('button', { name: 'Write Something' }).click();
     await share.getByPlaceholder('Type a message').fill(`Telescopes, ${taps} taps`);
-    const foot = (await share.getByRole('button', { name: 'Post', exact: true }).boundingBox())!;
+    const post = share.getByRole('button', { name: 'Post', exact: true });
+    // Nobody writes faster: the screen has slid in, and what is tapped now is not the end of the taps before.
+    await page.waitForTimeout(600);
+    const foot = (await post.boundingBox())!;
     for (let tap = 0; tap < taps; tap++) {
       await page.touchscreen.tap(foot.x + foot.width / 2, foot.y + foot.height / 2);
       await page.waitForTimeout(120);

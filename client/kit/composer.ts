@@ -11,7 +11,9 @@ import { durationText, extensionOf, sizeText } from '../../contract/files.ts';
 import { pickFiles, record, takePhoto } from '../device/capture.ts';
 import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
+import { account } from '../frame/session.ts';
 import { tell } from '../frame/shell.ts';
+import { forgetEntry } from '../remote/unanswered.ts';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { haveArrived } from './files/arrival.ts';
@@ -78,6 +80,8 @@ export interface Composer {
   isReady(): Promise<boolean>;
   /** The uploaded files as one text. */
   list(): string;
+  /** What it holds is one entry, until it is sent or given up: for `withOptions`. */
+  readonly entry: string;
   /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
   begin(text: string, files: readonly Attachment[]): void;
   /** Empties it after it was sent. The files now belong to what was sent. */
@@ -127,7 +131,9 @@ export function createComposer(settings: ComposerSettings): Composer {
     writeDraft(draft, state.text);
     writeDraft(filesDraft, left.length ? JSON.stringify(left.map(leave)) : '');
   }
+  const entry = `${account.accountid} ${draft || crypto.randomUUID()}`;
   function empty() {
+    forgetEntry(entry);
     state.items = [];
     write('');
     begun = false;
@@ -289,6 +295,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       if (problem) say(problem);
       return !problem && (await haveArrived(() => state.items)) && !isEmpty();
     },
+    entry,
     list() {
       return toList(this.files);
     },

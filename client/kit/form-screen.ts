@@ -5,10 +5,13 @@
  *   go(adding);
  */
 import { html, type TemplateResult } from 'lit-html';
+import { withOptions } from '../remote/client.ts';
+import { forgetEntry } from '../remote/unanswered.ts';
 import { closeScreen, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
 
 interface Form<Values> {
   values: Values;
+  entry: string;
   fields(): unknown;
   isValid(): boolean;
   isChanged(): boolean;
@@ -42,7 +45,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     const sent = { ...form.values };
     // It can be a part of the screen that was opened.
     const opened = screenOnTop();
-    if (!(await save(form.read()))) return;
+    if (!(await withOptions({ entry: form.entry }, () => save(form.read())))) return;
     if (edits) form.settle(sent);
     else form.reset(sent);
     if (typeof closes === 'function' ? closes() : closes) await closeScreen(opened);
@@ -60,6 +63,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
       const unsaved = () => [form, ...beside].filter(one => one.isChanged());
       const sure = await leaveUnsaved(() => unsaved().length > 0);
       if (sure) for (const one of unsaved()) one.reset();
+      if (sure) forgetEntry(form.entry);
       return sure;
     },
     ...screen,

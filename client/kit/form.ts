@@ -5,6 +5,8 @@
  *   form.fill({ date: today() });   // then form.fields() in a view, form.isValid() and form.read() to save
  */
 import { html, type TemplateResult } from 'lit-html';
+import { account } from '../frame/session.ts';
+import { forgetEntry } from '../remote/unanswered.ts';
 import { readDraft, writeDraft } from './drafts.ts';
 import { drawn, store } from './draw.ts';
 import { type KindName, kindOf } from './fields.ts';
@@ -48,6 +50,7 @@ type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 /** What a field says when it is left moves nothing from under the finger that taps the next thing. */
 const pause = 200;
 let forms = 0;
+const page = crypto.randomUUID();
 /** In a draft: what stood in its fields before. */
 const seenThere = '@seen';
 
@@ -69,6 +72,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   let touched = '';
   /** The name under which it outlives the page. */
   let draft = '';
+  /** What it holds is one entry, until it is saved or given up. */
+  const entry = () => `${account.accountid} ${draft || `${page} ${form}`}`;
   const changed = () => all.flatMap(({ name }) => (values[name] !== before[name] ? [name] : []));
   const isChanged = () => changed().length > 0;
   /** Only what the person has written: others may change the rest of a record meanwhile. */
@@ -157,6 +162,9 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
 
   return {
     values: values as Values<F>,
+    get entry() {
+      return entry();
+    },
     /** Draws the fields, all or some of them. */
     fields: (names?: readonly Name[]) =>
       all.filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field)).map(draw),
@@ -243,6 +251,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     reset(saved?: Values<F>) {
       forget();
       forgetNewer();
+      if (!saved) forgetEntry(entry());
       const sent: Partial<Record<string, string>> = saved ?? {};
       before = empty();
       for (const { name, stays } of all) {

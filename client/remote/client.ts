@@ -40,6 +40,9 @@ export const onlyReads = (call: Promise<unknown>) => sent.get(call) === true;
 /** Whether it is a call that saves something: the page waits for its end. */
 export const saves = (call: Promise<unknown>) => sent.get(call) === false;
 
+/** Those add something each time; any other call can be repeated with other words. */
+const adds = /^(add|admit|enrol|give|ask$)/;
+
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M>(
   service: Service<M>,
@@ -48,7 +51,7 @@ export function connect<M>(
 ): Client<Service<M>> {
   const path = `/${service.context}/dwr`;
   const run =
-    (method: Method) =>
+    (method: Method, name: string) =>
     async (args: Record<string, unknown> = {}) => {
       const known = context();
       const list = paramsOf(method.params).map(param => {
@@ -56,14 +59,18 @@ export function connect<M>(
         const value = !param.context ? args[param.name] : param.list && own != null ? [own] : own;
         return value ?? (param.list ? [] : null);
       });
-      const reply = await remote.call(path, service.name, method.wire, list, { ...next, repeats: repeats(method) });
+      const reply = await remote.call(path, service.name, method.wire, list, {
+        ...next,
+        repeats: repeats(method),
+        entry: adds.test(name) ? next.entry : undefined,
+      });
       const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
       if (code === lateCall) throw new CallError('', 'cancelled');
       if (code > 0) throw new Refused(code, reply as Record<string, unknown>);
       return replyFromWire(method.reply, reply);
     };
-  const make = (method: Method) => {
-    const send = run(method);
+  const make = (method: Method, name: string) => {
+    const send = run(method, name);
     return (args?: Record<string, unknown>) => {
       const call = send(args);
       sent.set(call, repeats(method));
@@ -71,5 +78,5 @@ export function connect<M>(
     };
   };
   const methods = Object.entries(service.methods as Record<string, Method>);
-  return Object.fromEntries(methods.map(([name, method]) => [name, make(method)])) as Client<Service<M>>;
+  return Object.fromEntries(methods.map(([name, method]) => [name, make(method, name)])) as Client<Service<M>>;
 }

@@ -53,6 +53,8 @@ export interface CallOptions {
   account?: string;
   /** It can be asked for again at will, as what only reads. */
   repeats?: boolean;
+  /** What a form calls the entry that it adds: it is added once, also when its words changed after a lost reply. */
+  entry?: string | undefined;
 }
 type Own = Pick<CallOptions, 'keepalive' | 'account'> & { key?: string | undefined };
 interface Open extends WireCall {
@@ -163,7 +165,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   }
 
   async function send(calls: Open[], options: CallOptions) {
-    const { timeout = policy.timeout, signal, silent, keepalive, account } = options;
+    const { timeout = policy.timeout, signal, silent, keepalive, account, entry } = options;
     const showsBar = policy.bar !== 'none' && !silent;
     const abort = new AbortController();
     let ended: Reason | undefined;
@@ -194,9 +196,9 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       const answers = await postOpened(path, calls, abort.signal, {
         keepalive,
         account,
-        key: own && keyFor(own, address),
+        key: own && keyFor(own, address, entry),
       });
-      if (own && answers.length === calls.length) answered(own, address);
+      if (own && answers.length === calls.length) answered(own, address, entry);
       if (showsBar) around.endOperation();
       for (const answer of answers) {
         const call = calls[answer.id];

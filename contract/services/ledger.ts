@@ -13,12 +13,7 @@ export const ledgerService = service('dwrCoachingOVService', {
     rows: 'schRes: id note mode amount cancelled day fixed?',
   }),
   cancelBooking: writes('cnclTran', sees, 'id:booking $otype'),
-  /** `entry` is what the page calls it until it is booked, so that a second try with other words books nothing. */
-  addBooking: writes(
-    'addLdgrTrans',
-    'mnMnu_18',
-    'mode day:day amount:paise note:text50 type:C|D $bid $otype $eovid entry:text40?',
-  ),
+  addBooking: writes('addLdgrTrans', 'mnMnu_18', 'mode day:day amount:paise note:text50 type:C|D $bid $otype $eovid'),
 
   /** Sends the password that a deletion asks for. */
   sendDeletionCode: writes('addOtp', 'mnMnu_23', '$eovid $bid $otype'),

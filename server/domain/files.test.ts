@@ -43,6 +43,10 @@ test('a file stays while any record uses it, and goes with the last one', async 
     [true, true, false],
   );
 
+  // The person took it off while the message was on its way.
+  const gone = `f${'d'.repeat(28)}`;
+  await assert.rejects(write(entry(gone)), { code: 2000, message: /not there any more/ });
+
   const newest = (await chat.newestMessages({ group: group.xg })).messages;
   await chat.deleteMessages({ messages: [newest[0]!.xm] });
   assert.ok(fileOf(second), 'another message has it');

@@ -15,6 +15,7 @@ import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
+import { refuse } from './refusals.ts';
 import type { Session } from './signin.ts';
 
 export interface StoredFile {
@@ -152,8 +153,10 @@ export function removeForgotten() {
   });
 }
 
+/** Whoever takes a file off may be faster than what was sent with it. */
+export const missingFile = refuse('A file is not there any more. Please attach it again.');
 /** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
-export function ownFiles(caller: Caller, list: string, most: number) {
+export function ownFiles(caller: Caller, list: string | readonly string[], most = Number.POSITIVE_INFINITY) {
   const files = readList(list);
   const areOwn = files.every(({ id, name }) => fileOf(id)?.account === caller.account && !isRefused(name));
   return areOwn && files.length <= most ? toList(files) : undefined;

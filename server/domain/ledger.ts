@@ -64,16 +64,13 @@ export function refusalOfDay({ head }: Pick<Caller, 'head'>, day: string): Refus
 
 export const book = (
   { branch }: Pick<Caller, 'branch'>,
-  booking: Pick<Booking, 'day' | 'mode' | 'amount' | 'note'> & { type: string; receipt?: number; entry?: string },
+  booking: Pick<Booking, 'day' | 'mode' | 'amount' | 'note'> & { type: string; receipt?: number },
 ) =>
   store.insert(
-    'insert into ledger(branch, type, day, mode, amount, note, receipt, entry) values (?, ?, ?, ?, ?, ?, ?, ?)',
+    'insert into ledger(branch, type, day, mode, amount, note, receipt) values (?, ?, ?, ?, ?, ?, ?)',
     ...[branch, booking.type, booking.day, booking.mode, booking.amount, booking.note],
-    ...[booking.receipt, booking.entry || null],
+    booking.receipt,
   );
-/** What a page has booked already, though the answer may have been lost. */
-export const bookedAs = ({ branch }: Caller, entry: string) =>
-  store.one<Booking>('select * from ledger where branch = ? and entry = ?', branch, entry);
 
 /** Clears the books of a time, or all of them. What students owe stays: it follows from their own charges and receipts. */
 export const deleteBookings = ({ branch }: Caller, range = { from: '', to: '9' }) =>

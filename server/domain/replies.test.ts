@@ -48,10 +48,22 @@ test('a call whose reply was lost is saved once, also when the server was starte
   await notice(actAs('9000000002'), 'Sports day', 'first');
   assert.equal(stored('Sports day'), 3);
 
-  setClock(Date.now() + 40 * 60_000);
+  setClock(Date.now() + 13 * 3_600_000);
   await notice(asha, 'Later', 'third');
   assert.equal(store.all('select 1 from reply').length, 1);
   setClock(Date.now());
+});
+
+test('what a form adds is added once, also with words that changed after a lost reply', async () => {
+  const asha = actAs('9000000001');
+  const entry = crypto.randomUUID();
+  await assert.rejects(notice(asha, ' ', `${entry}.a`), { code: 26 });
+  await notice(asha, 'Fair on Moday', `${entry}.b`);
+  await notice(asha, 'Fair on Moday', `${entry}.b`);
+  await assert.rejects(notice(asha, 'Fair on Monday', `${entry}.c`), { code: 2000, message: /saved already/ });
+  assert.deepEqual([stored('Fair on Moday'), stored('Fair on Monday')], [1, 0]);
+  await notice(asha, 'Fair on Monday', `${crypto.randomUUID()}.c`);
+  assert.equal(stored('Fair on Monday'), 1);
 });
 
 test('a call that failed half-way saved nothing, and works the next time', async () => {

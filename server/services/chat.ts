@@ -1,5 +1,5 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
-import { readList, readNames, toList } from '../../contract/attachments.ts';
+import { readNames, toList } from '../../contract/attachments.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
 import { type ChatMessage, chatService, type Erasure, moreMessages } from '../../contract/services/chat.ts';
@@ -24,6 +24,7 @@ import {
 } from '../domain/chat.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
+import { missingFile, ownFiles } from '../domain/files.ts';
 import { notify } from '../domain/push.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { notAllowed, Refused, serve } from '../remoting.ts';
@@ -159,7 +160,8 @@ serve(chatService, {
     for (const [at, text] of msg.entries()) {
       const group = groupOf(caller, grpId[at]);
       if (!group) return noGroup;
-      const files = toList(readList(attch[at]));
+      const files = ownFiles(caller, attch[at] ?? '');
+      if (files === undefined) return missingFile;
       if (!text.trim() && !files) return { errorCode: 26 };
       const to = given(toid[at]);
       const addressee = to === null ? null : membersOf(group, to)[0]?.account;
@@ -305,7 +307,8 @@ serve(chatService, {
     if (text.length > 5000) return { errorCode: 28 };
     const attached = files.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
     if (!text.trim() && !attached.length) return { errorCode: 26 };
-    const list = toList(attached);
+    const list = ownFiles(caller, toList(attached));
+    if (list === undefined) return missingFile;
     const id = store.insert(
       'insert into homework(chat_group, sender, subject, text, files, time) values (?, ?, ?, ?, ?, ?)',
       ...[group.id, caller.account, subject.id, text, list, now()],

@@ -23,11 +23,7 @@ test('a booking is refused when its way of paying, amount or day is none', async
     { type: 'X' },
   ])
     await assert.rejects(ledger.addBooking({ ...booking, ...wrong }), refused(1002), JSON.stringify(wrong));
-  await ledger.addBooking({ ...booking, entry: 'first' });
-  // The answer was lost, and the remark is another one now.
-  const again = ledger.addBooking({ ...booking, note: 'Three books', entry: 'first' });
-  await assert.rejects(again, { code: 2000, message: /^"Books" was booked already with Rs. 10.50/ });
-  await ledger.addBooking({ ...booking, entry: 'second' });
+  await ledger.addBooking(booking);
 });
 
 test('bookings are deleted with the password that was sent, once, and only those of the days', async () => {

@@ -5,15 +5,7 @@ import { isPayMode } from '../../contract/modes.ts';
 import { rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
-import {
-  type Booking,
-  book,
-  bookedAs,
-  deleteBookings,
-  ledgerPage,
-  ledgerSums,
-  refusalOfDay,
-} from '../domain/ledger.ts';
+import { book, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
 import { refuse } from '../domain/refusals.ts';
 import { codeNotSent, flag, invalid, notAllowed, serve } from '../remoting.ts';
@@ -21,8 +13,6 @@ import { store } from '../store/store.ts';
 
 const deletion = 'delete transaction records';
 const tooSoon = refuse('Please wait half a minute, then ask for another password.');
-const booked = ({ note, amount }: Booking) =>
-  refuse(`"${note}" was booked already with Rs. ${rupees(amount)}. If that is wrong, cancel it in the ledger.`);
 
 serve(ledgerService, {
   totals: (caller, query) => ({
@@ -54,13 +44,11 @@ serve(ledgerService, {
     return {};
   },
 
-  addBooking(caller, { mode, day, amount, note, type, entry = '' }) {
+  addBooking(caller, { mode, day, amount, note, type }) {
     if (!isPayMode(mode)) return invalid;
-    const before = entry && bookedAs(caller, entry);
-    if (before) return booked(before);
     const refusal = refusalOfDay(caller, day);
     if (refusal) return refusal;
-    book(caller, { type, day, mode, amount, note, entry });
+    book(caller, { type, day, mode, amount, note });
     return {};
   },
 

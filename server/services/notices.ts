@@ -2,6 +2,7 @@
 import { readList, toRowList } from '../../contract/attachments.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { wireTime } from '../domain/clock.ts';
+import { missingFile, ownFiles } from '../domain/files.ts';
 import { addNotice, countNotices, noticesOf, readers, showNotice } from '../domain/notices.ts';
 import { flag, invalid, serve } from '../remoting.ts';
 
@@ -14,6 +15,7 @@ serve(noticeService, {
     if (!isAudience(audience)) return invalid;
     if (!text.trim() && !files.length) return { errorCode: 26 };
     if (files.length > most) return { errorCode: 27 };
+    if (ownFiles(caller, list, most) === undefined) return missingFile;
     addNotice(caller, { text, files, audience, website: website === 'Y' });
     return {};
   },

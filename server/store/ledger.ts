@@ -20,3 +20,8 @@ export const ledgerEntries = `
 alter table ledger add column entry text;
 create unique index ledger_entry on ledger(branch, entry) where entry is not null;
 `;
+export const noLedgerEntries = `
+-- The keys of calls do it for all forms.
+drop index ledger_entry;
+alter table ledger drop column entry;
+`;

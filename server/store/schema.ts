@@ -20,7 +20,7 @@ import { ground } from './ground.ts';
 import { indexes, references } from './indexes.ts';
 import { institutes } from './institutes.ts';
 import { leave } from './leave.ts';
-import { deletions, ledger, ledgerEntries } from './ledger.ts';
+import { deletions, ledger, ledgerEntries, noLedgerEntries } from './ledger.ts';
 import { logins } from './logins.ts';
 import { marks } from './marks.ts';
 import { meetings } from './meetings.ts';
@@ -110,6 +110,7 @@ export const steps = {
   uploadNames,
   portalSessions,
   chapterTests,
+  noLedgerEntries,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

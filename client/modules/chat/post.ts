@@ -8,6 +8,7 @@ import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
+import { withOptions } from '../../remote/client.ts';
 import { homeworkText } from './kind.ts';
 import { send } from './outbox.ts';
 import { toEnd } from './scroll.ts';
@@ -84,15 +85,17 @@ async function postHomework(screen: Screen, group: Group, composer: Composer) {
   const subject = subjects.list.find(({ xb }) => xb === form.values.subject);
   if (!subject) return say(own.noSubject);
   const text = composer.text.trim() || ' ';
-  const call = chat.giveHomework({
-    subject: subject.byName,
-    subjectKey: subject.xb,
-    text,
-    group: group.xg,
-    files: composer.files.map(({ id }) => id),
-    names: composer.files.map(toNames),
-    type: group.orgType,
-    branch: group.orgId,
-  });
+  const call = withOptions({ entry: composer.entry }, () =>
+    chat.giveHomework({
+      subject: subject.byName,
+      subjectKey: subject.xb,
+      text,
+      group: group.xg,
+      files: composer.files.map(({ id }) => id),
+      names: composer.files.map(toNames),
+      type: group.orgType,
+      branch: group.orgId,
+    }),
+  );
   if (await ask(call, { cover: true })) await post(screen, group, composer, homeworkText(subject.byName, text));
 }

@@ -9,6 +9,7 @@ import { avatar } from '../../kit/avatar.ts';
 import { type Composer, composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
+import { withOptions } from '../../remote/client.ts';
 import { community, deliver, keepPosts, type Page, turn } from './records.ts';
 import { standing } from './standing.ts';
 import { own } from './texts.ts';
@@ -75,7 +76,8 @@ async function post() {
   const { page, everywhere } = state;
   if (!page || !(await composer.isReady())) return;
   const text = composer.text.replaceAll(videoJoiner, ' ').trim();
-  if (!(await sendPost({ page, text, files: composer.files, everywhere }))) return;
+  const call = () => sendPost({ page, text, files: composer.files, everywhere });
+  if (!(await withOptions({ entry: composer.entry }, call))) return;
   composer.reset();
   await closeScreen(screen);
 }

@@ -8,7 +8,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { keypad, quickTexts } from '../../../kit/keypad.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { moneyDay, sumProblem, wayOfPaying } from '../fees/way-of-paying.ts';
@@ -31,8 +31,6 @@ function entry(type: Type) {
     moneyDay,
     { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12', check: sumProblem },
     { name: 'note', label: 'Remark', rule: 'O_X_X_1_50' },
-    // What it is called at the server until an answer has come, also after a reload.
-    { name: 'entry', label: '', when: () => false },
   ]);
   form.begin(`finance ${type}`);
   const screen = formScreen({
@@ -42,21 +40,11 @@ function entry(type: Type) {
     more: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
     async save(booking) {
-      const entry = form.values.entry || crypto.randomUUID();
-      form.write('entry', entry);
-      const isAnswered = () => form.write('entry', '');
-      const saved = await ask(server.addBooking({ ...booking, type: types[type], entry }), {
+      const saved = await ask(server.addBooking({ ...booking, type: types[type] }), {
         cover: true,
         done: texts.added,
-        codes: {
-          2000({ freason }) {
-            say(String(freason));
-            isAnswered();
-          },
-        },
       });
       if (!saved) return false;
-      isAnswered();
       void refreshInstitute();
       return true;
     },

@@ -16,6 +16,7 @@ import { texts } from '../../../kit/messages.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { withOptions } from '../../../remote/client.ts';
 import { own } from '../texts.ts';
 
 const server = serviceOf(noticeService);
@@ -51,15 +52,17 @@ async function send() {
   const { audience, website } = to;
   const { text } = composer;
   const sent = await ask(
-    server.addNotice({
-      title: 'Notice',
-      text: text.trim() || ' ',
-      audience,
-      ids: composer.files.map(({ id }) => id),
-      names: composer.files.map(toNames),
-      files: composer.list(),
-      website: website === 'Y' ? 'Y' : 'N',
-    }),
+    withOptions({ entry: composer.entry }, () =>
+      server.addNotice({
+        title: 'Notice',
+        text: text.trim() || ' ',
+        audience,
+        ids: composer.files.map(({ id }) => id),
+        names: composer.files.map(toNames),
+        files: composer.list(),
+        website: website === 'Y' ? 'Y' : 'N',
+      }),
+    ),
     { cover: true, done: 'Notice Created Successfully' },
   );
   if (!sent) return;

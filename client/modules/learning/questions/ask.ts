@@ -8,6 +8,7 @@ import { drawn, store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
+import { withOptions } from '../../../remote/client.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
 
@@ -47,7 +48,8 @@ async function save() {
   const text = written.text.trim();
   // The choice stays for the next question; its topic may have been deleted since.
   const chosen = topics().some(({ xt }) => xt === topic);
-  if (!(await addQuestion(lesson, text, written.list(), chosen ? [topic] : []))) return;
+  const call = () => addQuestion(lesson, text, written.list(), chosen ? [topic] : []);
+  if (!(await withOptions({ entry: written.entry }, call))) return;
   written.reset();
   await closeScreen(screen);
 }
