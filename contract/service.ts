@@ -79,11 +79,15 @@ export type Row<S extends string> = {
 };
 
 declare const shape: unique symbol;
-/** A reply, or a field of one, with a type of its own; it travels as it is, a field under its name on the wire. */
+type Recorded<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNullable<T>;
+/** What fields of a record, or of each in a list, are called on the wire; others have the same name there. */
+export type Wired<T> = { readonly [K in keyof Recorded<T>]?: string };
+/** A reply, or a field of one, with a type of its own, and its name on the wire. */
 export interface As<T> {
   readonly [shape]: T;
 }
-export const as = <T>(wire?: string): As<T> => Object.defineProperty({}, 'wire', { value: wire }) as As<T>;
+export const as = <T>(wire?: string, fields?: Wired<T>): As<T> =>
+  Object.defineProperties({}, { wire: { value: wire }, fields: { value: fields } }) as As<T>;
 
 export type Reply<R> =
   R extends As<infer T>
@@ -240,40 +244,83 @@ export function columnsOf(text: string): [string, string][] {
 }
 
 type Fields = Record<string, unknown>;
-/** A field of a reply: our name, the wire's, and the columns of a list. */
-type Field = [string, string, [string, string][] | undefined];
+/** Gives what a field holds its other names. */
+type Change = (value: unknown) => unknown;
+/** A field of a reply: our name, the wire's, and how its records change on their way there and back. */
+interface Field {
+  name: string;
+  wire: string;
+  list: boolean;
+  toWire?: Change;
+  fromWire?: Change;
+}
+const recordsTo =
+  (names: Map<string, string>): Change =>
+  value =>
+    Array.isArray(value)
+      ? value.map(one => renamed(one, names))
+      : value && typeof value === 'object'
+        ? renamed(value, names)
+        : value;
+const renamed = (record: object, names: Map<string, string>) =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [names.get(name) ?? name, value]));
+const rowsTo =
+  (change: (row: Fields) => [string, unknown][]): Change =>
+  rows =>
+    ((rows ?? []) as Fields[]).map(row => Object.fromEntries(change(row)));
+
+function changesOf(shape: object): Pick<Field, 'toWire' | 'fromWire'> {
+  const pairs = Object.entries((shape as { fields?: Record<string, string> }).fields ?? {});
+  if (!pairs.length) return {};
+  return { toWire: recordsTo(new Map(pairs)), fromWire: recordsTo(new Map(pairs.map(([name, wire]) => [wire, name]))) };
+}
 const replies = new WeakMap<object, Field[]>();
 function fieldsOf(shape: object) {
   let found = replies.get(shape);
   if (!found) {
     found = Object.entries(shape).map(([name, field]): Field => {
-      if (typeof field !== 'string') return [name, (field as { wire?: string }).wire ?? name, undefined];
-      const [, wire = name, columns = ''] = /^(?:(\w+): )?(.*)$/.exec(field) ?? [];
-      return [name, wire, columnsOf(columns)];
+      if (typeof field !== 'string')
+        return { name, wire: (field as { wire?: string }).wire ?? name, list: false, ...changesOf(field) };
+      const [, wire = name, text = ''] = /^(?:(\w+): )?(.*)$/.exec(field) ?? [];
+      const columns = columnsOf(text);
+      return {
+        ...{ name, wire, list: true },
+        toWire: rowsTo(row => columns.map(([own, data]) => [data, row[own] == null ? null : String(row[own])])),
+        fromWire: rowsTo(row => columns.map(([own, data]) => [own, row[data] ?? null])),
+      };
     });
     replies.set(shape, found);
   }
   return found;
 }
 
-/** Reply as handlers and screens write it <-> reply as it travels. */
+/** Reply as handlers and screens write it <-> reply as it travels; a list that is missing is empty. */
 export function replyToWire(shape: unknown, reply: unknown): unknown {
-  const toRow = (row: Fields, columns: [string, string][]) =>
-    Object.fromEntries(columns.map(([name, field]) => [field, row[name] == null ? null : String(row[name])]));
-  return changed(fieldsOf(shape as object), reply, toRow);
+  const fields = fieldsOf(shape as object).map(({ name, wire, list, toWire }) => ({
+    from: name,
+    to: wire,
+    list,
+    change: toWire,
+  }));
+  return changed(fields, reply, changesOf(shape as object).toWire);
 }
 export function replyFromWire(shape: unknown, reply: unknown): unknown {
-  const toRow = (row: Fields, columns: [string, string][]) =>
-    Object.fromEntries(columns.map(([name, field]) => [name, row[field] ?? null]));
-  const fields = fieldsOf(shape as object).map(([name, wire, columns]): Field => [wire, name, columns]);
-  return changed(fields, reply, toRow);
+  const fields = fieldsOf(shape as object).map(({ name, wire, list, fromWire }) => ({
+    from: wire,
+    to: name,
+    list,
+    change: fromWire,
+  }));
+  return changed(fields, reply, changesOf(shape as object).fromWire);
 }
-/** Gives the fields of a reply their other names; a list that is missing is empty. */
-function changed(fields: Field[], reply: unknown, toRow: (row: Fields, columns: [string, string][]) => Fields) {
-  if (!fields.length || (!reply && !fields.some(([, , columns]) => columns))) return reply;
-  const names = new Map(fields.map(([from, to]) => [from, to]));
-  const out = Object.fromEntries(Object.entries(reply ?? {}).map(([name, value]) => [names.get(name) ?? name, value]));
-  for (const [, to, columns] of fields)
-    if (columns) out[to] = ((out[to] ?? []) as Fields[]).map(row => toRow(row, columns));
+function changed(
+  fields: { from: string; to: string; list: boolean; change: Change | undefined }[],
+  reply: unknown,
+  whole: Change = same => same,
+) {
+  if (!fields.length || (!reply && !fields.some(({ list }) => list))) return whole(reply);
+  const names = new Map(fields.map(({ from, to }) => [from, to]));
+  const out: Fields = renamed(reply ?? {}, names);
+  for (const { to, list, change } of fields) if (change && (list || to in out)) out[to] = change(out[to]);
   return out;
 }

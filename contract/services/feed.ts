@@ -1,73 +1,86 @@
 /** The feed and the dashboard of an account. */
-import { as, reads, service } from '../service.ts';
+import { as, reads, service, type Wired } from '../service.ts';
 
 export interface FeedItem {
-  notId: number;
+  id: number;
   /** The server's time, and one more sign. */
-  notDt: string;
+  time: string;
   /** Its kind; that of a notice or homework also has "@" and the id of what it tells of. */
   title: string;
-  fmsg: string;
-  fid: string | null;
+  text: string;
+  files: string | null;
 }
-const feed = { items: as<FeedItem[]>('fcmBeanList') };
+const feedItemFields: Wired<FeedItem> = { id: 'notId', time: 'notDt', text: 'fmsg', files: 'fid' };
+const feed = { items: as<FeedItem[]>('fcmBeanList', feedItemFields) };
 
 export interface CalendarEntry {
-  holId: number;
+  id: number;
   name: string;
-  startDt: string;
-  endDt: string;
+  starts: string;
+  ends: string;
   /** "H" holiday, "W" working day, "E" event. */
   type: string;
 }
+const calendarEntryFields: Wired<CalendarEntry> = { id: 'holId', starts: 'startDt', ends: 'endDt' };
 export interface DriveFolder {
   id: number;
   /** The id by which the folder is opened. */
-  xd: string;
+  key: string;
   /** None for a folder of the first level. */
-  parentId: number | null;
+  parent: number | null;
   name: string;
-  fileCount: number;
+  files: number;
 }
+const driveFolderFields: Wired<DriveFolder> = { key: 'xd', parent: 'parentId', files: 'fileCount' };
 export interface DriveFile {
-  fileId: string;
-  eFileId: string;
+  id: string;
+  key: string;
   /** With its size, as `toNames` writes them. */
   name: string;
 }
+const driveFileFields: Wired<DriveFile> = { id: 'fileId', key: 'eFileId' };
 export interface UnbilledFee {
-  componentName: string;
-  fromDate: string;
+  name: string;
+  day: string;
   amount: string;
   /** "C" credit, "D" debit. */
-  ttype: string;
+  type: string;
 }
+const unbilledFeeFields: Wired<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: 'ttype' };
 export interface DashboardState {
   /** Attendance of the session, as `days.ts` reads it, with the session's first and last day. */
-  att: string;
-  sdt: string | null;
-  edt: string | null;
+  days: string;
+  starts: string | null;
+  ends: string | null;
   /** Online payment: "A" active, "I" not activated. */
-  astat: string;
+  payment: string;
   /** The outstanding fee, and the form in which a payment names it. */
-  out: string | null;
-  xo: string | null;
+  owed: string | null;
+  sum: string | null;
 }
+const dashboardStateFields: Wired<DashboardState> = {
+  days: 'att',
+  starts: 'sdt',
+  ends: 'edt',
+  payment: 'astat',
+  owed: 'out',
+  sum: 'xo',
+};
 
 export const feedService = service('dwrFCMService', {
   staffFeed: reads('getFirstNotificationE', 'staff', 'mark# $bid $hbid $role $eovid $otype $oid', feed),
   studentFeed: reads('getFirstNotificationS', 'student', '$cid $sid mark# $bid $hbid $role $eovid $otype $oid', feed),
   /** `part`: "D" everything, "P" fees and attendance, "C" the calendar; lists of other parts are null. */
   dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part', {
-    calendar: as<CalendarEntry[] | null>('cal'),
-    folders: as<DriveFolder[] | null>('drive'),
-    fees: as<UnbilledFee[] | null>('unbldTrns'),
-    state: as<DashboardState>('usrDtls'),
+    calendar: as<CalendarEntry[] | null>('cal', calendarEntryFields),
+    folders: as<DriveFolder[] | null>('drive', driveFolderFields),
+    fees: as<UnbilledFee[] | null>('unbldTrns', unbilledFeeFields),
+    state: as<DashboardState>('usrDtls', dashboardStateFields),
     /** The poll that the person is asked to answer. */
     polls: 'actPoll: id _ _ text _ _ answered',
   }),
   folder: reads('getFldrData', 'anyone', 'folder $otype', {
-    folders: as<DriveFolder[]>('drive'),
-    files: as<DriveFile[]>('fileList'),
+    folders: as<DriveFolder[]>('drive', driveFolderFields),
+    files: as<DriveFile[]>('fileList', driveFileFields),
   }),
 });

@@ -38,10 +38,10 @@ function sees(caller: Caller, { id, branch, access, owner }: FolderRow) {
 
 const asFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({
   id,
-  xd: opaque('folder', id),
-  parentId: parent,
+  key: opaque('folder', id),
+  parent,
   name,
-  fileCount: files,
+  files,
 });
 
 export const topFolders = (caller: Caller) =>
@@ -70,8 +70,8 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
   return {
     folders: inside.filter(one => sees(caller, one)).map(asFolder),
     files: files.map(({ file, name, size }) => ({
-      fileId: file,
-      eFileId: opaque('file', file),
+      id: file,
+      key: opaque('file', file),
       name: toNames({ name, size, duration: '' }),
     })),
   };

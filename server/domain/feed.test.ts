@@ -18,7 +18,7 @@ const people = {
 } as unknown as Record<string, Caller>;
 const add = (audience: Group[], title = 'Notice') => addFeedItem({ type: 'S', title, text: '', audience });
 const readers = (item: number) =>
-  Object.keys(people).filter(name => feedAfter(people[name]!, item - 1).some(({ notId }) => notId === item));
+  Object.keys(people).filter(name => feedAfter(people[name]!, item - 1).some(({ id }) => id === item));
 
 test('an item is for its audience and for nobody else', () => {
   const cases: [Group[], string][] = [
@@ -39,7 +39,7 @@ test('a notice that is issued again takes the place of the one before', () => {
   const first = add([{ section: 8 }], 'Notice@12');
   const other = add([{ section: 8 }], 'Notice@13');
   const second = add([{ section: 8 }], 'Notice@12');
-  const found = feedAfter(people.student!, first - 1).map(({ notId }) => notId);
+  const found = feedAfter(people.student!, first - 1).map(({ id }) => id);
   assert.deepEqual(found, [second, other]);
 });
 
@@ -48,7 +48,7 @@ test('who was away for long gets everything, bit by bit and newest first', () =>
   const wanted = Array.from({ length: 250 }, () => add([{ account: 2 }, { branch: 2, who: 'staff' }])).reverse();
   let found: number[] = [];
   for (let more = feedAfter(people.teacher!, start); more.length; more = feedAfter(people.teacher!, found[0]!))
-    found = [...more.map(({ notId }) => notId), ...found];
+    found = [...more.map(({ id }) => id), ...found];
   assert.deepEqual(found, wanted);
-  assert.equal(feedAfter(people.teacher!, 0)[0]!.notId, wanted[0]);
+  assert.equal(feedAfter(people.teacher!, 0)[0]!.id, wanted[0]);
 });

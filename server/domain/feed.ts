@@ -87,8 +87,8 @@ export function feedAfter(caller: Caller, mark: number): FeedItem[] {
     )
     .sort((a, b) => b.id - a.id)
     .map(({ id, time, title, text, files }) => ({
-      ...{ notId: id, title, fmsg: text, fid: toFeedList(readList(files)) || null },
+      ...{ id, title, text, files: toFeedList(readList(files)) || null },
       // Readers of the time drop its last sign.
-      notDt: `${wireTime(time)}.`,
+      time: `${wireTime(time)}.`,
     }));
 }

@@ -32,8 +32,8 @@ const classSheet = {
 const date = () => today();
 const attendanceNews = async (who: ReturnType<typeof actAs>) =>
   (await who.service(feedService).studentFeed({ mark: 0 })).items
-    .filter(({ title, fmsg }) => title === 'Attendance' && fmsg.includes(dayFormat.format(new Date(today()))))
-    .map(({ fmsg }) => fmsg);
+    .filter(({ title, text }) => title === 'Attendance' && text.includes(dayFormat.format(new Date(today()))))
+    .map(({ text }) => text);
 
 /** The sheet of 7 B, and a save of it. */
 async function open(who = ravi()) {
@@ -78,8 +78,8 @@ test('the dashboard shows the day that the sheet took, before and after a Februa
     const { save, letters } = await open();
     await save({ Meera: 'A' });
     assert.match(await letters(), /^MA/);
-    const { att, sdt } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
-    assert.equal(lastAbsence(att, sdt!, day), day.slice(5));
+    const { days, starts } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
+    assert.equal(lastAbsence(days, starts!, day), day.slice(5));
   }
 });
 

@@ -131,7 +131,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
       groups: groups.length,
       lessons: await lessons(),
       told: items.filter(({ title }) => title === 'Test').length,
-      receipt: items.some(({ fmsg }) => fmsg === 'Rs. 1000 received. Thank you.'),
+      receipt: items.some(({ text }) => text === 'Rs. 1000 received. Thank you.'),
     };
   };
   const monday = Array.from({ length: 7 }, (_, days) => dayFrom(days)).find(day => new Date(day).getUTCDay() === 1)!;

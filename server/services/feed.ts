@@ -16,7 +16,7 @@ import { store } from '../store/store.ts';
 /** The entries since the running session began, in the order of their days: a year's first holiday is known before. */
 const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(
-    `select id holId, name, starts startDt, ends endDt, type from calendar_entry
+    `select id, name, starts, ends, type from calendar_entry
      where organisation = ? and ends >= ? and (branch is null or branch = ?)
        and (audience = 'A' or ? or audience = ?) order by starts, id`,
     caller.organisation,
@@ -34,13 +34,13 @@ function stateOf(caller: Caller, session: AcademicSession | undefined): Dashboar
   );
   const balance = caller.student ? balanceOf(caller.account) : 0;
   return {
-    att: attendance?.days ?? '',
-    sdt: session?.starts ?? null,
-    edt: session?.ends ?? null,
+    days: attendance?.days ?? '',
+    starts: session?.starts ?? null,
+    ends: session?.ends ?? null,
     // The demo's payment page stands in for the bank.
-    astat: merchantOf(caller.organisation) ? 'A' : 'I',
-    out: caller.student ? rupees(balance) : null,
-    xo: caller.student ? opaque('fee', caller.account) : null,
+    payment: merchantOf(caller.organisation) ? 'A' : 'I',
+    owed: caller.student ? rupees(balance) : null,
+    sum: caller.student ? opaque('fee', caller.account) : null,
   };
 }
 
@@ -57,10 +57,10 @@ serve(feedService, {
       fees:
         caller.student && part !== 'C'
           ? openCharges(caller.account).map(({ name, day, amount }) => ({
-              componentName: name,
-              fromDate: day,
+              name,
+              day,
               amount: rupees(Math.abs(amount)),
-              ttype: amount < 0 ? 'C' : 'D',
+              type: amount < 0 ? 'C' : 'D',
             }))
           : null,
       state: stateOf(caller, session),

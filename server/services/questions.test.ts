@@ -28,7 +28,7 @@ const thread = async (who: Acting, question: string) => {
     answers,
     comments,
   } = await questions(who).question({ question, mode: '1' });
-  return { row: ownQuestions[0]!, accepted: accepted[0], answers: answers, comments: comments };
+  return { row: ownQuestions[0]!, accepted: accepted[0], answers, comments };
 };
 const answer = (who: Acting, question: string, text: string, key = '-1') =>
   questions(who).saveAnswer({ question, text, files: '', answer: key });
@@ -53,7 +53,7 @@ test('a classmate answers first, the teacher has the last word, and the asker he
 
   const { items: news } = await meera().service(feedService).studentFeed({ mark: 0 });
   assert.deepEqual(
-    news.slice(0, 2).map(({ fmsg }) => fmsg),
+    news.slice(0, 2).map(({ text }) => text),
     [
       'Ravi Sen answered your question: When do I say "have been"?',
       'Nina Paul answered your question: When do I say "have been"?',

@@ -38,7 +38,7 @@ test('a route has its travellers, and they get its messages', async () => {
   const send = (channel: string, students: string[]) => mohan.send({ channel, text: 'Ten minutes late', students });
   await assert.rejects(send('A', []), { ...refused(2000), message: 'No Participants' });
   await send('A', [meera.account.ovid]);
-  const news = async (who = meera) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]?.fmsg;
+  const news = async (who = meera) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]?.text;
   assert.equal(await news(), 'Ten minutes late');
   assert.notEqual(await news(actAs('9000000008')), 'Ten minutes late');
   await send('S', [meera.account.ovid]);

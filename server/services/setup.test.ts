@@ -142,10 +142,10 @@ test('nobody loses the class by a tap on the running session', async () => {
 test('attendance stays with its days when a session begins on another day', async () => {
   const sessions = asha().service(sessionService);
   const day = (await meera().service(feedService).dashboard({ part: 'P' })).state;
-  const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === day.sdt)!;
-  await sessions.changeSession({ id, name, starts: day.sdt!.replace('-01', '-11'), ends });
+  const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === day.starts)!;
+  await sessions.changeSession({ id, name, starts: day.starts!.replace('-01', '-11'), ends });
   const moved = (await meera().service(feedService).dashboard({ part: 'P' })).state;
-  assert.equal(moved.att.slice(0, 100), day.att.padEnd(366, 'X').slice(10, 110));
+  assert.equal(moved.days.slice(0, 100), day.days.padEnd(366, 'X').slice(10, 110));
 });
 
 test('a holiday reaches its audience: calendar, feed and SMS', async () => {
@@ -159,7 +159,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   assert.ok((await dashboard(meera())).includes('Kite day'));
   assert.ok(!(await dashboard(actAs('9000000002'))).includes('Kite day'));
   const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
-  assert.match(news!.fmsg, /^Holiday: Kite day, \d+ \w+$/);
+  assert.match(news!.text, /^Holiday: Kite day, \d+ \w+$/);
   await calendar.announceEntry({ ...entry, confirmed: 'Y' });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
   assert.ok(sent.some(({ to }) => to === '9000000003') && !sent.some(({ to }) => to === '9000000002'));
@@ -190,7 +190,7 @@ test('a folder for one class is seen by its students alone', async () => {
     asha().account.accountid,
   );
   await add();
-  assert.match((await meera().service(feedService).studentFeed({ mark: 0 })).items[0]!.fmsg, /Maps/);
+  assert.match((await meera().service(feedService).studentFeed({ mark: 0 })).items[0]!.text, /Maps/);
   await drive.changeFolder({ id, name: 'Atlas', access: 'T', classes });
   assert.ok(!(await folders(meera())).includes('Atlas'));
   assert.deepEqual(await drive.folder({ id }), {
@@ -232,14 +232,14 @@ test('what a branch tells a class stays in the branch, where another one teaches
 
   const told = async (who: () => ReturnType<typeof actAs>) =>
     (await who().service(feedService).studentFeed({ mark: 0 })).items
-      .filter(({ fmsg }) => /Maps|Read on/.test(fmsg))
+      .filter(({ text }) => /Maps|Read on/.test(text))
       .map(({ title }) => title.split('@')[0]);
   assert.deepEqual(await Promise.all([kiran, meera, ...pupils].map(told)), [['Drive', 'Homework'], ['Drive'], [], []]);
 });
 
 test('the calendar on the home goes beyond the session that runs', async () => {
   const calendar = asha().service(calendarService);
-  const { sdt, edt } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
+  const { starts: sdt, ends: edt } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
   const after = (date: string, days: number) =>
     new Date(Date.parse(date) + days * 86_400_000).toISOString().slice(0, 10);
   const entry = { type: 'H', reach: 'B', audience: 'A' };

@@ -54,16 +54,16 @@ async function load() {
   const reply = await quietly(() => server.dashboard({ part: 'D' }));
   if (!reply) return undefined;
   const { calendar, folders, fees, state, polls } = reply;
-  const { att, sdt, edt, astat, out, xo } = state;
+  const { days, starts, ends, payment, owed, sum } = state;
   await sql([
     ...(calendar
       ? replaceOwn(
           'Calendar',
-          calendar.map(({ holId, name, startDt, endDt, type }) => ({
-            holid: holId,
+          calendar.map(({ id, name, starts, ends, type }) => ({
+            holid: id,
             name,
-            sdt: startDt,
-            edt: endDt,
+            sdt: starts,
+            edt: ends,
             type,
           })),
         )
@@ -71,15 +71,15 @@ async function load() {
     ...(folders ? keepFolders(folders) : []),
     ...replaceOwn(
       'Unbilled',
-      (fees ?? []).map(({ componentName, fromDate, amount, ttype }) => ({
-        name: componentName,
-        dt: fromDate,
+      (fees ?? []).map(({ name, day, amount, type }) => ({
+        name,
+        dt: day,
         amt: amount,
-        ttype,
-        bal: out ?? '0',
+        ttype: type,
+        bal: owed ?? '0',
       })),
     ),
-    ...replaceOwn('Attendance', [{ att, sdt, edt, astat, bal: out, xbal: xo }]),
+    ...replaceOwn('Attendance', [{ att: days, sdt: starts, edt: ends, astat: payment, bal: owed, xbal: sum }]),
   ]);
   await show(true);
   const [poll] = polls;

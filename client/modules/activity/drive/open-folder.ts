@@ -31,10 +31,10 @@ const inFolder = (parent: string, level: number) => ({
 });
 const folderRecord = (folder: DriveFolder, parent: string, level: number) => ({
   drvid: String(folder.id),
-  edrvid: folder.xd,
+  edrvid: folder.key,
   parntid: parent,
   name: folder.name,
-  fcnt: String(folder.fileCount),
+  fcnt: String(folder.files),
   lvl: String(level),
 });
 /** The folders of the first level, as the dashboard brings them. */
@@ -76,9 +76,9 @@ export async function openFolder(path: Folder[]) {
     if (path === drive.path) drive.failed = true;
     return;
   }
-  const files = reply.files.map(({ fileId, eFileId, name }) => ({
-    drvid: fileId,
-    edrvid: eFileId,
+  const files = reply.files.map(({ id, key, name }) => ({
+    drvid: id,
+    edrvid: key,
     parntid: drvid,
     name,
     fcnt: '-1',

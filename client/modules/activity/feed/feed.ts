@@ -46,16 +46,18 @@ async function showPage(first = 1) {
 /** Of a notice or homework that was issued again only the newest copy stays. */
 async function keep(items: readonly FeedItem[]) {
   const replaces = ({ title }: FeedItem) => /^(Notice|Homework)@/.test(title);
-  const newest = [...items].sort((a, b) => b.notId - a.notId);
+  const newest = [...items].sort((a, b) => b.id - a.id);
   const kept = newest.filter(
     (item, at) => !replaces(item) || newest.findIndex(({ title }) => title === item.title) === at,
   );
   await sql([
-    ...kept.map(({ notId }) => deleteOwn('notification', { sql: 'AND notid=?', values: [notId] })),
+    ...kept.map(({ id }) => deleteOwn('notification', { sql: 'AND notid=?', values: [id] })),
     ...kept.filter(replaces).map(({ title }) => deleteOwn('notification', { sql: 'AND title=?', values: [title] })),
     ...insertOwn(
       'notification',
-      kept.reverse().map(({ notId, notDt, title, fmsg, fid }) => ({ notid: notId, dt: notDt, title, fmsg, fid })),
+      kept
+        .reverse()
+        .map(({ id, time, title, text, files }) => ({ notid: id, dt: time, title, fmsg: text, fid: files })),
     ),
   ]);
 }
@@ -74,7 +76,7 @@ async function fetchNew() {
   state.failed = !reply;
   if (!reply) return undefined;
   const items = reply.items;
-  const [newest, oldest] = [items[0]?.notId ?? 0, items.at(-1)?.notId ?? 0];
+  const [newest, oldest] = [items[0]?.id ?? 0, items.at(-1)?.id ?? 0];
   // Between the newest items and those kept before there can be more: they follow, a part at a time.
   if (from === 0) from = known && oldest > known ? known : undefined;
   else if (from) from = newest || undefined;
