@@ -313,6 +313,16 @@ export function replyFromWire(shape: unknown, reply: unknown): unknown {
   }));
   return changed(fields, reply, changesOf(shape as object).fromWire);
 }
+/** One that a device has kept: an earlier version of the app did so in the wire's names, in all of them or in some. */
+export function replyFromBefore<R>(shape: R, reply: object): Reply<R> {
+  const before = reply as Fields;
+  return Object.fromEntries(
+    fieldsOf(shape as object).map(({ name, wire, list, fromWire }) => {
+      const value = name in before ? before[name] : before[wire];
+      return [name, list || !fromWire ? value : fromWire(value)];
+    }),
+  ) as Reply<R>;
+}
 function changed(
   fields: { from: string; to: string; list: boolean; change: Change | undefined }[],
   reply: unknown,

@@ -2,8 +2,9 @@
 import './answering.css';
 import { html } from 'lit-html';
 import { letter, readOptions } from '../../../../contract/paper.ts';
-import { examCodes, type SatQuestion } from '../../../../contract/services/exams.ts';
-import type { TestQuestion } from '../../../../contract/services/tests.ts';
+import { replyFromBefore } from '../../../../contract/service.ts';
+import { examCodes, sittingService } from '../../../../contract/services/exams.ts';
+import { testService } from '../../../../contract/services/tests.ts';
 import { dateText, hourText, serverText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { message } from '../../../kit/messages.ts';
@@ -12,8 +13,6 @@ import { filesOf } from '../exams/sections.ts';
 import { inTest, outbox, type Refusal, readAllKept, refusedName } from './answers.ts';
 import { type KeptPaper, paperName } from './papers.ts';
 
-/** A paper of an exam, or of a test. */
-type Paper = KeptPaper<{ questions: readonly (SatQuestion | TestQuestion)[] }>;
 interface Asked {
   title: string;
   text: string;
@@ -27,19 +26,24 @@ const reasons: Record<number, string> = {
 const plain = (answer: string) => answer;
 const state = store({ rows: [] as readonly (Refusal & Partial<Asked>)[] });
 
-const questionsIn = ({ title, reply }: Paper) =>
-  (reply.questions ?? []).map((question, at): [string, Asked] => {
-    if ('xq' in question) {
-      const { xq, ques, opt1, opt2, opt3, opt4, opt5 } = question;
-      const chosen = (answer: string) => (ques ? [opt1, opt2, opt3, opt4, opt5][Number(answer) - 1] : answer) ?? answer;
-      return [inTest(xq), { title, text: ques || `Question ${at + 1}`, words: chosen }];
-    }
-    const { id, text, type, options } = question;
-    const chosen = (answer: string) => answer && `${letter(Number(answer))}. ${readOptions(options)[Number(answer)]}`;
-    return [id, { title, text, words: type === 'O' ? chosen : plain }];
+const inExam = ({ title, reply }: KeptPaper) =>
+  replyFromBefore(sittingService.methods.openPaper.reply, reply).questions.map(
+    ({ id, text, type, options }): [string, Asked] => {
+      const chosen = (answer: string) => answer && `${letter(Number(answer))}. ${readOptions(options)[Number(answer)]}`;
+      return [id, { title, text, words: type === 'O' ? chosen : plain }];
+    },
+  );
+const inOneTest = ({ title, reply }: KeptPaper) =>
+  replyFromBefore(testService.methods.start.reply, reply).questions.map((question, at): [string, Asked] => {
+    const { xq, ques, opt1, opt2, opt3, opt4, opt5 } = question;
+    const chosen = (answer: string) => (ques ? [opt1, opt2, opt3, opt4, opt5][Number(answer) - 1] : answer) ?? answer;
+    return [inTest(xq), { title, text: ques || `Question ${at + 1}`, words: chosen }];
   });
 async function open() {
-  const asked = new Map((await readAllKept<Paper>(paperName)).flatMap(questionsIn));
+  // The choices of a test come beside its questions; earlier versions kept them as `res`.
+  const isTest = ({ reply }: KeptPaper) => 'choices' in reply || 'res' in reply;
+  const papers = await readAllKept<KeptPaper>(paperName);
+  const asked = new Map(papers.flatMap(paper => (isTest(paper) ? inOneTest(paper) : inExam(paper))));
   state.rows = (await readAllKept<Refusal>(refusedName)).map(row => ({ ...row, ...asked.get(row.question) }));
   go(screen);
 }

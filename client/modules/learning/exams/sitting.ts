@@ -5,7 +5,7 @@
 import { html } from 'lit-html';
 import { readList } from '../../../../contract/attachments.ts';
 import { limits } from '../../../../contract/paper.ts';
-import { examCodes, type GivenExam, type SatQuestion } from '../../../../contract/services/exams.ts';
+import { examCodes, type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
 import { connection } from '../../../frame/server.ts';
 import { account, name } from '../../../frame/session.ts';
@@ -70,7 +70,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
 
 /** As this phone had it open. */
 async function readPaper(exam: GivenExam) {
-  const reply = await keptPaper<Reply>(exam.id, endOf(exam));
+  const reply = await keptPaper(sittingService.methods.openPaper.reply, exam.id, endOf(exam));
   return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
 }
 /** What this phone knows of the answers is newer than what the server does. */

@@ -3,7 +3,7 @@
  * reviewed.
  */
 import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
-import { testCodes } from '../../../../contract/services/tests.ts';
+import { testCodes, testService } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
@@ -42,7 +42,6 @@ export function optionResult(question: TestQuestion, option: number) {
   return choiceOf(question) === option ? 'wrong' : undefined;
 }
 
-type Reply = Awaited<ReturnType<typeof server.start>>;
 const endOf = ({ edt }: GivenTest) => serverTime(edt!).getTime();
 const nameOf = ({ asgnId }: GivenTest) => `test ${asgnId}`;
 
@@ -96,7 +95,7 @@ async function read(test: GivenTest) {
     return false;
   }
   if (reply) void keepPaper(nameOf(test), test.title, reply);
-  const found = reply ?? (await keptPaper<Reply>(nameOf(test), endOf(test)));
+  const found = reply ?? (await keptPaper(testService.methods.start.reply, nameOf(test), endOf(test)));
   if (!found) return false;
   const { questions, key: sheet, state } = found;
   // A paper that was kept doesn't know that it was submitted since.

@@ -1,0 +1,52 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { as, replyFromBefore, replyFromWire, replyToWire, type Wired } from './service.ts';
+import { sittingService } from './services/exams.ts';
+
+interface Question {
+  id: number;
+  text: string;
+}
+const question: Wired<Question> = { id: 'quesId', text: 'ques' };
+const shape = {
+  time: as<string>('dt'),
+  questions: as<Question[]>('qstnList', question),
+  first: as<Question | null>('one', question),
+  people: 'schRes: name key=xd',
+};
+
+test('a reply travels in the names of the wire, with the records in it', () => {
+  const cases: [object, object][] = [
+    [
+      { time: '9:00', questions: [{ id: 1, text: 'Why?' }], first: null, people: [{ name: 'Asha', key: 'k1' }] },
+      { dt: '9:00', qstnList: [{ quesId: 1, ques: 'Why?' }], one: null, schRes: [{ data1: 'Asha', xd: 'k1' }] },
+    ],
+    [
+      { first: { id: 2, text: '' }, people: [] },
+      { one: { quesId: 2, ques: '' }, schRes: [] },
+    ],
+  ];
+  for (const [ours, wire] of cases) {
+    assert.deepEqual(replyToWire(shape, ours), wire);
+    assert.deepEqual(replyFromWire(shape, wire), ours);
+  }
+  assert.deepEqual(replyToWire(as<Question>(undefined, question), { id: 3, text: 'How?' }), {
+    quesId: 3,
+    ques: 'How?',
+  });
+});
+
+test('a paper that an earlier version of the app has kept is read', () => {
+  const rows = [{ id: '7', key: 'sheet', text: 'Why?', answer: '' }];
+  const now = { sections: [], questions: rows, time: '9:00', name: 'Meera' };
+  const { reply } = sittingService.methods.openPaper;
+  for (const kept of [now, { schRes: [], subLst: rows, xl: '9:00', snm: 'Meera' }])
+    assert.deepEqual(replyFromBefore(reply, kept), now);
+  const questions = [{ id: 1, text: 'Why?' }];
+  for (const kept of [
+    { questions },
+    { questions: [{ quesId: 1, ques: 'Why?' }] },
+    { qstnList: [{ quesId: 1, ques: 'Why?' }] },
+  ])
+    assert.deepEqual(replyFromBefore(shape, kept).questions, questions);
+});
