@@ -7,9 +7,9 @@ const table = (...marks: number[]) =>
   ranked(
     marks.map((count, at) => ({
       name: String(at),
-      usrMap: count < 0 ? null : Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(id => [id, id <= count ? 1 : 2])),
+      choices: count < 0 ? null : Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(id => [id, id <= count ? 1 : 2])),
     })),
-    [...[1, 2, 3, 4, 5, 6, 7].map(quesId => ({ quesId, answer: 1 })), { quesId: 8, answer: null }],
+    [...[1, 2, 3, 4, 5, 6, 7].map(id => ({ id, answer: 1 })), { id: 8, answer: null }],
   ).map(({ taker: { name }, marks, rank }) => [name, marks, rank]);
 
 test('equal marks share a rank, and the next mark takes the next one', () => {

@@ -11,12 +11,12 @@ export interface Ranked<Taker> {
  * The highest marks first, who did not take part last; equals stay in their order and share a rank, and no rank is left
  * out. A question without a right option gives nobody a mark.
  */
-export function ranked<Taker extends { usrMap: Choices | null }>(
+export function ranked<Taker extends { choices: Choices | null }>(
   takers: readonly Taker[],
-  key: readonly { quesId: number; answer: number | null }[],
+  key: readonly { id: number; answer: number | null }[],
 ): Ranked<Taker>[] {
-  const marksOf = ({ usrMap }: Taker) =>
-    usrMap ? key.filter(({ quesId, answer }) => answer !== null && usrMap[quesId] === answer).length : undefined;
+  const marksOf = ({ choices }: Taker) =>
+    choices ? key.filter(({ id, answer }) => answer !== null && choices[id] === answer).length : undefined;
   const rows = takers
     .map(taker => ({ taker, marks: marksOf(taker) }))
     .sort((a, b) => (b.marks ?? -1) - (a.marks ?? -1));

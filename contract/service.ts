@@ -264,15 +264,21 @@ const recordsTo =
         : value;
 const renamed = (record: object, names: Map<string, string>) =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [names.get(name) ?? name, value]));
+const pairsOf = (fields: object | undefined) => Object.entries<string>((fields ?? {}) as Record<string, string>);
+const toWireNames = (fields: object | undefined) => new Map(pairsOf(fields));
+const fromWireNames = (fields: object | undefined) => new Map(pairsOf(fields).map(([name, wire]) => [wire, name]));
+/** One record with its fields' names on the wire, and back: what devices keep for other pages has those. */
+export const recordToWire = <T extends object>(record: T, fields: Wired<T>) => renamed(record, toWireNames(fields));
+export const recordFromWire = <T extends object>(record: object, fields: Wired<T>) =>
+  renamed(record, fromWireNames(fields)) as T;
 const rowsTo =
   (change: (row: Fields) => [string, unknown][]): Change =>
   rows =>
     ((rows ?? []) as Fields[]).map(row => Object.fromEntries(change(row)));
 
 function changesOf(shape: object): Pick<Field, 'toWire' | 'fromWire'> {
-  const pairs = Object.entries((shape as { fields?: Record<string, string> }).fields ?? {});
-  if (!pairs.length) return {};
-  return { toWire: recordsTo(new Map(pairs)), fromWire: recordsTo(new Map(pairs.map(([name, wire]) => [wire, name]))) };
+  const { fields } = shape as { fields?: object };
+  return fields ? { toWire: recordsTo(toWireNames(fields)), fromWire: recordsTo(fromWireNames(fields)) } : {};
 }
 const replies = new WeakMap<object, Field[]>();
 function fieldsOf(shape: object) {

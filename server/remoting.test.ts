@@ -38,7 +38,7 @@ test('a message may come late, for another account of the same person only', asy
     return answer && 'result' in answer ? answer.result : answer;
   };
   const one = (value: string) => [value];
-  const message = [one(''), one(''), one('late'), one(String(staff.groupId)), one(''), one(''), one('d'), one('l1')];
+  const message = [one(''), one(''), one('late'), one(String(staff.id)), one(''), one(''), one('d'), one('l1')];
   const late = [...message, '', one(''), one('')];
   assert.equal(((await send('addMsg', late, school.account.accountid)) as { errorCode: null }).errorCode, null);
   const others = actAs('9000000001').account.accountid;
@@ -57,9 +57,9 @@ test('one request gets no more than a server can carry, however often it asks', 
   for (let n = 0; n < 12; n++)
     store.run(
       `insert into chat_message(chat_group, sender, role, text, files, time) select ?, min(id), 'A', ?, '', ? from account`,
-      ...[group.groupId, text, n],
+      ...[group.id, text, n],
     );
-  const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.xg] }));
+  const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.key] }));
   const reply = await answerRequest(encodeRequest(calls, { batchId: 0 }), 'Orvell', sender, () => '');
   assert.ok(reply.length < 2 * longestReply);
   const { answers } = decodeReply(reply, 0);

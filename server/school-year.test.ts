@@ -93,7 +93,7 @@ test('who was admitted for the next year has a class on its first day, and atten
     });
   const asim = () => actAs('9000000021');
   const sheet = async () => {
-    const { xg: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;
+    const { key: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;
     return ella().service(attendanceService).classSheet({ group, branch: '', type: 'S' });
   };
   setClock(Date.parse(`${year}-12-31T23:59:00+05:30`));
@@ -117,9 +117,9 @@ test('the first section of a class keeps its students, its talk and its group', 
   assert.equal(kiran().account.sid, String(id));
   assert.deepEqual(await groupsOf(kiran()), ['10 A']);
   const after = await groups();
-  assert.equal(after.find(({ groupId }) => groupId === ten.groupId)?.name, '10 A');
+  assert.equal(after.find(({ id }) => id === ten.id)?.name, '10 A');
   assert.ok(after.some(({ name }) => name === '10 B') && !after.some(({ name }) => name === '10'));
-  assert.ok((await kiran().service(chatService).newestMessages({ group: ten.xg })).messages.length);
+  assert.ok((await kiran().service(chatService).newestMessages({ group: ten.key })).messages.length);
   // The other branch teaches it without sections, and goes on like that.
   assert.ok((await groupsOf(actAs('9000000012'))).includes('10'));
 });

@@ -80,17 +80,17 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   await expect(card(n, '7 B').getByRole('img')).toBeHidden();
 
   // What a student's page does not offer, the server does not do either.
-  const { groupId, xg } = await groupNamed(nina, '7 B');
+  const { id, key } = await groupNamed(nina, '7 B');
   const staff = await groupNamed(ravi, 'Staff');
   const asNina = service(nina);
-  const [theirs] = (await service(ravi).newestMessages({ group: xg })).messages;
-  const others = { branch: '', type: 'S', kind: 'S', group: xg };
+  const [theirs] = (await service(ravi).newestMessages({ group: key })).messages;
+  const others = { branch: '', type: 'S', kind: 'S', group: key };
   await expect(asNina.members(others)).rejects.toEqual(refused(1001));
-  await expect(asNina.deleteMessages({ messages: [theirs!.xm] })).rejects.toEqual(refused(1001));
-  await expect(asNina.sendMessages(messages(groupId, ['x'], { attch: '1a@a.pdf@5@,' }))).rejects.toEqual(refused(1001));
-  await expect(asNina.sendMessages(messages(staff.groupId, ['x']))).rejects.toEqual(refused(30));
-  await expect(asNina.newestMessages({ group: staff.xg })).rejects.toEqual(refused(30));
-  expect((await asNina.newMessages({ groups: [staff.groupId], seen: ['0'], device: '' })).messages).toEqual([]);
+  await expect(asNina.deleteMessages({ messages: [theirs!.key] })).rejects.toEqual(refused(1001));
+  await expect(asNina.sendMessages(messages(id, ['x'], { attch: '1a@a.pdf@5@,' }))).rejects.toEqual(refused(1001));
+  await expect(asNina.sendMessages(messages(staff.id, ['x']))).rejects.toEqual(refused(30));
+  await expect(asNina.newestMessages({ group: staff.key })).rejects.toEqual(refused(30));
+  expect((await asNina.newMessages({ groups: [staff.id], seen: ['0'], device: '' })).messages).toEqual([]);
 });
 
 test('what is written offline, during a restart and before a reload arrives once and in order', async ({
@@ -169,7 +169,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await expect(card(r, 'Staff')).toBeVisible();
   const group = await groupNamed(ravi, 'Staff');
   const lines = Array.from({ length: 120 }, (_, at) => `line ${at + 1}\nof a message\nthat takes its room`);
-  await service(ravi).sendMessages(messages(group.groupId, lines));
+  await service(ravi).sendMessages(messages(group.id, lines));
   await expect(card(r, 'Staff')).toContainText('line 120');
   await card(r, 'Staff').click();
   const line = (number: number) => thread(r).getByText(`line ${number}\n`);
@@ -186,7 +186,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await expect(line(70)).toBeAttached();
   expect(await moved()).toBeLessThan(2);
   // What arrives below moves nothing either, while somebody reads above.
-  await service(ravi).sendMessages(messages(group.groupId, ['the newest']));
+  await service(ravi).sendMessages(messages(group.id, ['the newest']));
   await expect(thread(r).getByText('the newest')).toBeAttached();
   expect(await moved()).toBeLessThan(2);
 

@@ -210,7 +210,7 @@ changeable('a device without space says so, and goes on with what it has', async
   await someone.open('Nina Paul');
   const written = (await openGroup()).getByRole('listitem').filter({ hasText: 'Written on a full phone' });
   await expect(written).toHaveCount(1);
-  const messages = async () => (await someone.service(chatService).groups()).groups.map(({ msg }) => msg);
+  const messages = async () => (await someone.service(chatService).groups()).groups.map(({ text }) => text);
   await expect.poll(messages).toContain('Written on a full phone');
 });
 

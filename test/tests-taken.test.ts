@@ -116,18 +116,18 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   const lena = await phone('9000000010', 'Lena Voss');
   const courses = lena.service(courseService);
   const { subjects } = await courses.studiedSubjects();
-  const subject = subjects.find(({ name }) => name === 'Mathematics')!.xs;
+  const subject = subjects.find(({ name }) => name === 'Mathematics')!.key;
   const given = async () =>
     (await courses.studiedChapters({ subject, section: '', class: '' })).tests.find(
       ({ title }) => title === 'Functions, paper 2',
     )!;
-  const { edt, xa } = await given();
+  const { ends, key: test } = await given();
   const setClock = (time: number) =>
     fetch(`${server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
 
   const sheet = await openTests(lena, 'Mathematics');
   await sheet.tap(/^Functions, paper 2/);
-  await setClock(Date.parse(`${edt!.replace(' ', 'T')}+05:30`) - 12_000);
+  await setClock(Date.parse(`${ends!.replace(' ', 'T')}+05:30`) - 12_000);
   await sheet.tap('Start');
   const option = (question: number, name: string) =>
     sheet.learning.getByRole('radiogroup', { name: `Question ${question}`, exact: true }).getByRole('radio', { name });
@@ -141,9 +141,9 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   await expect(sheet.learning.getByText('2/10')).toBeVisible();
   await look(lena, 'sheet-over');
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
-  await expect.poll(async () => Object.values((await given()).ans!).map(String)).toEqual(['2', last]);
-  const { questions, key } = await lena.service(testService).start({ test: xa, flag: 'N', kind: 'B' });
-  const late = { sheet: key, question: questions[2]!.xq, option: 1, last: 'Y' };
-  await setClock(Date.parse(`${edt!.replace(' ', 'T')}+05:30`) + 60_000);
+  await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
+  const { questions, key } = await lena.service(testService).start({ test, flag: 'N', kind: 'B' });
+  const late = { sheet: key, question: questions[2]!.key, option: 1, last: 'Y' };
+  await setClock(Date.parse(`${ends!.replace(' ', 'T')}+05:30`) + 60_000);
   await expect(lena.service(testService).saveChoice(late)).rejects.toMatchObject({ code: 96 });
 });

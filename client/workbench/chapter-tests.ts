@@ -48,14 +48,14 @@ const list = (title: string, ways: readonly Way[]) =>
   });
 
 export async function showSubjects() {
-  const call: Promise<{ subjects: readonly { name: string; xs: string }[] }> = isStudent
+  const call: Promise<{ subjects: readonly { name: string; key: string }[] }> = isStudent
     ? courses.studiedSubjects()
     : courses.subjects();
   const reply = await ask(call, { cover: true });
   if (reply)
     list(
       'Subjects',
-      reply.subjects.map(({ name, xs }) => ({ name, open: () => showChapters(name, xs) })),
+      reply.subjects.map(({ name, key }) => ({ name, open: () => showChapters(name, key) })),
     );
 }
 async function showChapters(title: string, subject: string) {
@@ -73,8 +73,8 @@ const state = store({
   tests: [] as readonly (WrittenChapterTest | GivenChapterTest)[],
   batches: [] as readonly Batch[],
 });
-async function read({ xc } = state.chapter) {
-  const reply = await ask(courses.lesson({ lesson: xc, context: xc, flag: 'A', chapter: xc }), { cover: true });
+async function read({ key } = state.chapter) {
+  const reply = await ask(courses.lesson({ lesson: key, context: key, flag: 'A', chapter: key }), { cover: true });
   if (reply) state.tests = reply.tests;
   return reply;
 }
@@ -125,14 +125,14 @@ const entered = ({ type, title, text, options, hours, minutes }: typeof form.val
 });
 function add() {
   isNew = true;
-  form.begin(`chapter test ${state.chapter.chapId}`);
+  form.begin(`chapter test ${state.chapter.id}`);
   let made = '';
   go(
     formScreen({
       ...{ title: 'Add Assignment', form, closes: true, keeps: true },
       async save(values) {
         const rows = Number(values.rows);
-        const reply = await ask(written.addTest({ ...entered(values), rows, chapter: state.chapter.xc }), {
+        const reply = await ask(written.addTest({ ...entered(values), rows, chapter: state.chapter.key }), {
           cover: true,
         });
         made = reply?.key ?? '';
@@ -142,39 +142,39 @@ function add() {
       async left() {
         if (!made) return;
         await read();
-        const test = state.tests.find(({ xa }) => xa === made);
+        const test = state.tests.find(({ key }) => key === made);
         if (test) await openQuestions(test);
       },
     }),
   );
 }
-function change({ asgnId, xa, type, title, desc: text, optn, hr, min }: WrittenChapterTest) {
+function change({ id, key, type, title, text, options, hr, min }: WrittenChapterTest) {
   isNew = false;
-  const stored = { type, title, text, options: String(optn), hours: String(hr), minutes: String(min) };
-  form.begin(`chapter test ${asgnId}`, stored);
+  const stored = { type, title, text, options: String(options), hours: String(hr), minutes: String(min) };
+  form.begin(`chapter test ${id}`, stored);
   go(
     formScreen({
       ...{ title: 'Edit Assignment', form, closes: true },
       async save(values) {
         // The time is one value at the server.
         const changed = form.changed().replace('hours', 'minutes');
-        const call = written.changeTest({ ...entered(values), test: xa, changed });
+        const call = written.changeTest({ ...entered(values), test: key, changed });
         return (await ask(call, { cover: true })) && read();
       },
     }),
   );
 }
 const noTimes = { day: '', start: '', end: '' };
-const give = ({ asgnId, xa, type, title }: WrittenChapterTest) => {
+const give = ({ id, key, type, title }: WrittenChapterTest) => {
   const has = (batch: Batch) =>
-    (state.tests as WrittenChapterTest[]).some(one => one.chapId === asgnId && one.batch === String(batch.chapId));
+    (state.tests as WrittenChapterTest[]).some(one => one.master === id && one.batch === String(batch.id));
   showMenu(
     state.batches
       .filter(batch => !has(batch))
       .map(batch => ({
-        label: `${batch.clsName} ${batch.name}`,
+        label: `${batch.className} ${batch.name}`,
         run: async () =>
-          (await ask(server.schedule({ test: xa, batch: batch.xc, type, kind: 'A', ...noTimes }), { cover: true })) &&
+          (await ask(server.schedule({ test: key, batch: batch.key, type, kind: 'A', ...noTimes }), { cover: true })) &&
           read(),
       })),
     `Give: ${title}`,
@@ -184,14 +184,14 @@ function writtenView(tests: readonly WrittenChapterTest[]) {
   const row = (test: WrittenChapterTest, note: string, open: () => unknown, options: Parameters<typeof showMenu>[0]) =>
     html`<li class="record wide"><button class="row" @click=${open}><span class="text"><b>${test.title}</b>
       <small>${note}</small></span>${icon('next')}</button>${optionsButton(test.title, () => showMenu(options, test.title))}</li>`;
-  const batchOf = ({ batch }: WrittenChapterTest) => state.batches.find(({ chapId }) => String(chapId) === batch);
+  const batchOf = ({ batch }: WrittenChapterTest) => state.batches.find(({ id }) => String(id) === batch);
   const [masters, copies] = ['Y', 'N'].map(kind => tests.filter(({ isMaster }) => isMaster === kind));
   return html`${
     tests.length ? '' : noRows('worksheet', true, { text: 'No assignments yet', hint: 'Write the first one.' })
   }
     ${copies!.length ? html`<h2 class="section">Published Assignments</h2>` : ''}
     <ul class="list" aria-label="Published Assignments">${copies!.map(test => {
-      const result = () => openResults(test, batchOf(test)?.xc);
+      const result = () => openResults(test, batchOf(test)?.key);
       return row(test, [batchOf(test)?.name, timeOf(test)].filter(Boolean).join(' · '), result, [
         { label: 'Edit Answers', run: () => openQuestions(test) },
         { label: 'Result', run: result },
@@ -205,7 +205,7 @@ function writtenView(tests: readonly WrittenChapterTest[]) {
         { label: 'Add Ques', run: () => openQuestions(test) },
         {
           ...{ label: 'Delete', danger: true, confirm: 'Are you sure ?' },
-          run: async () => (await ask(server.deleteTest({ test: test.xa }), { cover: true })) && read(),
+          run: async () => (await ask(server.deleteTest({ test: test.key }), { cover: true })) && read(),
         },
       ]),
     )}</ul>
@@ -220,7 +220,7 @@ async function take(test: GivenChapterTest) {
   void read();
 }
 function open(test: GivenChapterTest) {
-  if (test.ansId) return take(test);
+  if (test.sheetId) return take(test);
   async function begin() {
     await closeScreen(description);
     await take(test);
@@ -229,14 +229,14 @@ function open(test: GivenChapterTest) {
     ...{ title: test.title, full: true },
     actions: () => [{ label: 'Start', run: begin }],
     view: () =>
-      html`<section class="card"><h2>Description</h2><p>${test.desc}</p><small>${timeOf(test)}</small></section>`,
+      html`<section class="card"><h2>Description</h2><p>${test.text}</p><small>${timeOf(test)}</small></section>`,
   };
   go(description);
 }
 const givenView = (tests: readonly GivenChapterTest[]) =>
   tests.length
     ? html`<ul class="list" aria-label="Tests">${tests.map(test => {
-        const tag = test.uedt ? 'Submitted' : test.ansId ? 'Started' : '';
+        const tag = test.submitted ? 'Submitted' : test.sheetId ? 'Started' : '';
         return html`<li class="record wide"><button class="row" @click=${() => open(test)}><span class="text">
             <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b><small>${timeOf(test)}</small></span>${icon('next')}</button>
           <button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button></li>`;

@@ -1,6 +1,6 @@
 /** Assignments: a chapter's worksheet, handed out to chosen students, answered by its date and reviewed with stars. */
 import { as, type Row, reads, service, writes } from '../service.ts';
-import type { ChapterFile } from './courses.ts';
+import { type Chapter, type ChapterFile, chapterFields, chapterFileFields } from './courses.ts';
 
 export const limits = { files: 5, title: 50, text: 500 } as const;
 
@@ -22,7 +22,7 @@ const choice = 'id name key=xd';
 
 export const assignmentService = service('dwrElearningService', {
   chaptersAndPlaces: reads('getSubDta', 'staff', 'subject:learningSubject $bid $oid $otype $eovid $role', {
-    chapters: as<{ chapId: number; xc: string; name: string }[]>('chptr'),
+    chapters: as<Pick<Chapter, 'id' | 'key' | 'name'>[]>('chptr', chapterFields),
     /** The classes that study it, each with its section. */
     places: `schRes: ${choice}`,
   }),
@@ -39,7 +39,7 @@ export const assignmentService = service('dwrElearningService', {
   assignments: reads('getAsmt', 'staff', 'kind $bid $eovid month $role', { assignments: `schRes: ${assignments}` }),
   assignment: reads('getAsmtDta', ['staff', 'student'], '$bid assignment:assignment $otype', {
     assignments: `schRes: ${assignments}`,
-    files: as<Pick<ChapterFile, 'xn' | 'name' | 'size' | 'surl' | 'dur'>[]>('nts'),
+    files: as<Pick<ChapterFile, 'key' | 'name' | 'size' | 'file' | 'duration'>[]>('nts', chapterFileFields),
     /** Students get their own alone. */
     submissions: `subLst: ${submissions}`,
   }),

@@ -1,90 +1,140 @@
 /** The chat: groups, their threads, members, and homework that is given in a group. */
-import { as, reads, service, writes } from '../service.ts';
+import { as, reads, service, type Wired, writes } from '../service.ts';
 
 export interface ChatGroup {
-  groupId: number;
+  id: number;
   /** The opaque id: it names the group in calls. */
-  xg: string;
+  key: string;
   name: string | null;
   /** Text of the last message. */
-  msg: string;
+  text: string;
   /** The group's branch. */
-  orgId: string;
-  orgType: 'S' | 'C';
+  branch: string;
+  type: 'S' | 'C';
   /** "S" a class group: students and their teachers; "B" the staff of a branch. */
-  appType: 'S' | 'B';
+  kind: 'S' | 'B';
   /** "1" a primary class. */
-  mclsId: string | null;
+  primary: string | null;
   /** Its last erasure. */
   erased: number;
 }
+const chatGroupFields: Wired<ChatGroup> = {
+  id: 'groupId',
+  key: 'xg',
+  text: 'msg',
+  branch: 'orgId',
+  type: 'orgType',
+  kind: 'appType',
+  primary: 'mclsId',
+};
 
 export interface ChatMessage {
   /** Grows with every message that is stored. */
-  msgId: number;
+  id: number;
   /** The opaque id: it names the message in calls. */
-  xm: string;
-  gid: number;
-  xg: string;
+  key: string;
+  group: number;
+  groupKey: string;
   /** The sender's member id. */
-  byId: string;
-  byName: string;
-  msg: string;
+  senderId: string;
+  sender: string;
+  text: string;
   /** "YYYY-MM-DD HH:mm:ss" of the server. */
-  dt: string;
+  time: string;
   role: string;
-  attch: string | null;
+  files: string | null;
   /** The one member it was addressed to; null means the whole group. */
   toId: string | null;
   toName: string | null;
   deviceId: string | null;
   localId: string | null;
 }
+const chatMessageFields: Wired<ChatMessage> = {
+  id: 'msgId',
+  key: 'xm',
+  group: 'gid',
+  groupKey: 'xg',
+  senderId: 'byId',
+  sender: 'byName',
+  text: 'msg',
+  time: 'dt',
+  files: 'attch',
+};
 
 /** The messages of a group from one id to another are gone. */
 export interface Erasure {
   /** Grows with every erasure. */
   id: number;
-  gid: number;
+  group: number;
   first: number;
   last: number;
 }
+const erasureFields: Wired<Erasure> = { group: 'gid' };
 
 export interface ChatMember {
-  uid: string;
-  xu: string;
-  ovId: string;
-  xd: string;
-  fname: string;
-  lname: string | null;
+  id: string;
+  key: string;
+  account: string;
+  member: string;
+  first: string;
+  last: string | null;
   phone: string | null;
   role: string;
-  iurl: string | null;
-  sid: string | null;
-  sdate: string | null;
-  edate: string | null;
-  secid: string | null;
-  clsid: string | null;
+  photo: string | null;
+  session: string | null;
+  starts: string | null;
+  ends: string | null;
+  section: string | null;
+  class: string | null;
 }
+const chatMemberFields: Wired<ChatMember> = {
+  id: 'uid',
+  key: 'xu',
+  account: 'ovId',
+  member: 'xd',
+  first: 'fname',
+  last: 'lname',
+  photo: 'iurl',
+  session: 'sid',
+  starts: 'sdate',
+  ends: 'edate',
+  section: 'secid',
+  class: 'clsid',
+};
 
 /** A staff member of a branch; who belongs to the group has a membership. */
 export interface ChatCandidate {
-  uid: string;
-  xu: string;
-  fname: string;
-  mapId: string | null;
-  xm: string | null;
+  id: string;
+  key: string;
+  name: string;
+  membershipId: string | null;
+  membership: string | null;
 }
+const chatCandidateFields: Wired<ChatCandidate> = {
+  id: 'uid',
+  key: 'xu',
+  name: 'fname',
+  membershipId: 'mapId',
+  membership: 'xm',
+};
+
+/** `xb`: the id that calls take. */
+export interface ChatSubject {
+  key: string;
+  id: string;
+  name: string;
+}
+const chatSubjectFields: Wired<ChatSubject> = { key: 'xb', id: 'byId', name: 'byName' };
 
 /** A reply with this many older messages may have more behind it; one with fewer is the last. */
 export const moreMessages = 20;
 
-const thread = { messages: as<ChatMessage[]>('cmntList') };
+const thread = { messages: as<ChatMessage[]>('cmntList', chatMessageFields) };
 const messages = 'byId[] byName[] msg[] grpId[] role[] attch[] deviceId[] lcalId[] gname toid[] toname[]';
 
 export const chatService = service('dwrChatService', {
   groups: reads('getGroup', 'anyone', '$eaccountid', {
-    groups: as<ChatGroup[]>('grpList'),
+    groups: as<ChatGroup[]>('grpList', chatGroupFields),
     role: as<string | null>('erole'),
     access: as<string>(),
     places: as<string>('sctc'),
@@ -94,7 +144,7 @@ export const chatService = service('dwrChatService', {
   /** `erased`: of each group the last erasure that the device knows of, as "12,0"; without it there is no word of them. */
   newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
     ...thread,
-    erasures: as<Erasure[]>(),
+    erasures: as<Erasure[]>(undefined, erasureFields),
   }),
   sendMessages: writes(
     'addMsg',
@@ -105,14 +155,16 @@ export const chatService = service('dwrChatService', {
   ),
   clearGroup: writes('delMsg', 'admin', 'group:group'),
   deleteMessages: writes('delSMsg', 'admin', 'messages[] $eovid'),
-  members: reads('getGrpMembers', 'staff', 'branch group:group type kind', { members: as<ChatMember[]>('friendList') }),
+  members: reads('getGrpMembers', 'staff', 'branch group:group type kind', {
+    members: as<ChatMember[]>('friendList', chatMemberFields),
+  }),
   colleagues: reads('getEmpList', 'admin', 'branch group:group type', {
-    colleagues: as<ChatCandidate[]>('friendList'),
+    colleagues: as<ChatCandidate[]>('friendList', chatCandidateFields),
   }),
   addMember: writes('addGrpMap', 'admin', 'person group:group', { membership: as<string>('xl') }),
   removeMember: writes('delGrpMap', 'admin', 'membership'),
   subjects: reads('getClassSub', 'staff', 'group:group type toolRole $eovid', {
-    subjects: as<{ xb: string; byId: string; byName: string }[]>('cmntList'),
+    subjects: as<ChatSubject[]>('cmntList', chatSubjectFields),
   }),
   giveHomework: writes(
     'insertHomework',

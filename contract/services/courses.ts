@@ -2,10 +2,10 @@
  * The courses: subjects with their chapters and topics, what a chapter holds to read and see, which classes study a
  * subject, who writes it, and which chapters a batch takes.
  */
-import { as, reads, service, writes } from '../service.ts';
+import { as, reads, service, type Wired, writes } from '../service.ts';
 import type { GivenChapterTest, WrittenChapterTest } from './chapter-tests.ts';
 import { questionRows } from './questions.ts';
-import type { BatchTest, GivenTest, Test } from './tests.ts';
+import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, type Test, testFields } from './tests.ts';
 
 /** The colours of subjects, in the order in which new ones get them. */
 export const colours = ['blueD', 'green', 'purple', 'pink', 'orange'] as const;
@@ -25,96 +25,149 @@ export const offeredTags = ['Notes', 'Assignment', 'Book', 'Solution', 'NCERT Bo
 /** What a subject or chapter holds. */
 interface Counts {
   /** Files and videos. */
-  ncnt: number;
-  vcnt: number;
+  files: number;
+  videos: number;
 }
-/** As those see it who write it. Fields that begin with x are the ids that calls take. */
+const countsFields: Wired<Counts> = { files: 'ncnt', videos: 'vcnt' };
+/** As those see it who write it. `key`, here and below: the id that calls take. */
 export interface WrittenSubject extends Counts {
-  subId: number;
-  xs: string;
+  id: number;
+  key: string;
   name: string;
   /** The second part, after "@@", is the colour's name. */
-  color: string;
+  colour: string;
   /** Names joined by ",", each escaped as in lists of files. */
-  cls: string;
-  author: string;
+  classes: string;
+  authors: string;
   /** Chapters */
-  ccnt: number;
+  chapters: number;
 }
+const writtenSubjectFields: Wired<WrittenSubject> = {
+  ...countsFields,
+  id: 'subId',
+  key: 'xs',
+  colour: 'color',
+  classes: 'cls',
+  authors: 'author',
+  chapters: 'ccnt',
+};
 /** As students see it: once for each class or batch in which they study it. */
 export interface StudiedSubject extends Counts {
-  subId: number;
-  xs: string;
+  id: number;
+  key: string;
   name: string;
-  color: string;
+  colour: string;
   /** Class and section. */
-  mapId: number;
-  xm: string;
-  mapName: string;
-  secId: number | null;
-  xsc: string | null;
-  secName: string | null;
-  ccnt: number;
+  classId: number;
+  classKey: string;
+  className: string;
+  sectionId: number | null;
+  sectionKey: string | null;
+  sectionName: string | null;
+  chapters: number;
 }
+const studiedSubjectFields: Wired<StudiedSubject> = {
+  ...countsFields,
+  id: 'subId',
+  key: 'xs',
+  colour: 'color',
+  classId: 'mapId',
+  classKey: 'xm',
+  className: 'mapName',
+  sectionId: 'secId',
+  sectionKey: 'xsc',
+  sectionName: 'secName',
+  chapters: 'ccnt',
+};
 export interface Chapter extends Counts {
-  chapId: number;
-  xc: string;
+  id: number;
+  key: string;
   name: string;
   /** "Y" published, "N" not: students find what is published. */
-  pub: string;
+  published: string;
 }
+export const chapterFields: Wired<Chapter> = { ...countsFields, id: 'chapId', key: 'xc', published: 'pub' };
 export interface Topic {
-  topicId: number;
-  xt: string;
+  id: number;
+  key: string;
   name: string;
 }
-/** `tpc`, here and below: the topics that it is about, as `contract/tags.ts` writes them. */
+const topicFields: Wired<Topic> = { id: 'topicId', key: 'xt' };
+/** `topics`, here and below: the topics that it is about, as `contract/tags.ts` writes them. */
 export interface Summary {
-  sumId: number;
-  xs: string;
+  id: number;
+  key: string;
   heading: string;
-  desc: string;
-  tpc: string | null;
+  text: string;
+  topics: string | null;
 }
+const summaryFields: Wired<Summary> = { id: 'sumId', key: 'xs', text: 'desc', topics: 'tpc' };
 export interface ChapterFile {
-  noteId: number;
-  xn: string;
+  id: number;
+  key: string;
   name: string;
   size: string;
   /** Its id on the file server. */
-  surl: string;
-  dur: string | null;
+  file: string;
+  duration: string | null;
   tag: string | null;
-  tpc: string | null;
+  topics: string | null;
 }
+export const chapterFileFields: Wired<ChapterFile> = {
+  id: 'noteId',
+  key: 'xn',
+  file: 'surl',
+  duration: 'dur',
+  topics: 'tpc',
+};
 /** Something that can be linked to what is open: with `mapId` and `xm` it is. */
 export interface Candidate {
   name: string;
-  subId: number;
-  xs: string;
-  mapId: number | null;
-  xm: string | null;
+  id: number;
+  key: string;
+  linkId: number | null;
+  link: string | null;
 }
+const candidateFields: Wired<Candidate> = { id: 'subId', key: 'xs', linkId: 'mapId', link: 'xm' };
 export interface BatchChapter {
   name: string;
-  chapId: number;
-  xc: string;
-  mapId: number | null;
-  xm: string | null;
+  id: number;
+  key: string;
+  linkId: number | null;
+  link: string | null;
 }
+const batchChapterFields: Wired<BatchChapter> = { id: 'chapId', key: 'xc', linkId: 'mapId', link: 'xm' };
 export interface Batch {
   name: string;
-  chapId: number;
-  xc: string;
-  clsId: number;
-  xcl: string;
-  clsName: string;
+  id: number;
+  key: string;
+  classId: number;
+  classKey: string;
+  className: string;
 }
+const batchFields: Wired<Batch> = { id: 'chapId', key: 'xc', classId: 'clsId', classKey: 'xcl', className: 'clsName' };
 interface Hit {
   name: string;
   /** The colour of its subject. */
-  flg: string;
+  colour: string;
 }
+const hitFields: Wired<Hit> = { colour: 'flg' };
+interface FoundChapter extends Hit {
+  id: number;
+  key: string;
+}
+const foundChapterFields: Wired<FoundChapter> = { ...hitFields, id: 'chapId', key: 'xc' };
+interface FoundTopic extends Hit {
+  id: number;
+  key: string;
+}
+const foundTopicFields: Wired<FoundTopic> = { ...hitFields, id: 'topicId', key: 'xt' };
+interface BatchSubject {
+  name: string;
+  id: number;
+  key: string;
+}
+const batchSubjectFields: Wired<BatchSubject> = { id: 'subId', key: 'xs' };
 
 /** What a creating method answers: the new record's plain id, and the id that calls take. */
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
@@ -123,7 +176,7 @@ const everybody = ['staff', 'student'] as const;
 export const courseService = service('dwrElearningService', {
   /** Those that the caller writes; whoever manages the courses gets all of the branch. */
   subjects: reads('getSub', 'staff', '$oid $otype $eovid $bid $hbid $role', {
-    subjects: as<WrittenSubject[]>('subList'),
+    subjects: as<WrittenSubject[]>('subList', writtenSubjectFields),
     /** The classes that can narrow the list. */
     classes: as<{ name: string }[]>('clsList'),
     /** "1": manages the courses. */
@@ -134,41 +187,41 @@ export const courseService = service('dwrElearningService', {
   deleteSubject: writes('deleteSub', 'mLMS', 'subject:learningSubject'),
 
   chapters: reads('getChap', 'staff', 'subject:learningSubject', {
-    chapters: as<Chapter[]>('chapList'),
-    tests: as<Test[]>('asgnList'),
+    chapters: as<Chapter[]>('chapList', chapterFields),
+    tests: as<Test[]>('asgnList', testFields),
   }),
   addChapter: writes('addChap', 'staff', 'name subject:learningSubject', made),
   renameChapter: writes('editChap', 'staff', 'name chapter:chapter'),
   deleteChapter: writes('deleteChap', 'staff', 'chapter:chapter'),
   publishChapter: writes('updChapPublish', 'staff', 'published:Y|N chapter:chapter'),
 
-  topics: reads('getTopic', everybody, 'chapter:chapter', { topics: as<Topic[]>('topicList') }),
+  topics: reads('getTopic', everybody, 'chapter:chapter', { topics: as<Topic[]>('topicList', topicFields) }),
   addTopic: writes('addTopic', 'staff', 'name chapter:chapter', made),
   renameTopic: writes('editTopic', 'staff', 'name topic:topic'),
   deleteTopic: writes('deleteTopic', 'staff', 'topic:topic'),
 
   /** `session`: first and last day of the academic session, joined by "@@". */
   studiedSubjects: reads('getStuSub', 'student', '$cid[] $sid[] $otype $bid', {
-    subjects: as<StudiedSubject[]>('subList'),
+    subjects: as<StudiedSubject[]>('subList', studiedSubjectFields),
     session: as<string | null>('sesDt'),
   }),
   studiedChapters: reads('getChapS', 'student', 'subject:learningSubject section class $bid $eovid $otype', {
-    chapters: as<Chapter[]>('chapList'),
-    tests: as<GivenTest[]>('asgnList'),
+    chapters: as<Chapter[]>('chapList', chapterFields),
+    tests: as<GivenTest[]>('asgnList', givenTestFields),
   }),
   search: reads('getSearchRes', 'student', '$cid $sid $otype $bid text $eovid', {
-    chapters: as<(Hit & { chapId: number; xc: string })[]>('chapList'),
-    topics: as<(Hit & { topicId: number; xt: string })[]>('topicList'),
+    chapters: as<FoundChapter[]>('chapList', foundChapterFields),
+    topics: as<FoundTopic[]>('topicList', foundTopicFields),
   }),
 
   /** All that a chapter holds; with a topic's id only what is about that topic. */
   lesson: reads('getSum', everybody, 'lesson:lesson $role $eovid context flag chapter', {
-    topics: as<Topic[]>('topicList'),
-    summaries: as<Summary[]>('sumList'),
-    files: as<ChapterFile[]>('noteList'),
+    topics: as<Topic[]>('topicList', topicFields),
+    summaries: as<Summary[]>('sumList', summaryFields),
+    files: as<ChapterFile[]>('noteList', chapterFileFields),
     questions: `quesList: ${questionRows}`,
     /** Those of the chapter, in coaching institutes. */
-    tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList'),
+    tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList', { ...batchTestFields, ...givenTestFields }),
     videos: 'vdoList: id video title time picture _ _ topics?',
   }),
   addSummary: writes('addSum', 'staff', 'heading text chapter:chapter topics:topic[]', made),
@@ -186,23 +239,25 @@ export const courseService = service('dwrElearningService', {
   deleteVideo: writes('delVdoUrl', 'staff', 'id:video place'),
 
   classesOfSubject: reads('getClsSubMap', 'mLMS', 'subject:learningSubject $hbid $otype', {
-    classes: as<Candidate[]>('subList'),
+    classes: as<Candidate[]>('subList', candidateFields),
   }),
   linkClass: writes('addClsSubMap', 'mLMS', 'class:class subject:learningSubject', made),
   unlinkClass: writes('removeClsSubMap', 'mLMS', 'link:subjectClass'),
   authorsOfSubject: reads('getSubOvMap', 'mLMS', 'subject:learningSubject $bid $otype', {
-    authors: as<Candidate[]>('subList'),
+    authors: as<Candidate[]>('subList', candidateFields),
   }),
   linkAuthor: writes('addSubOvMap', 'mLMS', 'subject:learningSubject author:colleague $bid', made),
   unlinkAuthor: writes('delSubOvMap', 'mLMS', 'link:subjectAuthor'),
 
-  batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', { batches: as<Batch[]>('chapList') }),
+  batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', {
+    batches: as<Batch[]>('chapList', batchFields),
+  }),
   subjectsOfBatch: reads('getBtcSubList', 'staff', 'class:class $oid $otype', {
-    subjects: as<{ name: string; subId: number; xs: string }[]>('subList'),
+    subjects: as<BatchSubject[]>('subList', batchSubjectFields),
   }),
   chaptersOfBatch: reads('getSubChapMap', 'staff', '$bid batch:section subject:learningSubject', {
-    chapters: as<BatchChapter[]>('chapList'),
-    tests: as<BatchTest[]>('asgnList'),
+    chapters: as<BatchChapter[]>('chapList', batchChapterFields),
+    tests: as<BatchTest[]>('asgnList', batchTestFields),
   }),
   linkChapter: writes('addSecChpMap', 'mLMS', 'batch:section chapter:chapter $bid $otype', made),
   unlinkChapter: writes('removeSecChpMap', 'mLMS', 'link:batchChapter chapter batch'),

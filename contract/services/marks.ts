@@ -3,22 +3,23 @@
  * and whoever looks after them read the published results. A mark is -1 while there is none; in a subject that is marked
  * in grades it is the point of the grade.
  */
-import { as, type Reply, reads, service, writes } from '../service.ts';
+import { as, type Reply, reads, service, type Wired, writes } from '../service.ts';
 import { profile } from './people.ts';
 
 /** `graded`: "Y" for a subject that is marked in grades. */
 export interface MarkedSubject {
-  byId: string;
-  byName: string;
-  role: string;
+  id: string;
+  name: string;
+  graded: string;
 }
+const markedSubjectFields: Wired<MarkedSubject> = { id: 'byId', name: 'byName', graded: 'role' };
 const values = 'marks[] absent[]';
 
 export const markService = service('dwrChatService', {
   /** `exam`: id, name, nothing, and the maxima of theory and practice, joined by "@"; null when no exam is active. */
   markedSubjects: reads('getClsExam', 'staff', 'group:group type branch $role $eovid', {
     exam: as<string | null>('actExam'),
-    subjects: as<MarkedSubject[]>('cmntList'),
+    subjects: as<MarkedSubject[]>('cmntList', markedSubjectFields),
     students: 'secStu: id name section',
     grades: 'exmGrd: grade point',
   }),

@@ -2,16 +2,22 @@
  * Ratings for the meetings with parents: under four heads, from 1 to 5 in each subject. Teachers rate in the cycle that
  * is open; students and whoever looks after them read those that are published.
  */
-import { as, type Reply, reads, service, writes } from '../service.ts';
+import { as, type Reply, reads, service, type Wired, writes } from '../service.ts';
 import { profile } from './people.ts';
 
+interface RatedSubject {
+  id: string;
+  name: string;
+  kind: string;
+}
+const ratedSubjectFields: Wired<RatedSubject> = { id: 'byId', name: 'byName', kind: 'attch' };
 const values = 'first[] second[] third[] fourth[]';
 
 export const ratingService = service('dwrChatService', {
   /** `cycle`: id and name of the open cycle, joined by "@"; `heads` are joined by ",". */
   ratedSubjects: reads('getClsPtm', 'staff', 'group:group type $hbid $role $eovid', {
     cycle: as<string | null>('actExam'),
-    subjects: as<{ byId: string; byName: string; attch: string }[]>('cmntList'),
+    subjects: as<RatedSubject[]>('cmntList', ratedSubjectFields),
     students: 'secStu: id name section',
     areas: 'exmGrd: _ heads',
   }),

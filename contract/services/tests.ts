@@ -2,7 +2,7 @@
  * Tests of coaching institutes: a quiz has questions with options, an answer sheet only numbered rows and their key. A
  * test belongs to a subject; to give it to a batch schedules a copy of it, which students answer between two moments.
  */
-import { as, reads, service, writes } from '../service.ts';
+import { as, reads, service, type Wired, writes } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
 /** What an option says that the test doesn't have. */
@@ -10,63 +10,93 @@ export const noOption = '@@';
 /** Sent for a question whose choice was taken back, or that has none. */
 export const noChoice = 9;
 
-/** Fields that begin with x are the ids that calls take. Times are the server's. */
+/** `key`, here and below: the id that calls take. Times are the server's. */
 export interface Test {
-  asgnId: number;
-  xa: string;
+  id: number;
+  key: string;
   /** "A" a quiz, "O" an answer sheet. */
   type: 'A' | 'O';
   title: string;
-  desc: string;
+  text: string;
   /** Options of each question. */
-  optn: number;
+  options: number;
   /** "I": students see the right answers once they have submitted, "M": when they are published. */
-  rans: string;
+  reveal: string;
   /** "P": the right answers are published. */
-  stat: string;
-  sdt: string | null;
-  edt: string | null;
+  state: string;
+  starts: string | null;
+  ends: string | null;
 }
-/** As a batch has it: `isMaster` "Y" can be scheduled, "N" is the copy of the one in `chapId`. */
+export const testFields: Wired<Test> = {
+  id: 'asgnId',
+  key: 'xa',
+  text: 'desc',
+  options: 'optn',
+  reveal: 'rans',
+  state: 'stat',
+  starts: 'sdt',
+  ends: 'edt',
+};
+/** As a batch has it: `isMaster` "Y" can be scheduled, "N" is the copy of the one in `master`. */
 export interface BatchTest extends Test {
   isMaster: 'Y' | 'N';
-  chapId: number | null;
+  master: number | null;
 }
+export const batchTestFields: Wired<BatchTest> = { ...testFields, master: 'chapId' };
 /** Chosen options, from 1, by the plain id of the question. */
 export type Choices = Record<string, number>;
 /** As a student has it. `rans` "U" withholds the right answers, also after the end. */
 export interface GivenTest extends Test {
   /** The student's own part: none until it was started. */
-  ansId: number | null;
-  xan: string | null;
-  usdt: string | null;
+  sheetId: number | null;
+  sheet: string | null;
+  started: string | null;
   /** When it was submitted. */
-  uedt: string | null;
-  ans: Choices | null;
+  submitted: string | null;
+  choices: Choices | null;
 }
+export const givenTestFields: Wired<GivenTest> = {
+  ...testFields,
+  sheetId: 'ansId',
+  sheet: 'xan',
+  started: 'usdt',
+  submitted: 'uedt',
+  choices: 'ans',
+};
 /** `answer`: the right option, from 1. Students get it once the right answers are shown to them. */
 export interface KeyRow {
-  quesId: number;
-  xq: string;
+  id: number;
+  key: string;
   answer: number | null;
 }
+const keyRowFields: Wired<KeyRow> = { id: 'quesId', key: 'xq' };
 export interface TestQuestion extends KeyRow {
-  ques: string;
-  opt1: string;
-  opt2: string;
-  opt3: string;
-  opt4: string;
-  opt5: string;
+  text: string;
+  option1: string;
+  option2: string;
+  option3: string;
+  option4: string;
+  option5: string;
 }
+const testQuestionFields: Wired<TestQuestion> = {
+  ...keyRowFields,
+  text: 'ques',
+  option1: 'opt1',
+  option2: 'opt2',
+  option3: 'opt3',
+  option4: 'opt4',
+  option5: 'opt5',
+};
 /** A student of the batch, with the choices; null for who did not take part. */
 export interface Taker {
-  ques: string;
-  usrMap: Choices | null;
+  name: string;
+  choices: Choices | null;
   /** The account. */
-  ovid: number;
+  account: number;
   /** For staff: when choices came that were on their way after the end. */
   late: string | null;
 }
+const takerFields: Wired<Taker> = { name: 'ques', choices: 'usrMap', account: 'ovid' };
 
 /** Codes that a test answers: what came after the end, and what was submitted before. */
 export const testCodes = { over: 96, submitted: 94 } as const;
@@ -92,7 +122,9 @@ export const testService = service(
     ),
     deleteTest: writes('deleteAsgn', 'staff', 'test:writtenTest'),
 
-    questions: reads('getAsQues', 'staff', 'test:test', { questions: as<TestQuestion[]>('qstnList') }),
+    questions: reads('getAsQues', 'staff', 'test:test', {
+      questions: as<TestQuestion[]>('qstnList', testQuestionFields),
+    }),
     addQuestion: writes('addAsQues', 'staff', `test:writtenTest text ${options} correct`, made),
     /** Of a scheduled test only the right option can be changed. */
     changeQuestion: writes('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
@@ -102,7 +134,7 @@ export const testService = service(
      * can be changed any more.
      */
     key: reads('getOMRQues', ['staff', 'student'], 'test:test', {
-      rows: as<KeyRow[]>('qstnList'),
+      rows: as<KeyRow[]>('qstnList', keyRowFields),
       time: as<string>('dt1'),
       choices: as<Choices>('res'),
       state: as<'A' | 'B'>('chkFlg'),
@@ -122,8 +154,8 @@ export const testService = service(
      * marks chose 1 in the first n. `ranked` in `contract/ranking.ts` makes the table of it.
      */
     takers: reads('getAsPrt', ['staff', 'student'], 'test:scheduledTest section? type $otype', {
-      takers: as<Taker[]>('ansList'),
-      key: as<{ quesId: number; answer: number | null }[]>('qstnList'),
+      takers: as<Taker[]>('ansList', takerFields),
+      key: as<Pick<KeyRow, 'id' | 'answer'>[]>('qstnList', keyRowFields),
     }),
 
     /** `begun` 0: it has not begun. */
@@ -140,7 +172,7 @@ export const testService = service(
       id: as<number | null>('lastInsertId'),
       key: as<string | null>('xl'),
       /** Those of an answer sheet have no texts. */
-      questions: as<TestQuestion[]>('qstnList'),
+      questions: as<TestQuestion[]>('qstnList', testQuestionFields),
       /** What the student has chosen so far. */
       choices: as<Choices>('res'),
     }),

@@ -232,7 +232,7 @@ const mostErasures = 500;
 /** What was erased after the last erasure that a device knows of. */
 export const erasedSince = ({ id }: Group, known: number) =>
   store.all<Erasure>(
-    `select id, chat_group gid, first, last from chat_erasure where chat_group = ? and id > ? order by id limit ${mostErasures}`,
+    `select id, chat_group "group", first, last from chat_erasure where chat_group = ? and id > ? order by id limit ${mostErasures}`,
     id,
     known,
   );

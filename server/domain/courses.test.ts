@@ -38,28 +38,28 @@ test('students read what is published for their class; staff work on what they w
   assert.deepEqual((await courses(isha).subjects()).subjects, []);
   const [english] = (await courses(nina).studiedSubjects()).subjects;
   const read = async (phone: string) =>
-    names((await courses(phone).studiedChapters({ subject: english!.xs, section: '', class: '' })).chapters);
+    names((await courses(phone).studiedChapters({ subject: english!.key, section: '', class: '' })).chapters);
   assert.equal((await read(nina)).length, 3);
-  const { chapters } = await teacher.chapters({ subject: english!.xs });
+  const { chapters } = await teacher.chapters({ subject: english!.key });
   assert.equal(chapters.length, 4);
-  await teacher.publishChapter({ published: 'N', chapter: chapters[0]!.xc });
+  await teacher.publishChapter({ published: 'N', chapter: chapters[0]!.key });
   assert.deepEqual(await read(maya), names(chapters.slice(1, 3)));
 
   const open = (phone: string, lesson: string) =>
     courses(phone).lesson({ lesson, context: '', flag: 'A', chapter: '' });
-  await assert.rejects(open(nina, chapters[0]!.xc), refused(1001));
+  await assert.rejects(open(nina, chapters[0]!.key), refused(1001));
   // Another class, another teacher, and somebody who only reads.
   await assert.rejects(read(tara), refused(1001));
-  await assert.rejects(courses(isha).addChapter({ name: 'Mine', subject: english!.xs }), refused(1001));
-  await assert.rejects(courses(nina).addChapter({ name: 'Mine', subject: english!.xs }), refused(1001));
+  await assert.rejects(courses(isha).addChapter({ name: 'Mine', subject: english!.key }), refused(1001));
+  await assert.rejects(courses(nina).addChapter({ name: 'Mine', subject: english!.key }), refused(1001));
   await assert.rejects(teacher.addSubject({ name: 'Robotics', colour: 'pink' }), refused(1001));
 
   // Opened by a topic, the page has only what is about it.
-  const { topics } = await open(nina, chapters[1]!.xc);
-  const { summaries } = await open(nina, topics[0]!.xt);
+  const { topics } = await open(nina, chapters[1]!.key);
+  const { summaries } = await open(nina, topics[0]!.key);
   assert.deepEqual(
-    summaries.map(({ heading, tpc }) => [heading, tpc]),
-    [['Hearing the beat', `${topics[0]!.topicId}@@Rhyme and rhythm`]],
+    summaries.map(({ heading, topics }) => [heading, topics]),
+    [['Hearing the beat', `${topics[0]!.id}@@Rhyme and rhythm`]],
   );
 });
 
@@ -67,15 +67,15 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   const [teacher, student] = [courses(omar), courses(lena)];
   const [physics] = (await student.studiedSubjects()).subjects;
   const read = async () =>
-    names((await student.studiedChapters({ subject: physics!.xs, section: '', class: '' })).chapters);
+    names((await student.studiedChapters({ subject: physics!.key, section: '', class: '' })).chapters);
   const before = await read();
   const [batch] = (await teacher.batches()).batches;
-  const { chapters } = await teacher.chaptersOfBatch({ batch: batch!.xc, subject: physics!.xs });
+  const { chapters } = await teacher.chaptersOfBatch({ batch: batch!.key, subject: physics!.key });
   const [first] = chapters;
-  await teacher.unlinkChapter({ link: first!.xm, chapter: first!.xc, batch: batch!.xc });
+  await teacher.unlinkChapter({ link: first!.link, chapter: first!.key, batch: batch!.key });
   assert.deepEqual(await read(), before.slice(1));
   // A second tap links it no second time.
-  const links = [1, 2].map(() => teacher.linkChapter({ batch: batch!.xc, chapter: first!.xc }));
+  const links = [1, 2].map(() => teacher.linkChapter({ batch: batch!.key, chapter: first!.key }));
   assert.equal(new Set((await Promise.all(links)).map(({ key }) => key)).size, 1);
   assert.deepEqual(await read(), before);
 });
@@ -89,11 +89,11 @@ test('names and texts are kept without the blanks around them, and refused when 
   assert.equal((await office.subjects()).subjects.at(-1)!.name, 'मराठी');
   assert.deepEqual(names((await office.chapters({ subject })).chapters), ['பாடம் 1 & more']);
   const { summaries } = await office.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
-  assert.equal(summaries[0]!.desc, 'Two\nlines');
-  assert.match(summaries[0]!.tpc!, /^\d+@@A@@B$/);
+  assert.equal(summaries[0]!.text, 'Two\nlines');
+  assert.match(summaries[0]!.topics!, /^\d+@@A@@B$/);
 
   const [english] = (await office.subjects()).subjects;
-  const other = (await office.chapters({ subject: english!.xs })).chapters[0]!.xc;
+  const other = (await office.chapters({ subject: english!.key })).chapters[0]!.key;
   for (const wrong of [
     office.addSubject({ name: ' \n ', colour: 'pink' }),
     office.addSubject({ name: 'Ink', colour: 'red;x' }),
@@ -109,32 +109,32 @@ test('names and texts are kept without the blanks around them, and refused when 
 
 test('two who write on one summary, file or video lose nothing, and are told of newer texts', async () => {
   const teacher = courses(ravi);
-  const subject = (await teacher.subjects()).subjects.find(({ name }) => name === 'Science')!.xs;
-  const chapter = (await teacher.chapters({ subject })).chapters[0]!.xc;
+  const subject = (await teacher.subjects()).subjects.find(({ name }) => name === 'Science')!.key;
+  const chapter = (await teacher.chapters({ subject })).chapters[0]!.key;
   const lesson = () => teacher.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
   await teacher.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', place: 'W', topics: [] });
   const { summaries, files, videos, topics: ownTopics } = await lesson();
   const [summary, file, video] = [summaries[0]!, files[0]!, videos[0]!];
-  const topics = [ownTopics[0]!.xt];
+  const topics = [ownTopics[0]!.key];
   const seenTopic = (text: string | null) => text?.split('@@')[0] ?? '';
   const cases = {
     summary: {
       save: (text: string, more: object) =>
         teacher.changeSummary({
-          summary: summary.xs,
+          summary: summary.key,
           heading: text,
           text: 'As it was opened',
           topics,
           ...changes(more),
         }),
-      fields: { heading: summary.heading, topic: seenTopic(summary.tpc) },
+      fields: { heading: summary.heading, topic: seenTopic(summary.topics) },
       text: async () => (await lesson()).summaries[0]!,
     },
     file: {
       save: (text: string, more: object) =>
-        teacher.changeFile({ file: file.xn, name: `${text}.pdf`, tag: 'Book', topics, ...changes(more) }),
-      fields: { name: file.name.replace(/\.\w+$/, ''), topic: seenTopic(file.tpc) },
-      text: async () => (await lesson()).files.find(({ noteId }) => noteId === file.noteId)!,
+        teacher.changeFile({ file: file.key, name: `${text}.pdf`, tag: 'Book', topics, ...changes(more) }),
+      fields: { name: file.name.replace(/\.\w+$/, ''), topic: seenTopic(file.topics) },
+      text: async () => (await lesson()).files.find(({ id }) => id === file.id)!,
     },
     video: {
       save: (text: string, more: object) =>
@@ -160,7 +160,7 @@ test('two who write on one summary, file or video lose nothing, and are told of 
     await save('His', { [name]: 'Hers' });
     assert.match(JSON.stringify(await text()), /His/, kind);
   }
-  assert.equal((await lesson()).summaries[0]!.desc, summary.desc);
+  assert.equal((await lesson()).summaries[0]!.text, summary.text);
 });
 
 test('a branch takes courses over and renews them without losing what it changed itself', async () => {
@@ -171,12 +171,12 @@ test('a branch takes courses over and renews them without losing what it changed
   await imports.takeSubjects({ subjects: [english!.key] });
   const copied = (await own.subjects()).subjects;
   // Only one of its authors works in both branches.
-  assert.deepEqual([copied[0]!.name, copied[0]!.cls, copied[0]!.author], ['English', '7', 'Joseph Varghese']);
+  assert.deepEqual([copied[0]!.name, copied[0]!.classes, copied[0]!.authors], ['English', '7', 'Joseph Varghese']);
   await imports.takeContents({ subjects: [english!.key, science!.key], own: seven!.key });
 
   const chaptersOf = async (office: typeof own, name: string) => {
     const subject = (await office.subjects()).subjects.find(one => one.name === name)!;
-    return { subject: subject.xs, list: (await office.chapters({ subject: subject.xs })).chapters };
+    return { subject: subject.key, list: (await office.chapters({ subject: subject.key })).chapters };
   };
   const lesson = (office: typeof own, chapter: string) =>
     office.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
@@ -185,25 +185,25 @@ test('a branch takes courses over and renews them without losing what it changed
   assert.equal(mine.list.length, 3);
 
   // The branch changes one summary, removes one and renames a chapter; the head branch changes everything.
-  const before = await lesson(own, mine.list[0]!.xc);
+  const before = await lesson(own, mine.list[0]!.key);
   const write = { heading: 'Ours', text: 'Written at Lakeside', topics: [], seen: [] };
-  await own.changeSummary({ ...write, summary: before.summaries[0]!.xs });
-  await own.deleteSummary({ summary: before.summaries[1]!.xs });
-  await own.renameChapter({ name: 'Our stories', chapter: mine.list[0]!.xc });
-  const source = await lesson(head, theirs.list[0]!.xc);
-  for (const { xs, heading } of source.summaries)
-    await head.changeSummary({ heading, text: 'New at the head branch', summary: xs, topics: [], seen: [] });
-  await head.addSummary({ heading: 'Added', text: 'Later', chapter: theirs.list[0]!.xc, topics: [] });
-  await head.renameChapter({ name: 'Their stories', chapter: theirs.list[0]!.xc });
-  await head.renameChapter({ name: 'Their poems', chapter: theirs.list[1]!.xc });
+  await own.changeSummary({ ...write, summary: before.summaries[0]!.key });
+  await own.deleteSummary({ summary: before.summaries[1]!.key });
+  await own.renameChapter({ name: 'Our stories', chapter: mine.list[0]!.key });
+  const source = await lesson(head, theirs.list[0]!.key);
+  for (const { key, heading } of source.summaries)
+    await head.changeSummary({ heading, text: 'New at the head branch', summary: key, topics: [], seen: [] });
+  await head.addSummary({ heading: 'Added', text: 'Later', chapter: theirs.list[0]!.key, topics: [] });
+  await head.renameChapter({ name: 'Their stories', chapter: theirs.list[0]!.key });
+  await head.renameChapter({ name: 'Their poems', chapter: theirs.list[1]!.key });
 
   for (const time of ['once', 'twice']) {
     await imports.syncContents();
     const { list } = await chaptersOf(own, 'English');
     assert.deepEqual(names(list), ['Our stories', 'Their poems', theirs.list[2]!.name], time);
-    const { summaries } = await lesson(own, list[0]!.xc);
+    const { summaries } = await lesson(own, list[0]!.key);
     assert.deepEqual(
-      summaries.map(({ heading, desc }) => [heading, desc]),
+      summaries.map(({ heading, text }) => [heading, text]),
       [
         ['Ours', 'Written at Lakeside'],
         [source.summaries[2]!.heading, 'New at the head branch'],
@@ -216,47 +216,47 @@ test('a branch takes courses over and renews them without losing what it changed
   // To take it over again brings back what was deleted; authors whose right was taken stay out until then.
   await imports.takeContents({ subjects: [english!.key], own: seven!.key });
   assert.deepEqual(
-    (await lesson(own, mine.list[0]!.xc)).summaries.map(({ heading }) => heading),
+    (await lesson(own, mine.list[0]!.key)).summaries.map(({ heading }) => heading),
     ['Ours', ...source.summaries.slice(1).map(({ heading }) => heading), 'Added'],
   );
-  const author = async () => (await own.subjects()).subjects[0]!.author;
+  const author = async () => (await own.subjects()).subjects[0]!.authors;
   const { authors } = await own.authorsOfSubject({ subject: mine.subject });
-  await own.unlinkAuthor({ link: authors.find(({ xm }) => xm)!.xm });
+  await own.unlinkAuthor({ link: authors.find(({ link }) => link)!.link });
   await imports.syncAuthors();
   assert.equal(await author(), '');
-  await own.linkAuthor({ subject: mine.subject, author: authors.find(({ xm }) => xm)!.xs });
+  await own.linkAuthor({ subject: mine.subject, author: authors.find(({ link }) => link)!.key });
   assert.equal(await author(), 'Joseph Varghese');
 
   // What is written in a chapter that was taken back is a draft.
-  await head.publishChapter({ published: 'N', chapter: theirs.list[0]!.xc });
-  await head.addSummary({ heading: 'Not ready', text: 'Yet', chapter: theirs.list[0]!.xc, topics: [] });
+  await head.publishChapter({ published: 'N', chapter: theirs.list[0]!.key });
+  await head.addSummary({ heading: 'Not ready', text: 'Yet', chapter: theirs.list[0]!.key, topics: [] });
   await imports.syncContents();
-  assert.equal((await lesson(own, mine.list[0]!.xc)).summaries.length, 4);
+  assert.equal((await lesson(own, mine.list[0]!.key)).summaries.length, 4);
 
   // The file is shared: it goes when the last chapter that has it lets go.
   const [file] = source.files;
-  const [copy] = (await lesson(own, mine.list[0]!.xc)).files;
-  assert.equal(copy!.surl, file!.surl);
-  await head.deleteFile({ file: file!.xn });
-  assert.ok(existsSync(pathOf(file!.surl)));
-  await own.deleteFile({ file: copy!.xn });
-  assert.ok(!existsSync(pathOf(file!.surl)));
+  const [copy] = (await lesson(own, mine.list[0]!.key)).files;
+  assert.equal(copy!.file, file!.file);
+  await head.deleteFile({ file: file!.key });
+  assert.ok(existsSync(pathOf(file!.file)));
+  await own.deleteFile({ file: copy!.key });
+  assert.ok(!existsSync(pathOf(file!.file)));
 });
 
 test('a subject names its classes, whatever is in their names, and the authors who still work here', async () => {
   const first = async () => (await courses(asha).subjects()).subjects[0]!;
-  assert.deepEqual([(await first()).cls, (await first()).author], ['7', 'Ravi Sen,Joseph Varghese']);
+  assert.deepEqual([(await first()).classes, (await first()).authors], ['7', 'Ravi Sen,Joseph Varghese']);
   store.run("update class set name = '7, evening' where name = '7'");
   store.run('update account set active = 0 where id = ?', actAs(ravi).account.accountid);
-  assert.deepEqual([(await first()).cls, (await first()).author], ['7%2C evening', 'Joseph Varghese']);
+  assert.deepEqual([(await first()).classes, (await first()).authors], ['7%2C evening', 'Joseph Varghese']);
 });
 
 test('only files of the sender come into a chapter, and none that devices refuse', async () => {
   const teacher = courses(ravi);
   const [subject] = (await teacher.subjects()).subjects;
-  const [chapter] = (await teacher.chapters({ subject: subject!.xs })).chapters;
+  const [chapter] = (await teacher.chapters({ subject: subject!.key })).chapters;
   const add = (name: string) =>
-    teacher.addFile({ chapter: chapter!.xc, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
+    teacher.addFile({ chapter: chapter!.key, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
   // Deleted from the chapter, it would be gone from the notice that has it.
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
@@ -273,7 +273,7 @@ test('only files of the sender come into a chapter, and none that devices refuse
   const change = async (name: string, tag: string) => {
     setClock(now() + 1000);
     await teacher.changeFile({ file: first, name, tag, topics: [], seen: [] });
-    const { files } = await teacher.lesson({ lesson: chapter!.xc, context: '', flag: 'A', chapter: chapter!.xc });
+    const { files } = await teacher.lesson({ lesson: chapter!.key, context: '', flag: 'A', chapter: chapter!.key });
     return names(files).filter(name => name.length < 6);
   };
   assert.deepEqual(await change('c.pdf', 'Notes'), ['c.pdf', 'b.pdf']);
@@ -292,10 +292,10 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   const left = await imports.unlinkedSubjects({ class: eight!.key });
   assert.deepEqual(names(left.subjects), names(subjects.filter(one => one !== mathematics)));
   const { subjects: taught } = await courses(asha).subjects();
-  assert.equal(taught.find(({ name }) => name === 'Mathematics')!.cls, '7,8');
+  assert.equal(taught.find(({ name }) => name === 'Mathematics')!.classes, '7,8');
   // Who stops teaching it to the class can link it anew.
   const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
-  await courses(asha).unlinkClass({ link: classes.find(({ name }) => name === '8')!.xm });
+  await courses(asha).unlinkClass({ link: classes.find(({ name }) => name === '8')!.link });
   assert.deepEqual((await imports.unlinkedSubjects({ class: eight!.key })).subjects, subjects);
   // Classes and subjects that don't belong together
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");

@@ -132,21 +132,21 @@ const keyOf = (kind: string, id: number | null) => (id === null ? null : opaque(
 /** Names as one text; a comma within a name divides nothing. */
 const listed = (names: string | null) => (JSON.parse(names ?? '[]') as string[]).map(escapeName).join(',');
 export const writtenSubjects = (caller: Caller) =>
-  all<Omit<WrittenSubject, 'xs'>>(
+  all<Omit<WrittenSubject, 'key'>>(
     caller,
-    `select s.id subId, s.name, '@@' || s.colour color, (select count(*) ${ofSubject}) ccnt,
-       ${inSubject('F')} ncnt, ${inSubject('V')} vcnt,
+    `select s.id, s.name, '@@' || s.colour colour, (select count(*) ${ofSubject}) chapters,
+       ${inSubject('F')} files, ${inSubject('V')} videos,
        (select json_group_array(name) from (select k.name from subject_class l join class k on k.id = l.class
-         where l.learning_subject = s.id and ${current} order by k.position, k.id) n) cls,
+         where l.learning_subject = s.id and ${current} order by k.position, k.id) n) classes,
        (select json_group_array(name) from (select ${fullName} name from subject_author l join account a on a.id = l.account
-         join person p on p.id = a.person where l.learning_subject = s.id and ${staff} order by l.id) n) author
+         join person p on p.id = a.person where l.learning_subject = s.id and ${staff} order by l.id) n) authors
      from learning_subject s where ${subjectFor(caller)} order by s.id`,
   ).map(
     (row): WrittenSubject => ({
       ...row,
-      xs: opaque('learning subject', row.subId),
-      cls: listed(row.cls),
-      author: listed(row.author),
+      key: opaque('learning subject', row.id),
+      classes: listed(row.classes),
+      authors: listed(row.authors),
     }),
   );
 
@@ -161,36 +161,36 @@ export const studyingClasses = (caller: Caller) =>
 
 export function studiedSubjects(caller: Caller) {
   const read = `and c.published = 1 ${taken(caller)}`;
-  return all<Omit<StudiedSubject, 'xs' | 'xm' | 'xsc'>>(
+  return all<Omit<StudiedSubject, 'key' | 'classKey' | 'sectionKey'>>(
     caller,
-    `select s.id subId, s.name, s.colour color, k.id mapId, k.name mapName, b.id secId, b.name secName,
-       (select count(*) ${ofSubject} ${read}) ccnt,
-       ${inSubject('F', read)} ncnt, ${inSubject('V', read)} vcnt
+    `select s.id, s.name, s.colour, k.id classId, k.name className, b.id sectionId, b.name sectionName,
+       (select count(*) ${ofSubject} ${read}) chapters,
+       ${inSubject('F', read)} files, ${inSubject('V', read)} videos
      from ${attended} e join class k on k.id = e.class left join section b on b.id = e.section
        join subject_class l on l.class = k.id join learning_subject s on s.id = l.learning_subject
      where s.branch = :branch and s.removed = 0 order by s.id, k.id, b.id`,
   ).map(
     (row): StudiedSubject => ({
       ...row,
-      xs: opaque('learning subject', row.subId),
-      xm: String(row.mapId),
-      xsc: row.secId === null ? null : String(row.secId),
+      key: opaque('learning subject', row.id),
+      classKey: String(row.classId),
+      sectionKey: row.sectionId === null ? null : String(row.sectionId),
     }),
   );
 }
 
 export const chaptersOf = (caller: Caller, subject: number) =>
-  all<Omit<Chapter, 'xc'>>(
+  all<Omit<Chapter, 'key'>>(
     caller,
-    `select c.id chapId, c.name, case c.published when 1 then 'Y' else 'N' end pub, ${inChapter('F')} ncnt, ${inChapter('V')} vcnt
+    `select c.id, c.name, case c.published when 1 then 'Y' else 'N' end published, ${inChapter('F')} files, ${inChapter('V')} videos
      from ${chapters} where s.id = :subject and ${chapterFor(caller)} order by c.id`,
     { subject },
-  ).map((row): Chapter => ({ ...row, xc: opaque('chapter', row.chapId) }));
+  ).map((row): Chapter => ({ ...row, key: opaque('chapter', row.id) }));
 
 export const topicsOf = (chapter: number) =>
   store
-    .all<Omit<Topic, 'xt'>>('select id topicId, name from topic where chapter = ? and removed = 0 order by id', chapter)
-    .map((row): Topic => ({ ...row, xt: opaque('topic', row.topicId) }));
+    .all<Omit<Topic, 'key'>>('select id, name from topic where chapter = ? and removed = 0 order by id', chapter)
+    .map((row): Topic => ({ ...row, key: opaque('topic', row.id) }));
 
 /** What of a student's courses bears a text in its name, whatever its case. */
 export function searchCourses(caller: Caller, text: string) {
@@ -200,34 +200,34 @@ export function searchCourses(caller: Caller, text: string) {
     // The database only knows the case of Latin letters.
     all<Row>(caller, sql).filter(({ name }) => name.toLowerCase().includes(wanted));
   return {
-    chapters: found<{ name: string; chapId: number; flg: string }>(
-      `select c.id chapId, c.name, s.colour flg from ${chapters} where ${chapterFor(caller)} order by s.id, c.id`,
-    ).map(row => ({ ...row, xc: opaque('chapter', row.chapId) })),
-    topics: found<{ name: string; topicId: number; flg: string }>(
-      `select t.id topicId, t.name, s.colour flg from ${chapters} join topic t on t.chapter = c.id
+    chapters: found<{ name: string; id: number; colour: string }>(
+      `select c.id, c.name, s.colour from ${chapters} where ${chapterFor(caller)} order by s.id, c.id`,
+    ).map(row => ({ ...row, key: opaque('chapter', row.id) })),
+    topics: found<{ name: string; id: number; colour: string }>(
+      `select t.id, t.name, s.colour from ${chapters} join topic t on t.chapter = c.id
        where t.removed = 0 and ${chapterFor(caller)} order by s.id, c.id, t.id`,
-    ).map(row => ({ ...row, xt: opaque('topic', row.topicId) })),
+    ).map(row => ({ ...row, key: opaque('topic', row.id) })),
   };
 }
 
 /* What can be linked to a subject or a batch, and what is. */
 
 interface LinkRow {
-  subId: number;
+  id: number;
   name: string;
-  mapId: number | null;
+  linkId: number | null;
 }
 const candidate =
   (link: string, key: (id: number) => string = String) =>
   (row: LinkRow): Candidate => ({
     ...row,
-    xs: key(row.subId),
-    xm: keyOf(link, row.mapId),
+    key: key(row.id),
+    link: keyOf(link, row.linkId),
   });
 export const classCandidates = (caller: Caller, subject: number) =>
   all<LinkRow>(
     caller,
-    `select k.id subId, k.name, l.id mapId from class k
+    `select k.id, k.name, l.id linkId from class k
        left join subject_class l on l.class = k.id and l.learning_subject = :subject
      where k.branch = :head and ${current} order by k.position, k.id`,
     { subject },
@@ -235,7 +235,7 @@ export const classCandidates = (caller: Caller, subject: number) =>
 export const authorCandidates = (caller: Caller, subject: number) =>
   all<LinkRow>(
     caller,
-    `select a.id subId, ${fullName} name, l.id mapId from account a join person p on p.id = a.person
+    `select a.id, ${fullName} name, l.id linkId from account a join person p on p.id = a.person
        left join subject_author l on l.account = a.id and l.learning_subject = :subject
      where ${staff} order by name, a.id`,
     { subject },
@@ -243,34 +243,34 @@ export const authorCandidates = (caller: Caller, subject: number) =>
 
 /** The batches that run; a teacher's are those whose subjects the teacher writes. */
 export const batchesOf = (caller: Caller) =>
-  all<Omit<Batch, 'xc' | 'xcl'>>(
+  all<Omit<Batch, 'key' | 'classKey'>>(
     caller,
-    `select b.id chapId, b.name, k.id clsId, k.name clsName from section b join class k on k.id = b.class
+    `select b.id, b.name, k.id classId, k.name className from section b join class k on k.id = b.class
        left join batch r on r.section = b.id
      where b.branch = :branch and ${current} and today() <= coalesce(r.ends, '9999')
        and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
          where l.class = k.id and ${subjectFor(caller)}))
      order by k.position, k.id, b.id`,
-  ).map((row): Batch => ({ ...row, xc: String(row.chapId), xcl: String(row.clsId) }));
+  ).map((row): Batch => ({ ...row, key: String(row.id), classKey: String(row.classId) }));
 export const subjectsOfClass = (caller: Caller, studied: number) =>
-  all<{ subId: number; name: string }>(
+  all<{ id: number; name: string }>(
     caller,
-    `select s.id subId, s.name from learning_subject s join subject_class l on l.learning_subject = s.id
+    `select s.id, s.name from learning_subject s join subject_class l on l.learning_subject = s.id
      where l.class = :studied and ${subjectFor(caller)} order by s.id`,
     { studied },
-  ).map(row => ({ ...row, xs: opaque('learning subject', row.subId) }));
+  ).map(row => ({ ...row, key: opaque('learning subject', row.id) }));
 export const batchChapters = (caller: Caller, batch: number, subject: number) =>
-  all<Omit<BatchChapter, 'xc' | 'xm'>>(
+  all<Omit<BatchChapter, 'key' | 'link'>>(
     caller,
-    `select c.id chapId, c.name, l.id mapId from chapter c
+    `select c.id, c.name, l.id linkId from chapter c
        left join batch_chapter l on l.chapter = c.id and l.section = :batch
      where c.learning_subject = :subject and c.removed = 0 order by c.id`,
     { batch, subject },
   ).map(
     (row): BatchChapter => ({
       ...row,
-      xc: opaque('chapter', row.chapId),
-      xm: keyOf('batch chapter', row.mapId),
+      key: opaque('chapter', row.id),
+      link: keyOf('batch chapter', row.linkId),
     }),
   );
 

@@ -32,7 +32,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
   const none = [''];
   const about = { byId: none, byName: none, role: none, deviceId: none, lcalId: none, toid: none, toname: none };
   const write = (files: string) =>
-    chat.sendMessages({ ...about, msg: ['Look'], grpId: [group.groupId], gname: '', attch: [files] });
+    chat.sendMessages({ ...about, msg: ['Look'], grpId: [group.id], gname: '', attch: [files] });
   await write(entry(first) + entry(second));
   await write(entry(second));
   await asha
@@ -47,10 +47,10 @@ test('a file stays while any record uses it, and goes with the last one', async 
   const gone = `f${'d'.repeat(28)}`;
   await assert.rejects(write(entry(gone)), { code: 2000, message: /not there any more/ });
 
-  const newest = (await chat.newestMessages({ group: group.xg })).messages;
-  await chat.deleteMessages({ messages: [newest[0]!.xm] });
+  const newest = (await chat.newestMessages({ group: group.key })).messages;
+  await chat.deleteMessages({ messages: [newest[0]!.key] });
   assert.ok(fileOf(second), 'another message has it');
-  await chat.clearGroup({ group: group.xg });
+  await chat.clearGroup({ group: group.key });
   assert.deepEqual(
     [first, second, third].map(id => !!fileOf(id)),
     [true, false, true],

@@ -51,23 +51,23 @@ export function materialIn({ chapter, topic }: Lesson) {
   return {
     summaries: of('S').map(
       (row): Summary => ({
-        sumId: row.id,
-        xs: opaque('summary', row.id),
+        id: row.id,
+        key: opaque('summary', row.id),
         heading: row.title,
-        desc: row.text,
-        tpc: tags(row),
+        text: row.text,
+        topics: tags(row),
       }),
     ),
     files: of('F').map(
       (row): ChapterFile => ({
-        noteId: row.id,
-        xn: opaque('chapter file', row.id),
+        id: row.id,
+        key: opaque('chapter file', row.id),
         name: row.title,
         size: String(row.size),
-        surl: row.link,
-        dur: row.duration || null,
+        file: row.link,
+        duration: row.duration || null,
         tag: row.tag || null,
-        tpc: tags(row),
+        topics: tags(row),
       }),
     ),
     // What was added last stands first.

@@ -40,7 +40,7 @@ const parts = {
     const by = person.service(testService);
     const { key: sheet, questions } = await by.start({ test: opaque('test', id), flag: 'Y', kind: 'B' });
     const save = (option: number, given: number | '') =>
-      by.saveChoice({ sheet, question: questions[0]!.xq, option, last: 'N', given });
+      by.saveChoice({ sheet, question: questions[0]!.key, option, last: 'N', given });
     return { starts, ends, person, save };
   },
 };

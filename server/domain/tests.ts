@@ -99,11 +99,18 @@ export function testQuestionByKey(caller: Caller, key: string) {
 export const questionsOf = ({ id }: Pick<Stored, 'id'>) =>
   store.all<StoredQuestion>('select * from test_question where test = ? order by id', id);
 export function questionRow({ id, text, options, correct }: StoredQuestion, withAnswer = true): TestQuestion {
-  const [opt1 = noOption, opt2 = noOption, opt3 = noOption, opt4 = noOption, opt5 = noOption] = JSON.parse(
-    options,
-  ) as string[];
+  const [option1, option2, option3, option4, option5] = [
+    ...(JSON.parse(options) as string[]),
+    ...Array<string>(5).fill(noOption),
+  ] as [string, string, string, string, string];
   const answer = withAnswer ? correct : null;
-  return { quesId: id, xq: opaque('test question', id), ques: text, opt1, opt2, opt3, opt4, opt5, answer };
+  return {
+    id,
+    key: opaque('test question', id),
+    text,
+    ...{ option1, option2, option3, option4, option5 },
+    answer,
+  };
 }
 export const addQuestion = (test: number, { text = '', options = [] as string[], correct = null as number | null }) =>
   store.insert(
@@ -141,34 +148,34 @@ export const schedule = ({ id }: Pick<Stored, 'id'>, section: number, starts: nu
 /* Lists */
 
 const testRow = (test: StoredTest): Test => ({
-  asgnId: test.id,
-  xa: opaque('test', test.id),
+  id: test.id,
+  key: opaque('test', test.id),
   type: test.type,
   title: test.title,
-  desc: test.text,
-  optn: test.options,
-  rans: test.reveal,
-  stat: test.published ? 'P' : 'U',
-  sdt: isScheduled(test) ? wireTime(test.starts) : null,
-  edt: isScheduled(test) ? wireTime(test.ends) : null,
+  text: test.text,
+  options: test.options,
+  reveal: test.reveal,
+  state: test.published ? 'P' : 'U',
+  starts: isScheduled(test) ? wireTime(test.starts) : null,
+  ends: isScheduled(test) ? wireTime(test.ends) : null,
 });
 const ofSubject = 't.learning_subject = :subject and t.chapter is null';
 export const testsOfSubject = (caller: Caller, subject: number) =>
   testsWhere(caller, `${ofSubject} and t.section is null`, { subject }).map(testRow);
 export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${ofSubject} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
-    (test): BatchTest => ({ ...testRow(test), isMaster: isScheduled(test) ? 'N' : 'Y', chapId: test.master }),
+    (test): BatchTest => ({ ...testRow(test), isMaster: isScheduled(test) ? 'N' : 'Y', master: test.master }),
   );
 function givenRow(test: Scheduled, account: number): GivenTest {
   const sheet = sheetOf(test, account);
   return {
     ...testRow(test),
-    rans: test.reveal === 'I' || test.published ? test.reveal : 'U',
-    ansId: sheet?.id ?? null,
-    xan: sheet ? opaque('test sheet', sheet.id) : null,
-    usdt: sheet ? wireTime(sheet.started) : null,
-    uedt: sheet?.submitted ? wireTime(sheet.submitted) : null,
-    ans: sheet ? choicesOf(sheet) : null,
+    reveal: test.reveal === 'I' || test.published ? test.reveal : 'U',
+    sheetId: sheet?.id ?? null,
+    sheet: sheet ? opaque('test sheet', sheet.id) : null,
+    started: sheet ? wireTime(sheet.started) : null,
+    submitted: sheet?.submitted ? wireTime(sheet.submitted) : null,
+    choices: sheet ? choicesOf(sheet) : null,
   };
 }
 export const testsGivenTo = (caller: Caller, subject: number) =>
@@ -185,7 +192,7 @@ export const testsOfChapter = (caller: Caller, chapter: number): (WrittenChapter
           ...testRow(test),
           ...durationOf(test),
           isMaster: isScheduled(test) ? 'N' : 'Y',
-          chapId: test.master,
+          master: test.master,
           batch: isScheduled(test) ? String(test.section) : null,
         },
   );
@@ -300,14 +307,14 @@ export function resultsOf(caller: Caller, test: Scheduled) {
     takers: studentsIn(caller, place).map(({ id, name }) => {
       const sheet = sheetOf(test, id);
       return {
-        ques: name,
-        ovid: id,
-        usrMap: sheet ? choicesOf(sheet) : null,
+        name,
+        account: id,
+        choices: sheet ? choicesOf(sheet) : null,
         late: lateIn(sheet),
         isDone: isDone(test, sheet),
       };
     }),
-    key: questionsOf(test).map(({ id, correct }) => ({ quesId: id, answer: correct })),
+    key: questionsOf(test).map(({ id, correct }) => ({ id, answer: correct })),
   };
 }
 /**
@@ -318,11 +325,11 @@ export function veiled({ takers, key }: ReturnType<typeof resultsOf>) {
   const scored = key.filter(({ answer }) => answer !== null);
   const first = (count: number) => Object.fromEntries(scored.slice(0, count).map((_, at) => [at + 1, 1]));
   return {
-    takers: takers.map(({ usrMap, isDone: done, ...taker }) => ({
+    takers: takers.map(({ choices, isDone: done, ...taker }) => ({
       ...taker,
       late: null,
-      usrMap: usrMap && done ? first(scored.filter(({ quesId, answer }) => usrMap[quesId] === answer).length) : null,
+      choices: choices && done ? first(scored.filter(({ id, answer }) => choices[id] === answer).length) : null,
     })),
-    key: scored.map((_, at) => ({ quesId: at + 1, answer: 1 })),
+    key: scored.map((_, at) => ({ id: at + 1, answer: 1 })),
   };
 }

@@ -18,9 +18,9 @@ const meera = () => actAs('9000000003', ({ fname }) => fname === 'Meera').servic
 /** What the form sends for a worksheet of the demo. */
 async function filled() {
   const { subjects } = await actAs('9000000002').service(courseService).subjects();
-  const subject = subjects.find(({ name }) => name === 'English')!.xs;
+  const subject = subjects.find(({ name }) => name === 'English')!.key;
   const { chapters, places } = await ravi().chaptersAndPlaces({ subject });
-  const chapter = chapters.find(({ name }) => name === 'Poems to Read Aloud')!.xc;
+  const chapter = chapters.find(({ name }) => name === 'Poems to Read Aloud')!.key;
   const [file] = (await ravi().worksheets({ chapter })).worksheets;
   const place = places.find(({ name }) => name === '7-B')!.key;
   const students = (await ravi().students({ place })).students;
@@ -109,7 +109,7 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
     { due: '2026-02-30' },
     { students: [] },
     { students: [String(omkar.id)] },
-    { chapter: chapters[0]!.xc },
+    { chapter: chapters[0]!.key },
   ])
     await assert.rejects(ravi().addAssignment({ ...form, ...wrong }), refused(1002), JSON.stringify(wrong));
 });
@@ -120,8 +120,8 @@ test('a worksheet that left its chapter stays with the assignment until that is 
   const [given] = (await nina().givenAssignments({ kind: 'P', month: '' })).assignments.filter(
     ({ id }) => id === row.id,
   );
-  const isThere = () => !!store.one('select 1 from file where id = ?', file!.surl);
-  await actAs('9000000002').service(courseService).deleteFile({ file: file!.xn });
+  const isThere = () => !!store.one('select 1 from file where id = ?', file!.file);
+  await actAs('9000000002').service(courseService).deleteFile({ file: file!.key });
   assert.ok(isThere());
   await ravi().deleteAssignment({ assignment: row.key });
   assert.ok(!isThere());

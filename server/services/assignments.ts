@@ -40,7 +40,7 @@ serve(assignmentService, {
   worksheets: (_, { chapter }) => ({
     worksheets: materialIn({ chapter: chapter.id, topic: null })
       .files.filter(({ tag }) => tag === 'Assignment')
-      .map(({ noteId, name, xn }) => ({ id: String(noteId), name, key: xn })),
+      .map(({ id, name, key }) => ({ id: String(id), name, key })),
   }),
   students: (caller, { place }) => ({
     students: studentsIn(caller, place).map(({ id, name }) => ({ id: String(id), name, key: opaque('member', id) })),
@@ -66,10 +66,10 @@ serve(assignmentService, {
       'select id, title, size, link, duration from material where id = ?',
       assignment.material,
     )!;
-    const { id, title: name, size, link: surl, duration: dur } = file;
+    const { id, title: name, size, link: surl, duration } = file;
     return {
       assignments: [assignmentRow(caller, assignment)],
-      files: [{ xn: opaque('chapter file', id), name, size: String(size), surl, dur }],
+      files: [{ key: opaque('chapter file', id), name, size: String(size), file: surl, duration }],
       submissions: submissionsTo(caller, assignment),
     };
   },

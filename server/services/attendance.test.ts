@@ -23,7 +23,7 @@ const isha = () => actAs('9000000011');
 const meera = () => actAs('9000000003');
 /** Once its year is over, a group is called "7 B (2026-27)". */
 const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
-  (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.xg;
+  (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.key;
 const common = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: 'Y' };
 const classSheet = {
   ...{ ...common, ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' },
@@ -213,7 +213,7 @@ test('a coaching institute takes each subject by itself, on the same place every
   const teacher = ravi('C');
   const group = await groupOf(teacher, 'Physics, morning batch');
   const { subjects } = await teacher.service(chatService).subjects({ group, type: 'C', toolRole: '' });
-  const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => subjects.find(one => one.byName === name)!.byId);
+  const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => subjects.find(one => one.name === name)!.id);
   // A session ends long before the year does.
   const lessons = () => ravi('C').service(lessonService);
   const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: 'C' });

@@ -13,16 +13,16 @@ test('a thread of very long messages opens piece by piece, and no call gets more
   const ids: number[] = [];
   for (let n = 0; n < 45; n++) {
     const msg = [String(n).padEnd(90_000, '.')];
-    ids.unshift((await chat.sendMessages({ ...about, msg, grpId: [group.groupId], gname: '', toname: none })).id);
+    ids.unshift((await chat.sendMessages({ ...about, msg, grpId: [group.id], gname: '', toname: none })).id);
   }
-  const first = (await chat.newestMessages({ group: group.xg })).messages;
-  const more = (await chat.olderMessages({ group: group.xg, oldest: first.at(-1)!.xm })).messages;
+  const first = (await chat.newestMessages({ group: group.key })).messages;
+  const more = (await chat.olderMessages({ group: group.key, oldest: first.at(-1)!.key })).messages;
   assert.equal(first.length, moreMessages);
   assert.deepEqual(
-    [...first, ...more].map(({ msgId }) => msgId),
+    [...first, ...more].map(({ id }) => id),
     ids.slice(0, 2 * moreMessages),
   );
-  const groups = Array.from({ length: 500 }, () => group.groupId);
+  const groups = Array.from({ length: 500 }, () => group.id);
   const news = await chat.newMessages({ groups, seen: groups.map(() => 1), device: '' });
-  assert.ok(news.messages.reduce((sum, { msg }) => sum + msg.length, 0) < 1_200_000);
+  assert.ok(news.messages.reduce((sum, { text }) => sum + text.length, 0) < 1_200_000);
 });

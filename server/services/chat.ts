@@ -55,16 +55,16 @@ const groupKey = (id: number) => opaque('chat group', id);
 const given = (value: string | undefined) => (value && value !== 'null' ? value : null);
 
 const toWire = (message: Message): ChatMessage => ({
-  msgId: message.id,
-  xm: opaque('chat message', message.id),
-  gid: message.group,
-  xg: groupKey(message.group),
-  byId: String(message.sender),
-  byName: nameOf(message.first_name, message.last_name),
-  msg: message.text,
-  dt: wireTime(message.time),
+  id: message.id,
+  key: opaque('chat message', message.id),
+  group: message.group,
+  groupKey: groupKey(message.group),
+  senderId: String(message.sender),
+  sender: nameOf(message.first_name, message.last_name),
+  text: message.text,
+  time: wireTime(message.time),
   role: message.role,
-  attch: message.files || null,
+  files: message.files || null,
   toId: text(message.addressee),
   toName: message.addressee === null ? null : nameOf(message.to_first, message.to_last),
   deviceId: message.device,
@@ -101,14 +101,14 @@ serve(chatService, {
     const cards = cardsOf(caller, groups);
     return {
       groups: groups.map(group => ({
-        groupId: group.id,
-        xg: groupKey(group.id),
+        id: group.id,
+        key: groupKey(group.id),
         name: group.name,
-        msg: cards.get(group.id)?.text?.slice(0, previewLength) ?? '',
-        orgId: String(group.branch),
-        orgType: group.type,
-        appType: group.kind,
-        mclsId: isPrimary(group) ? '1' : null,
+        text: cards.get(group.id)?.text?.slice(0, previewLength) ?? '',
+        branch: String(group.branch),
+        type: group.type,
+        kind: group.kind,
+        primary: isPrimary(group) ? '1' : null,
         erased: cards.get(group.id)?.erased ?? 0,
       })),
       role: caller.admin ? 'ADMIN' : null,
@@ -208,20 +208,20 @@ serve(chatService, {
   members(_, { group }) {
     return {
       members: membersOf(group).map(member => ({
-        uid: String(member.person),
-        xu: opaque('user', member.person),
-        ovId: String(member.account),
-        xd: opaque('member', member.account),
-        fname: member.first_name ?? '',
-        lname: member.last_name,
+        id: String(member.person),
+        key: opaque('user', member.person),
+        account: String(member.account),
+        member: opaque('member', member.account),
+        first: member.first_name ?? '',
+        last: member.last_name,
         phone: member.phone,
         role: member.role,
-        iurl: member.photo,
-        sid: text(member.session),
-        sdate: member.starts,
-        edate: member.ends,
-        secid: text(member.section),
-        clsid: text(member.class),
+        photo: member.photo,
+        session: text(member.session),
+        starts: member.starts,
+        ends: member.ends,
+        section: text(member.section),
+        class: text(member.class),
       })),
     };
   },
@@ -243,11 +243,11 @@ serve(chatService, {
     );
     return {
       colleagues: staff.map(({ person, first_name, last_name, map }) => ({
-        uid: String(person),
-        xu: opaque('user', person),
-        fname: nameOf(first_name, last_name),
-        mapId: text(map),
-        xm: map === null ? null : opaque('chat member', map),
+        id: String(person),
+        key: opaque('user', person),
+        name: nameOf(first_name, last_name),
+        membershipId: text(map),
+        membership: map === null ? null : opaque('chat member', map),
       })),
     };
   },
@@ -292,7 +292,7 @@ serve(chatService, {
       group.class,
     );
     return {
-      subjects: subjects.map(({ id, name }) => ({ xb: opaque('subject', id), byId: String(id), byName: name })),
+      subjects: subjects.map(({ id, name }) => ({ key: opaque('subject', id), id: String(id), name })),
     };
   },
 

@@ -41,7 +41,7 @@ function clean(text: string, longest: number) {
 }
 /** As forms show it. */
 const chosen = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
-const madeOf = (kind: string, id: number) => ({ id: id, key: opaque(kind, id) });
+const madeOf = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 const areOf = (topics: readonly TopicRecord[], chapter: number) => topics.every(topic => topic.chapter === chapter);
 
 /** The rules that a chapter's summaries, files and videos share. */

@@ -172,10 +172,10 @@ serve(examService, {
     };
   },
   subjects: (caller, { class: of }) => ({
-    subjects: subjectsOfClass(caller, of.id).map(({ subId, name, xs }) => ({ id: String(subId), name, key: xs })),
+    subjects: subjectsOfClass(caller, of.id).map(({ id, name, key }) => ({ id: String(id), name, key })),
   }),
   addPart(caller, { exam, class: of, subject }) {
-    if (!subjectsOfClass(caller, of.id).some(({ subId }) => subId === subject.id)) return invalid;
+    if (!subjectsOfClass(caller, of.id).some(({ id }) => id === subject.id)) return invalid;
     store.transaction(() => addPart(caller, exam, of.id, subject.id));
     return {};
   },

@@ -38,7 +38,7 @@ serve(importService, {
   unlinkedClasses: caller => ({ classes: pendingClasses(caller).map(named) }),
   unlinkedSubjects: (caller, { class: studied }) => ({
     subjects: pendingSubjects(caller, studied.id).map(named),
-    courses: writtenSubjects(caller).map(({ name, xs }) => ({ name, key: xs })),
+    courses: writtenSubjects(caller).map(({ name, key }) => ({ name, key })),
   }),
   linkSubjects(_, { subjects, targets, class: studied }) {
     const belong = subjects.every(subject => subject.class === studied.id);

@@ -15,9 +15,9 @@ const meera = () => actAs('9000000003');
 
 async function sheetOf(teacher: Acting, className = '7 B') {
   const { groups } = await teacher.service(chatService).groups();
-  const { xg: group, orgType: type, orgId: branch } = groups.find(({ name }) => name === className)!;
+  const { key: group, type, branch } = groups.find(({ name }) => name === className)!;
   const sheet = await teacher.service(markService).markedSubjects({ group, type, branch });
-  const subject = (name: string) => sheet.subjects.find(({ byName }) => byName === name)!.byId;
+  const subject = (name: string) => sheet.subjects.find(one => one.name === name)!.id;
   const student = (name: string) => sheet.students.find(one => one.name.startsWith(name))!.id;
   return {
     ...sheet,

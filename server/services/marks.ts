@@ -35,9 +35,9 @@ serve(markService, {
     return {
       exam: exam ? [exam.id, exam.name.replaceAll('@', ' '), '', exam.theory, exam.practical].join('@') : null,
       subjects: markedSubjects(group).map(({ id, name, graded }) => ({
-        byId: String(id),
-        byName: name,
-        role: flag(graded),
+        id: String(id),
+        name,
+        graded: flag(graded),
       })),
       students: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
       grades: gradesOf(caller).map(({ name, point }) => ({ grade: name, point: String(point) })),

@@ -18,7 +18,7 @@ const questions = (who: Acting) => who.service(questionService);
 /** Asks on a topic of the demo; answers the question's key. */
 async function ask(who: Acting, text: string, more = {}) {
   const [topic] = (await who.service(courseService).search({ text: 'Tenses' })).topics;
-  const { key } = await questions(who).ask({ lesson: topic!.xt, text, files: '', topics: [], ...more });
+  const { key } = await questions(who).ask({ lesson: topic!.key, text, files: '', topics: [], ...more });
   return key;
 }
 const thread = async (who: Acting, question: string) => {
@@ -130,8 +130,10 @@ test('questions stay with those who read their chapter', async () => {
 test('a question of a draft is not told by the one that repeats it', async () => {
   const teacher = ravi().service(courseService);
   const [subject] = (await teacher.subjects()).subjects;
-  const draft = (await teacher.chapters({ subject: subject!.xs })).chapters.find(({ pub }) => pub === 'N')!;
-  const test = { lesson: draft.xc, text: 'What comes up in the test?', files: '', topics: [] };
+  const draft = (await teacher.chapters({ subject: subject!.key })).chapters.find(
+    ({ published }) => published === 'N',
+  )!;
+  const test = { lesson: draft.key, text: 'What comes up in the test?', files: '', topics: [] };
   const { key: primary } = await questions(ravi()).ask(test);
   const question = await ask(meera(), 'Will this come up?');
   await questions(ravi()).markDuplicate({ question, primary, text: '' });
@@ -153,6 +155,6 @@ test('what no page sends is refused: blanks, six files, files and topics of othe
   add('fdef', Number(nina().account.accountid));
   await ask(meera(), 'Five are fine', { files: files(5) });
   const [other] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
-  for (const wrong of [{ files: files(6) }, { files: 'fdef@a.jpg@10@,' }, { topics: [other!.xt] }, { text: ' \n ' }])
+  for (const wrong of [{ files: files(6) }, { files: 'fdef@a.jpg@10@,' }, { topics: [other!.key] }, { text: ' \n ' }])
     await assert.rejects(ask(meera(), 'A question', wrong), why(1002), JSON.stringify(wrong));
 });

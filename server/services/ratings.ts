@@ -20,7 +20,7 @@ serve(ratingService, {
     const heads = group.class ? headsFor({ class: group.class }) : [];
     return {
       cycle: cycle ? `${cycle.id}@${cycle.name.replaceAll('@', ' ')}` : null,
-      subjects: markedSubjects(group).map(({ id, name }) => ({ byId: String(id), byName: name, attch: 'S' })),
+      subjects: markedSubjects(group).map(({ id, name }) => ({ id: String(id), name, kind: 'S' })),
       students: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
       areas: heads.length ? [{ heads: heads.join(',') }] : [],
     };

@@ -216,9 +216,9 @@ test('what a branch tells a class stays in the branch, where another one teaches
     }),
   );
   const chat = asha().service(chatService);
-  const { xg: group } = (await chat.groups()).groups.find(({ name }) => name === '10')!;
+  const { key: group } = (await chat.groups()).groups.find(({ name }) => name === '10')!;
   const [subject] = (await chat.subjects({ group, type: '', toolRole: '' })).subjects;
-  const homework = { subject: subject!.byName, subjectKey: subject!.xb, text: 'Read on', files: [], names: [] };
+  const homework = { subject: subject!.name, subjectKey: subject!.key, text: 'Read on', files: [], names: [] };
   await chat.giveHomework({ ...homework, group, type: '', branch: '' });
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)

@@ -29,8 +29,8 @@ function person(phone: string) {
   };
 }
 
-const physics = async () => (await staff.courses().subjects()).subjects.find(({ name }) => name === 'Physics')!.xs;
-const batch = async () => (await staff.courses().batches()).batches.find(({ name }) => name === 'Morning')!.xc;
+const physics = async () => (await staff.courses().subjects()).subjects.find(({ name }) => name === 'Physics')!.key;
+const batch = async () => (await staff.courses().batches()).batches.find(({ name }) => name === 'Morning')!.key;
 const given = async (title: string) =>
   (await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' })).tests.find(
     row => row.title === title,
@@ -49,7 +49,7 @@ async function scheduled(type: 'A' | 'O', title: string, more = {}) {
       await staff.tests().addQuestion({ ...question, ...none, text, test: master });
   else {
     const { rows } = await staff.tests().key({ test: master });
-    await staff.tests().saveKey({ rows: rows.map(({ xq }) => xq), correct: [1, 1, null] });
+    await staff.tests().saveKey({ rows: rows.map(({ key }) => key), correct: [1, 1, null] });
   }
   const date = wireTime(begun + day).slice(0, 10);
   const times = { day: date, start: '10:00:00', end: '11:00:00' };
@@ -71,7 +71,7 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
     [state, started, questions.map(({ answer }) => answer)],
     ['A', wireTime(starts), [null, null, null]],
   );
-  assert.deepEqual([questions[0]?.opt3, questions[0]?.opt4], ['Venus', noOption]);
+  assert.deepEqual([questions[0]?.option3, questions[0]?.option4], ['Venus', noOption]);
   await assert.rejects(
     lena.tests().takers({ ...results, test: quiz }),
     refused(2000),
@@ -82,13 +82,13 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
   setClock(starts + 5 * minute);
   assert.deepEqual([(await start(quiz)).key, (await start(quiz)).started], [sheet, started], 'it begins once');
   const choose = (at: number, option: number, last = 'N') =>
-    lena.tests().saveChoice({ sheet, question: questions[at]!.xq, option, last });
+    lena.tests().saveChoice({ sheet, question: questions[at]!.key, option, last });
   await choose(0, 2);
   await choose(0, 1);
   await choose(1, 3);
   await assert.rejects(choose(1, 4), refused(1002), 'no such option');
   const { choices } = await choose(1, 9, 'Y');
-  assert.deepEqual(choices, { [questions[0]!.quesId]: 1 });
+  assert.deepEqual(choices, { [questions[0]!.id]: 1 });
   await assert.rejects(choose(2, 1, 'Y'), refused(testCodes.submitted));
   assert.deepEqual(
     (await start(quiz)).questions.map(({ answer }) => answer),
@@ -101,7 +101,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   setClock(starts + minute);
   const { key: sheet } = await start(paper);
   const key = async () => (await lena.tests().key({ test: paper })).rows;
-  const rows = (await key()).map(({ xq }) => xq);
+  const rows = (await key()).map(({ key }) => key);
   const fill = (options: number[], last = 'N') =>
     lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], last });
   await fill([2]);
@@ -110,7 +110,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   setClock(starts + 61 * minute);
   await assert.rejects(fill([1, 1], 'Y'), refused(testCodes.over));
 
-  assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.rans], ['B', 'U']);
+  assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.reveal], ['B', 'U']);
   assert.deepEqual(
     (await key()).map(({ answer }) => answer),
     [null, null, null],
@@ -123,7 +123,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
 
   const marks = async (by: typeof staff) => {
     const { takers, key } = await by.tests().takers({ ...results, test: paper });
-    return ranked(takers, key).map(({ taker, marks: count, rank }) => [taker.ques, count, rank]);
+    return ranked(takers, key).map(({ taker, marks: count, rank }) => [taker.name, count, rank]);
   };
   assert.deepEqual((await marks(staff))[0], ['Lena Voss', 1, 1]);
   assert.deepEqual(await marks(lena), await marks(staff));
@@ -136,7 +136,7 @@ test('a phone that was away at the end sends what was chosen in time, until it h
   setClock(end - minute);
   const { key: sheet, questions } = await lost.start({ test: quiz, flag: 'Y', kind: 'B' });
   const choose = (option: number, time: number) =>
-    lost.saveChoice({ sheet, question: questions[0]!.xq, option, last: 'N', given: time });
+    lost.saveChoice({ sheet, question: questions[0]!.key, option, last: 'N', given: time });
   setClock(end + 120 * minute);
   assert.deepEqual(Object.values((await choose(2, end - 2000)).choices), [2]);
   assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'the call before comes after it');
@@ -152,7 +152,7 @@ test('of two phones the later choice counts, whichever submits', async () => {
   const { test: quiz, starts } = await scheduled('A', 'Lenses');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
-  const [old, other, third] = questions.map(({ xq }) => xq);
+  const [old, other, third] = questions.map(({ key }) => key);
   const choose = (question: string | undefined, option: number, given: number) =>
     lena.tests().saveChoice({ sheet, question, option, last: 'N', given });
   setClock(starts + 10 * minute);
@@ -162,7 +162,7 @@ test('of two phones the later choice counts, whichever submits', async () => {
   const rows = [old, other, third];
   const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
   const { choices } = await lena.tests().saveChoices({ sheet, ...kept, last: 'Y' });
-  const expected = { [questions[0]!.quesId]: 2, [questions[1]!.quesId]: 3 };
+  const expected = { [questions[0]!.id]: 2, [questions[1]!.id]: 3 };
   assert.deepEqual(choices, expected);
   // What went with the end comes once more by itself: that is no mistake of the student.
   assert.deepEqual((await choose(other, 3, starts + 2 * minute)).choices, expected);
@@ -179,12 +179,12 @@ test('a choice still arrives after the family has opened the account of another 
   store.run("update person set phone = '9000000010' where phone = '9000000008'");
   const { sender } = actAs('9000000010', ({ otype }) => otype === 'S');
   const body = encodeRequest(
-    [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.xq, '2', 'N', ''] }],
+    [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${own}` },
   );
   const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
   assert.deepEqual(answer && 'result' in answer && (answer.result as { res: object }).res, {
-    [questions[0]!.quesId]: 2,
+    [questions[0]!.id]: 2,
   });
 });
 
@@ -194,7 +194,7 @@ test('whoever has read the marks after the end sends nothing any more: they woul
   const { key: sheet, questions } = await start(paper);
   const given = starts + minute;
   const choose = (option: number) =>
-    lena.tests().saveChoice({ sheet, question: questions[0]!.xq, option, last: 'N', given });
+    lena.tests().saveChoice({ sheet, question: questions[0]!.key, option, last: 'N', given });
   setClock(starts + 120 * minute);
   await choose(2);
   await lena.tests().takers({ ...results, test: paper });
@@ -202,16 +202,16 @@ test('whoever has read the marks after the end sends nothing any more: they woul
 });
 
 test("students get marks and ranks, but nobody's choices", async () => {
-  const quiz = (await given('Motion, quick quiz'))!.xa;
+  const quiz = (await given('Motion, quick quiz'))!.key;
   const [own, all] = [
     await lena.tests().takers({ ...results, test: quiz }),
     await staff.tests().takers({ ...results, test: quiz }),
   ];
   const table = ({ takers, key }: typeof own) =>
-    ranked(takers, key).map(({ taker, marks, rank }) => [taker.ques, marks, rank]);
+    ranked(takers, key).map(({ taker, marks, rank }) => [taker.name, marks, rank]);
   assert.deepEqual(table(own), table(all));
-  assert.ok(own.takers.every(({ usrMap }) => Object.values(usrMap ?? {}).every(option => option === 1)));
-  assert.ok(own.key.every(({ quesId, answer }, at) => quesId === at + 1 && answer === 1));
+  assert.ok(own.takers.every(({ choices }) => Object.values(choices ?? {}).every(option => option === 1)));
+  assert.ok(own.key.every(({ id, answer }, at) => id === at + 1 && answer === 1));
 });
 
 test('a scheduled test keeps its questions; its right answers can still be mended', async () => {
@@ -221,9 +221,9 @@ test('a scheduled test keeps its questions; its right answers can still be mende
   const change = (more = {}) =>
     staff
       .tests()
-      .changeQuestion({ ...question, ...none, text: first!.ques, correct: 2, ...more, seen, question: first!.xq });
+      .changeQuestion({ ...question, ...none, text: first!.text, correct: 2, ...more, seen, question: first!.key });
   await assert.rejects(change({ text: 'Which is loudest?' }), refused(1001));
-  await assert.rejects(staff.tests().deleteQuestion({ question: first!.xq }), refused(1001));
+  await assert.rejects(staff.tests().deleteQuestion({ question: first!.key }), refused(1001));
   setClock(starts + minute);
   await change();
   assert.equal((await staff.tests().questions({ test: quiz })).questions[0]?.answer, 2);
@@ -247,7 +247,7 @@ test('two who write on one test or question are told of newer texts', async () =
   await assert.rejects(write({ option1: 'Vega' }, 'options', '["Sun","Moon","Venus"]'), refused(changedMeanwhile));
   await assert.rejects(write({ correct: 3 }, 'correct', '1'), refused(changedMeanwhile));
   const [kept] = (await staff.tests().questions({ test })).questions;
-  assert.deepEqual([kept?.opt1, kept?.answer], ['Sirius', 2]);
+  assert.deepEqual([kept?.option1, kept?.answer], ['Sirius', 2]);
 });
 
 test('what makes no test is refused', async () => {
@@ -291,7 +291,7 @@ test('what makes no test is refused', async () => {
 
 test('a test of a chapter has no end: its time counts from the start, also over days, until it is submitted', async () => {
   const subject = await physics();
-  const { xc: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
+  const { key: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
   const typed = { ...form, type: 'A', chapter, hours: 1, minutes: 30 };
   const { key: master } = await staff.chapterTests().addTest(typed);
   await staff.tests().addQuestion({ ...question, ...none, test: master });
@@ -307,10 +307,10 @@ test('a test of a chapter has no end: its time counts from the start, also over 
 
   const [mirrors] = await own();
   assert.deepEqual([mirrors!.title, mirrors!.hr, mirrors!.min], ['Mirrors', 0, 30]);
-  const { key: sheet, started, questions } = await start(mirrors!.xa);
+  const { key: sheet, started, questions } = await start(mirrors!.key);
   setClock(Date.now() + 3 * day);
-  assert.equal((await start(mirrors!.xa)).started, started);
-  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.xq, option: '1', last: 'Y', given: '' });
-  const review = await start(mirrors!.xa);
+  assert.equal((await start(mirrors!.key)).started, started);
+  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', last: 'Y', given: '' });
+  const review = await start(mirrors!.key);
   assert.deepEqual([review.state, review.questions[0]!.answer], ['B', 1]);
 });

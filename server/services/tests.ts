@@ -31,7 +31,7 @@ import {
 import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const madeOf = (kind: string, id: number) => ({ id: id, key: opaque(kind, id) });
+const madeOf = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 
 type Typed = Record<'type' | 'title' | 'text' | 'options' | 'reveal', string>;
 function fieldsOf({ type, title: name, text: below, options: count, reveal: mode }: Typed): TestFields | undefined {
@@ -165,7 +165,7 @@ serve(testService, {
     const rows = questionsOf(test).map(question => questionRow(question, withKey));
     const sheet = caller.student ? sheetOf(test, caller.account) : undefined;
     return {
-      rows: rows.map(({ quesId, xq, answer }) => ({ quesId, xq, answer })),
+      rows: rows.map(({ id, key, answer }) => ({ id, key, answer })),
       time: wireTime(now()),
       choices: sheet ? choicesOf(sheet) : {},
       state: isScheduled(test) && isDone(test, sheet) ? 'B' : 'A',
@@ -186,7 +186,7 @@ serve(testService, {
   deleteRow: (_, { row }) => removeQuestion(row),
 
   schedule(caller, { test, batch, day, start, end }) {
-    const isStudied = subjectsOfClass(caller, batch.class).some(({ subId }) => subId === test.learning_subject);
+    const isStudied = subjectsOfClass(caller, batch.class).some(({ id }) => id === test.learning_subject);
     const [starts, ends] = test.chapter ? [now(), never] : spanOf(day, start, end);
     if (!isStudied || !(starts < ends)) return invalid;
     if (ends <= now()) return refuse('It would be over already.');

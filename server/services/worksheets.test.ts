@@ -43,7 +43,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const ravi = actAs('9000000002', ({ otype }) => otype === 'S');
   await assert.rejects(ravi.service(worksheetService).worksheets({ day: today(), section }), refused(1001));
   const { groups } = await asha.service(chatService).groups();
-  const { xg: group, orgId: branch } = groups.find(({ name }) => name === '5 A')!;
+  const { key: group, branch } = groups.find(({ name }) => name === '5 A')!;
   assert.ok((await sheets.daysOfGroup({ month, year, branch, group })).days.some(({ day }) => day === today()));
 });
 

@@ -10,7 +10,7 @@ const median = (values: number[]) => values.sort((a, b) => a - b)[values.length 
 async function write(person: Person, count: number) {
   const chat = person.service(chatService);
   const { groups } = await chat.groups();
-  const group = groups.find(({ name }) => name === 'Staff')!.groupId;
+  const group = groups.find(({ name }) => name === 'Staff')!.id;
   for (let n = 0; n < count; n += 100) {
     const each = <T>(value: T) => Array.from({ length: 100 }, () => value);
     const msg = each('').map((_, at) => `Message ${n + at + 1} has a few words, as most of them do`);

@@ -17,9 +17,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const none = each('');
   const lists = { byId: none, byName: none, role: none, attch: none, deviceId: none, lcalId: none };
   const msg = none.map((_, at) => `Message ${at + 1} has a few words, as most of them do`);
-  await chat.sendMessages({ ...lists, msg, grpId: each(group.groupId), gname: '', toid: none, toname: none });
+  await chat.sendMessages({ ...lists, msg, grpId: each(group.id), gname: '', toid: none, toname: none });
 
-  const call = { service: chatService.name, method: 'getMsg', args: [group.xg, '', ''] };
+  const call = { service: chatService.name, method: 'getMsg', args: [group.key, '', ''] };
   const open = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, () => '');
   const reply = await open();
   if (!reply.includes('Message 50')) throw new Error('The thread was not opened.');

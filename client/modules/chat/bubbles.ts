@@ -47,7 +47,7 @@ function files(attch: string | null) {
 }
 
 /** In a class group staff stand out, in a staff group the administrator. */
-const isImportant = (group: Group, { role }: ChatMessage) => (group.appType === 'B' ? role === 'A' : role !== 'S');
+const isImportant = (group: Group, { role }: ChatMessage) => (group.kind === 'B' ? role === 'A' : role !== 'S');
 
 interface Row extends Place {
   key: string;
@@ -57,22 +57,22 @@ interface Row extends Place {
 }
 function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolean | undefined, actions: BubbleActions) {
   const mine = isMine(message);
-  const canReply = !mine && !isStudent && !place.goesOn && message.dt >= firstReply;
+  const canReply = !mine && !isStudent && !place.goesOn && message.time >= firstReply;
   return html`
     <div class="message ${mine ? 'mine' : ''} ${place.goesOn ? 'goes-on' : ''}" role="listitem">
       ${dayLine(place.day)}
       <div class="line">
         <div class="bubble ${!mine && isImportant(group, message) ? 'important' : ''}">
-          ${mine || place.goesOn ? '' : html`<b class="from tone-text" style=${hueOf(message.byName)}>${message.byName}</b>`}
+          ${mine || place.goesOn ? '' : html`<b class="from tone-text" style=${hueOf(message.sender)}>${message.sender}</b>`}
           ${mine || !isStudent ? addressee(message.toId, message.toName) : ''}
-          ${files(message.attch)}${text(message.msg)}
-          <span class="state"><time>${hourText(source.timeOf(message.dt))}</time>${
+          ${files(message.files)}${text(message.text)}
+          <span class="state"><time>${hourText(source.timeOf(message.time))}</time>${
             mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''
           }</span>
         </div>
         ${
           canReply
-            ? html`<button class="reply" aria-label="Reply to ${message.byName}" @click=${() => actions.reply(message)}>
+            ? html`<button class="reply" aria-label="Reply to ${message.sender}" @click=${() => actions.reply(message)}>
                 ${icon('reply')}</button>`
             : ''
         }
@@ -80,7 +80,7 @@ function bubble(group: Group, message: ChatMessage, place: Place, chosen: boolea
       ${
         chosen === undefined
           ? ''
-          : html`<button class="choose" aria-pressed=${chosen} aria-label="Select message" ?disabled=${!message.xm}
+          : html`<button class="choose" aria-pressed=${chosen} aria-label="Select message" ?disabled=${!message.key}
               @click=${() => actions.choose(message)}></button>`
       }
     </div>`;
@@ -130,9 +130,9 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[])
   };
   return [
     ...messages.map(message => ({
-      ...placeOf(message, () => source.timeOf(message.dt), message.byId),
+      ...placeOf(message, () => source.timeOf(message.time), message.senderId),
       // A message keeps its element when the server has stored it.
-      key: (isMine(message) && message.localId) || String(message.msgId),
+      key: (isMine(message) && message.localId) || String(message.id),
       message,
     })),
     ...outgoing.map(entry => ({
@@ -150,7 +150,7 @@ interface Part {
   files: boolean;
 }
 const partSize = 25;
-const hasFiles = (row: Row) => !!(row.message ?? row.entry!).attch;
+const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.attch);
 
 /** A part begins where it began before, so that what comes at either end changes no other part. */
 function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
@@ -196,10 +196,10 @@ export function bubbles(
   }
   const view = (row: Row) =>
     row.message
-      ? bubble(group, row.message, row, chosen?.has(row.message.msgId), actions)
+      ? bubble(group, row.message, row, chosen?.has(row.message.id), actions)
       : waitingBubble(row.entry!, row, actions);
   const drawRow = (row: Row) =>
-    hasFiles(row) ? view(row) : guard([row, chosen?.has(row.message?.msgId ?? 0)], () => view(row));
+    hasFiles(row) ? view(row) : guard([row, chosen?.has(row.message?.id ?? 0)], () => view(row));
   const drawPart = (part: Part) =>
     guard(
       part.files ? [{}] : [part, chosen],

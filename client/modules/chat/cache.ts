@@ -17,15 +17,15 @@ const nextPart = 30;
 
 const columns = 'msgid byid by msg gid gdid mdt role attch sync deviceid toid toname ovid'.split(' ');
 const columnsOf = (message: ChatMessage): Value[] => [
-  message.msgId,
-  message.byId,
-  message.byName,
-  message.msg,
-  String(message.gid),
-  message.xg || null,
-  message.dt,
+  message.id,
+  message.senderId,
+  message.sender,
+  message.text,
+  String(message.group),
+  message.groupKey || null,
+  message.time,
   message.role,
-  message.attch,
+  message.files,
   'D',
   message.deviceId,
   message.toId,
@@ -36,16 +36,16 @@ type Row = Record<'msgid' | 'gid', number> &
   Record<'byid' | 'by' | 'msg' | 'mdt' | 'role', string> &
   Record<'gdid' | 'attch' | 'deviceid' | 'toid' | 'toname', string | null>;
 const messageOf = (row: Row): ChatMessage => ({
-  msgId: row.msgid,
-  xm: '',
-  gid: Number(row.gid),
-  xg: row.gdid ?? '',
-  byId: row.byid,
-  byName: row.by,
-  msg: row.msg,
-  dt: row.mdt,
+  id: row.msgid,
+  key: '',
+  group: Number(row.gid),
+  groupKey: row.gdid ?? '',
+  senderId: row.byid,
+  sender: row.by,
+  text: row.msg,
+  time: row.mdt,
   role: row.role,
-  attch: row.attch,
+  files: row.attch,
   toId: row.toid,
   toName: row.toname,
   deviceId: row.deviceid,
@@ -56,7 +56,7 @@ const messageOf = (row: Row): ChatMessage => ({
 const saving = (messages: readonly ChatMessage[]): Statement[] => [
   {
     sql: 'DELETE FROM Cht_Msg WHERE ovid=? AND gid=? AND msgid=?',
-    each: messages.filter(({ xg }) => xg).map(({ gid, msgId }) => [own, String(gid), msgId]),
+    each: messages.filter(({ groupKey }) => groupKey).map(({ group, id }) => [own, String(group), id]),
   },
   {
     sql: `INSERT INTO Cht_Msg(${columns}) SELECT ${columns.map((_, at) => `?${at + 1}`)}
@@ -69,7 +69,7 @@ async function part(group: Group, before: number, limit: number): Promise<Part> 
   const found = await rows<Row>(
     'SELECT * FROM Cht_Msg WHERE ovid=? AND gid=? AND msgid<? ORDER BY msgid DESC LIMIT ?',
     own,
-    String(group.groupId),
+    String(group.id),
     before,
     limit,
   );
@@ -88,9 +88,9 @@ async function unreadOf(gid: string) {
 }
 /** Last text and unread count of a card. */
 async function describe(group: Group) {
-  const gid = String(group.groupId);
+  const gid = String(group.id);
   const [last] = (await part(group, Number.MAX_SAFE_INTEGER, 1)).messages;
-  return { msg: last?.msg ?? '', unread: await unreadOf(gid) };
+  return { text: last?.text ?? '', unread: await unreadOf(gid) };
 }
 
 /** Groups of the account whose threads this device has never had. */
@@ -108,7 +108,7 @@ async function fetchThread(group: string): Promise<boolean> {
     const messages = reply.messages;
     if (messages.length) await sql(saving(messages));
     if (messages.length < moreMessages) return true;
-    const oldest = messages.at(-1)!.xm;
+    const oldest = messages.at(-1)!.key;
     reply = await quietly(() => chat.olderMessages({ group, oldest }));
   }
   return false;
@@ -148,13 +148,13 @@ export const fromCache: Source = {
     const waiting = new Set((await waitingGroups()).map(({ gid }) => gid));
     const groups = found.map(
       (row): Group => ({
-        groupId: Number(row.gid),
-        xg: row.gdid,
+        id: Number(row.gid),
+        key: row.gdid,
         name: row.gname,
-        msg: '',
-        orgId: row.oid,
-        orgType: row.otype as Group['orgType'],
-        appType: row.apptype as Group['appType'],
+        text: '',
+        branch: row.oid,
+        type: row.otype as Group['type'],
+        kind: row.apptype as Group['kind'],
         unread: 0,
         syncing: waiting.has(row.gid),
       }),
@@ -168,26 +168,26 @@ export const fromCache: Source = {
       ...replaceRows(
         'Cht_Grp',
         ['gname', 'gid', 'gdid', 'uid', 'oid', 'otype', 'apptype'],
-        groups.map(({ name, groupId, xg, orgId, orgType, appType }) => [
-          ...[name, String(groupId), xg, own],
-          ...[orgId, orgType, appType],
+        groups.map(({ name, id, key, branch, type, kind }) => [
+          ...[name, String(id), key, own],
+          ...[branch, type, kind],
         ]),
         { sql: 'uid=?', values: [own] },
       ),
       {
         sql: `INSERT INTO Cht_Sync(gid,syncFlg,ovid) SELECT ?1,'N',?2
               WHERE NOT EXISTS(SELECT 1 FROM Cht_Sync WHERE gid=?1 AND ovid=?2)`,
-        each: groups.map(({ groupId }) => [String(groupId), own]),
+        each: groups.map(({ id }) => [String(id), own]),
       },
     ]);
     const waiting = new Set((await waitingGroups()).map(({ gid }) => Number(gid)));
-    for (const group of groups) group.syncing = waiting.has(group.groupId);
+    for (const group of groups) group.syncing = waiting.has(group.id);
     for (const group of groups) Object.assign(group, await describe(group));
     void sync();
   },
 
   open: group => part(group, Number.MAX_SAFE_INTEGER, firstPart),
-  older: (group, { msgId }) => part(group, msgId, nextPart),
+  older: (group, { id }) => part(group, id, nextPart),
 
   async fetched() {
     // What was written here has no opaque group: others' messages before it may still be to come.

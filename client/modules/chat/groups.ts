@@ -15,15 +15,15 @@ import { toolsOf } from './tools/entries.ts';
 
 /** One line shows no more, and measuring a long text takes time. */
 const previewLength = 200;
-const preview = ({ msg, syncing }: Group) => {
+const preview = ({ text, syncing }: Group) => {
   if (syncing) return 'Syncing';
-  return msg ? plainText(msg.slice(0, previewLength)).trim() || 'Media' : source.empty;
+  return text ? plainText(text.slice(0, previewLength)).trim() || 'Media' : source.empty;
 };
 const most = 99;
 
 /** Messages that the server does not have. */
-function unsent({ groupId }: Group) {
-  const own = state.outgoing.filter(({ gid }) => gid === groupId);
+function unsent({ id }: Group) {
+  const own = state.outgoing.filter(({ gid }) => gid === id);
   if (!own.length) return '';
   const refused = own.some(entry => entry.refused);
   const label = `${own.length} not sent${refused ? '' : ' yet'}`;
@@ -66,7 +66,7 @@ function view() {
     return html`<div class="nothing">${icon('chat')}<b>No groups yet</b>
       <p>Your institute adds you to the groups of your classes.</p></div>`;
   // The staff's own group stands above those of the classes.
-  const groups = ['B', 'S'].flatMap(kind => state.groups.filter(({ appType }) => appType === kind));
-  return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.groupId, groupRow)}</ul>${belowGroups()}`;
+  const groups = ['B', 'S'].flatMap(kind => state.groups.filter(group => group.kind === kind));
+  return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.id, groupRow)}</ul>${belowGroups()}`;
 }
 export const groupScreen: Screen = { title: 'Chat', look: 'groups', stays: true, view };

@@ -17,29 +17,29 @@ const state = store({ members: [] as ChatMember[], staff: [] as ChatCandidate[] 
 export async function openMembers() {
   const { group } = thread;
   if (!group) return;
-  const { orgId, orgType, appType, xg } = group;
-  const reply = await ask(chat.members({ branch: orgId, group: xg, type: orgType, kind: appType }), {
+  const { branch, type, kind, key } = group;
+  const reply = await ask(chat.members({ branch, group: key, type, kind }), {
     cover: true,
   });
   if (!reply) return;
   state.members = reply.members;
-  go({ title: 'Members', look: 'members', full: true, view: () => membersView(appType === 'S') });
+  go({ title: 'Members', look: 'members', full: true, view: () => membersView(kind === 'S') });
 }
 
-const nameOf = ({ fname, lname }: ChatMember) => [fname, lname === 'null' ? '' : lname].filter(Boolean).join(' ');
+const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : last].filter(Boolean).join(' ');
 
 function memberRow(member: ChatMember) {
   const name = nameOf(member);
   const mayCall = member.phone && (member.role !== 'S' || rights.seesContacts);
-  const picture = member.iurl && isSchool ? portraitAddress(member.iurl) : null;
+  const picture = member.photo && isSchool ? portraitAddress(member.photo) : null;
   return html`
     <li class="member">
       ${avatar(name, picture)}<b>${name}</b>
       ${
-        member.ovId === account.ovid
+        member.account === account.ovid
           ? ''
           : html`<button class="tool" aria-label="Message to ${name}"
-              @click=${() => openPost({ id: member.ovId, name, title: `Msg to ${name}` })}>${icon('chat')}</button>`
+              @click=${() => openPost({ id: member.account, name, title: `Msg to ${name}` })}>${icon('chat')}</button>`
       }
       ${mayCall ? html`<a class="tool" href="tel:${member.phone}" aria-label="Call ${name}">${icon('phone')}</a>` : ''}
     </li>`;
@@ -47,7 +47,7 @@ function memberRow(member: ChatMember) {
 function memberList(title: string, members: readonly ChatMember[]) {
   return html`
     <h2 class="section">${title}</h2>
-    <ul class="list" aria-label=${title}>${repeat(members, member => member.ovId, memberRow)}</ul>
+    <ul class="list" aria-label=${title}>${repeat(members, member => member.account, memberRow)}</ul>
     ${members.length ? '' : html`<p class="none">No records found</p>`}`;
 }
 const membersView = (hasStudents: boolean) => html`
@@ -67,41 +67,41 @@ const membersView = (hasStudents: boolean) => html`
 export async function openParticipants() {
   const { group } = thread;
   if (!group) return;
-  const reply = await ask(chat.colleagues({ branch: group.orgId, group: group.xg, type: group.orgType }), {
+  const reply = await ask(chat.colleagues({ branch: group.branch, group: group.key, type: group.type }), {
     cover: true,
   });
   if (!reply) return;
   state.staff = reply.colleagues;
-  go({ title: 'Add Participant', look: 'members', full: true, view: () => participantsView(group.xg) });
+  go({ title: 'Add Participant', look: 'members', full: true, view: () => participantsView(group.key) });
 }
 /** A person who was added or removed goes to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {
   const moved = { ...person, mapId: membership, xm: membership };
-  state.staff = [...state.staff.filter(({ uid }) => uid !== person.uid), moved];
+  state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
 };
 async function add(person: ChatCandidate, group: string) {
-  const reply = await ask(chat.addMember({ person: person.xu, group }), { cover: true });
+  const reply = await ask(chat.addMember({ person: person.key, group }), { cover: true });
   if (reply) move(person, reply.membership);
 }
 async function remove(person: ChatCandidate) {
-  if (await ask(chat.removeMember({ membership: person.xm }), { cover: true })) move(person, null);
+  if (await ask(chat.removeMember({ membership: person.membership }), { cover: true })) move(person, null);
 }
 
 function participantsView(group: string) {
-  const added = state.staff.filter(({ mapId }) => mapId !== null);
-  const others = state.staff.filter(({ mapId }) => mapId === null);
+  const added = state.staff.filter(({ membershipId }) => membershipId !== null);
+  const others = state.staff.filter(({ membershipId }) => membershipId === null);
   const row = (person: ChatCandidate) => html`
     <li class="member">
-      ${avatar(person.fname)}<b>${person.fname}</b>
+      ${avatar(person.name)}<b>${person.name}</b>
       ${
-        person.mapId === null
-          ? html`<button class="tool" aria-label="Add ${person.fname}" @click=${() => add(person, group)}>${icon('plus')}</button>`
-          : html`<button class="tool" aria-label="Remove ${person.fname}" @click=${() => remove(person)}>${icon('close')}</button>`
+        person.membershipId === null
+          ? html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, group)}>${icon('plus')}</button>`
+          : html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`
       }
     </li>`;
   const list = (title: string, people: readonly ChatCandidate[]) => html`
     <h2 class="section">${title}</h2>
-    <ul class="list" aria-label=${title}>${repeat(people, ({ uid }) => uid, row)}</ul>
+    <ul class="list" aria-label=${title}>${repeat(people, ({ id }) => id, row)}</ul>
     ${people.length ? '' : html`<p class="none">No records</p>`}`;
   return html`${list('Added Employee', added)}${list('Employee List', others)}`;
 }

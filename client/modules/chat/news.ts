@@ -32,16 +32,16 @@ async function loadGroups() {
   const groups = reply.groups
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => {
-      const { unread, syncing } = groupOf(group.groupId) ?? { unread: 0, syncing: hasCache };
+      const { unread, syncing } = groupOf(group.id) ?? { unread: 0, syncing: hasCache };
       return { ...group, unread, syncing };
     });
   keepSeen(groups);
   Object.assign(state, { groups, loaded: true });
-  if (thread.group) thread.group = groupOf(thread.group.groupId) ?? thread.group;
+  if (thread.group) thread.group = groupOf(thread.group.id) ?? thread.group;
   await source.accept(groups);
   // A device that keeps nothing has nothing of what was erased before.
   if (!hasCache)
-    source.erasures = { ...Object.fromEntries(groups.map(one => [one.groupId, one.erased ?? 0])), ...source.erasures };
+    source.erasures = { ...Object.fromEntries(groups.map(one => [one.id, one.erased ?? 0])), ...source.erasures };
   state.groups = [...state.groups];
   void loadBelowGroups();
   return true;
@@ -93,7 +93,7 @@ export async function askForNews(push = false) {
 }
 /** Answers how many messages came, or nothing when the server could not be asked. */
 async function poll() {
-  const groups = state.groups.filter(({ syncing }) => !syncing).map(({ groupId }) => groupId);
+  const groups = state.groups.filter(({ syncing }) => !syncing).map(({ id }) => id);
   if (!groups.length) return 0;
   const fetched = await source.fetched();
   const seen = groups.map(id => fetched[id] ?? 0);
@@ -107,28 +107,27 @@ async function poll() {
 
 /** Somebody erased messages, perhaps while this device was off: they go here too, and the cards say what is left. */
 async function forgetErased(erasures: readonly Erasure[]) {
-  for (const { gid, first, last } of erasures) {
+  for (const { group: gid, first, last } of erasures) {
     await source.erase(gid, first, last);
-    if (thread.group?.groupId === gid)
-      thread.messages = thread.messages.filter(({ msgId }) => msgId < first || msgId > last);
+    if (thread.group?.id === gid) thread.messages = thread.messages.filter(({ id }) => id < first || id > last);
     const group = groupOf(gid);
     if (group) group.unread = await source.unread(gid);
   }
-  source.erasures = { ...source.erasures, ...Object.fromEntries(erasures.map(({ gid, id }) => [gid, id])) };
+  source.erasures = { ...source.erasures, ...Object.fromEntries(erasures.map(({ group, id }) => [group, id])) };
   outdated = true;
 }
 
 async function receive(messages: readonly ChatMessage[]) {
   const fetched = await source.fetched();
-  const fresh = messages.filter(({ gid, msgId }) => msgId > (fetched[gid] ?? 0));
-  const open = thread.group?.groupId;
+  const fresh = messages.filter(({ group, id }) => id > (fetched[group] ?? 0));
+  const open = thread.group?.id;
   for (const message of fresh) {
-    showLast(message.gid, message.msg || ' ');
-    const group = groupOf(message.gid);
-    if (group && message.gid !== open && !isMine(message)) group.unread++;
+    showLast(message.group, message.text || ' ');
+    const group = groupOf(message.group);
+    if (group && message.group !== open && !isMine(message)) group.unread++;
   }
   void forget(messages.filter(isMine));
-  const here = messages.filter(({ gid }) => gid === open);
+  const here = messages.filter(({ group }) => group === open);
   if (here.length) {
     const follows = readsEnd();
     if (here.some(message => !isMine(message) && fresh.includes(message))) playIncoming();

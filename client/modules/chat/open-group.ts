@@ -15,12 +15,12 @@ function note(gid: string, open: boolean) {
   ]);
 }
 /** Written again and again while the thread is open: a page that ends without a word is known by its silence. */
-export function noteOpen({ groupId }: Group) {
+export function noteOpen({ id }: Group) {
   clearInterval(timer);
-  note(String(groupId), true);
-  timer = setInterval(() => note(String(groupId), true), 2000);
+  note(String(id), true);
+  timer = setInterval(() => note(String(id), true), 2000);
 }
-export function noteLeft({ groupId }: Group) {
+export function noteLeft({ id }: Group) {
   clearInterval(timer);
-  note(String(groupId), false);
+  note(String(id), false);
 }

@@ -198,20 +198,20 @@ async function sendBatch(batch: readonly Outgoing[]) {
 async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
   const stored = batch.map(
     (entry, at): ChatMessage => ({
-      ...entry,
-      msgId: ids[at]!,
-      xm: '',
-      xg: '',
-      byId: account.ovid,
-      byName: name,
-      dt: source.textOf(entry.time),
+      ...{ group: entry.gid, text: entry.msg, toId: entry.toId, toName: entry.toName, localId: entry.localId },
+      id: ids[at]!,
+      key: '',
+      groupKey: '',
+      senderId: account.ovid,
+      sender: name,
+      time: source.textOf(entry.time),
       role: account.role,
-      attch: entry.attch || null,
+      files: entry.attch || null,
       deviceId,
     }),
   );
   // The server's own copy may have come first: it knows more.
-  const here = stored.filter(({ gid }) => gid === thread.group?.groupId);
+  const here = stored.filter(({ group }) => group === thread.group?.id);
   if (here.length) {
     thread.messages = merge(here, thread.messages);
     playSent();

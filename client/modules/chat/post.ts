@@ -1,6 +1,7 @@
 /** Text with attachments: to the group, as a reply to one member, or as the homework of a class. */
 import { html } from 'lit-html';
 import { toNames } from '../../../contract/attachments.ts';
+import type { ChatSubject } from '../../../contract/services/chat.ts';
 import { isAdmin, mayUse } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { type Composer, composerFor } from '../../kit/composer.ts';
@@ -24,7 +25,7 @@ function composerOf(group: Group, to: string) {
   const { nothingToSend: nothing, tooManyFiles: tooMany, homeworkTooLong: tooLong } = own;
   const common = { module: 'CHAT', nothing, tooMany, tooLong };
   return composerFor(
-    `chat ${group.groupId} ${to}`,
+    `chat ${group.id} ${to}`,
     to === 'homework'
       ? { ...common, placeholder: 'Type Homework', maxFiles: Number.POSITIVE_INFINITY, maxText: 5000 }
       : { ...common, placeholder: 'Type a message' },
@@ -32,9 +33,9 @@ function composerOf(group: Group, to: string) {
 }
 
 async function post(screen: Screen, group: Group, composer: Composer, msg: string, to?: Addressee) {
-  const entry = { gid: group.groupId, gname: group.name, msg, attch: composer.list() };
+  const entry = { gid: group.id, gname: group.name, msg, attch: composer.list() };
   send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
-  showLast(group.groupId, msg);
+  showLast(group.id, msg);
   composer.reset();
   if (await closeScreen(screen)) toEnd();
 }
@@ -55,15 +56,15 @@ export function openPost(to?: Addressee) {
   go(screen);
 }
 
-const subjects = store({ list: [] as { xb: string; byName: string }[] });
+const subjects = store({ list: [] as Pick<ChatSubject, 'key' | 'name'>[] });
 const form = createForm([
   { name: 'subject', label: 'Subject', kind: 'select', options: () => subjects.list.map(toOption) },
 ]);
-const toOption = ({ xb, byName }: { xb: string; byName: string }) => ({ value: xb, label: byName });
+const toOption = ({ key, name }: Pick<ChatSubject, 'key' | 'name'>) => ({ value: key, label: name });
 
 export async function openHomework(group: Group) {
   const toolRole = isAdmin || mayUse('mChat') ? 'A' : 'E';
-  const reply = await ask(chat.subjects({ group: group.xg, type: group.orgType, toolRole }), { cover: true });
+  const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { cover: true });
   if (!reply) return;
   if (!reply.subjects.length) return say(texts.notAllowed);
   subjects.list = reply.subjects;
@@ -82,20 +83,20 @@ function homeworkScreen(group: Group): Screen {
 }
 async function postHomework(screen: Screen, group: Group, composer: Composer) {
   if (!(await composer.isReady())) return;
-  const subject = subjects.list.find(({ xb }) => xb === form.values.subject);
+  const subject = subjects.list.find(({ key }) => key === form.values.subject);
   if (!subject) return say(own.noSubject);
   const text = composer.text.trim() || ' ';
   const call = withOptions({ entry: composer.entry }, () =>
     chat.giveHomework({
-      subject: subject.byName,
-      subjectKey: subject.xb,
+      subject: subject.name,
+      subjectKey: subject.key,
       text,
-      group: group.xg,
+      group: group.key,
       files: composer.files.map(({ id }) => id),
       names: composer.files.map(toNames),
-      type: group.orgType,
-      branch: group.orgId,
+      type: group.type,
+      branch: group.branch,
     }),
   );
-  if (await ask(call, { cover: true })) await post(screen, group, composer, homeworkText(subject.byName, text));
+  if (await ask(call, { cover: true })) await post(screen, group, composer, homeworkText(subject.name, text));
 }

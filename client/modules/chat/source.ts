@@ -56,40 +56,40 @@ export const fromServer: Source = {
   known: async () => [],
   accept: async () => {},
 
-  async open({ groupId, xg }) {
-    const known = remembered.get(groupId)?.at(-1)?.msgId ?? 0;
-    const reply = await ask(chat.newestMessages({ group: xg }), { cover: true });
-    const before = remembered.get(groupId);
+  async open({ id, key }) {
+    const known = remembered.get(id)?.at(-1)?.id ?? 0;
+    const reply = await ask(chat.newestMessages({ group: key }), { cover: true });
+    const before = remembered.get(id);
     if (!reply) return before && !connection.online ? { messages: before, more: false } : undefined;
     const fresh = reply.messages.toReversed();
     // What a poll brought while the server was answering is newer than its reply; what was here before and is missing
     // there was deleted.
-    const last = fresh.at(-1)?.msgId ?? 0;
-    const messages = merge(fresh, before?.filter(({ msgId }) => msgId > Math.max(last, known)) ?? []);
-    remembered.set(groupId, messages);
-    raise(groupId, last);
+    const last = fresh.at(-1)?.id ?? 0;
+    const messages = merge(fresh, before?.filter(({ id }) => id > Math.max(last, known)) ?? []);
+    remembered.set(id, messages);
+    raise(id, last);
     return { messages, more: fresh.length >= firstPart };
   },
-  async older({ xg }, { xm }) {
-    const reply = await ask(chat.olderMessages({ group: xg, oldest: xm }));
+  async older({ key }, { key: oldest }) {
+    const reply = await ask(chat.olderMessages({ group: key, oldest }));
     return reply && { messages: reply.messages, more: reply.messages.length >= moreMessages };
   },
   fetched: async () => newest,
   async keep(messages) {
     for (const message of messages) {
-      const before = remembered.get(message.gid) ?? [];
-      const fromHere = !message.xg;
-      remembered.set(message.gid, fromHere ? merge([message], before) : merge(before, [message]));
+      const before = remembered.get(message.group) ?? [];
+      const fromHere = !message.groupKey;
+      remembered.set(message.group, fromHere ? merge([message], before) : merge(before, [message]));
       // Others' messages before one that was written here may still be to come.
-      if (!fromHere) raise(message.gid, message.msgId);
+      if (!fromHere) raise(message.group, message.id);
     }
   },
   async erase(gid, first, last) {
-    const left = remembered.get(gid)?.filter(({ msgId }) => msgId < first || msgId > last);
+    const left = remembered.get(gid)?.filter(({ id }) => id < first || id > last);
     if (left) remembered.set(gid, left);
   },
   unread: async gid =>
-    (remembered.get(gid) ?? []).filter(message => message.msgId > (readSeen()[gid] ?? 0) && !isMine(message)).length,
+    (remembered.get(gid) ?? []).filter(message => message.id > (readSeen()[gid] ?? 0) && !isMine(message)).length,
   // Nothing outlives the page: what was erased before it began was never here.
   erasures: {},
 };

@@ -10,11 +10,11 @@ export const chat = serviceOf(chatService);
 export const deviceId = shell.getDeviceID?.() ?? 'page';
 
 export interface Group
-  extends Omit<ChatGroup, 'msg' | 'mclsId' | 'erased'>,
-    Partial<Pick<ChatGroup, 'mclsId' | 'erased'>> {
+  extends Omit<ChatGroup, 'text' | 'primary' | 'erased'>,
+    Partial<Pick<ChatGroup, 'primary' | 'erased'>> {
   name: string;
   /** Text of the last message; empty when there is none. */
-  msg: string;
+  text: string;
   unread: number;
   /** Its messages are still on their way to the device's cache. */
   syncing?: boolean;
@@ -65,13 +65,13 @@ export const thread = store({
 
 /** Both lists as one in the order of the server; of two copies the second holds. */
 export function merge(list: readonly ChatMessage[], more: readonly ChatMessage[]): ChatMessage[] {
-  const all = new Map(list.map(message => [message.msgId, message]));
-  for (const message of more) all.set(message.msgId, message);
-  return [...all.values()].sort((a, b) => a.msgId - b.msgId);
+  const all = new Map(list.map(message => [message.id, message]));
+  for (const message of more) all.set(message.id, message);
+  return [...all.values()].sort((a, b) => a.id - b.id);
 }
 
-export const isMine = ({ byId }: Pick<ChatMessage, 'byId'>) => byId === account.ovid;
-export const groupOf = (gid: number) => state.groups.find(({ groupId }) => groupId === gid);
+export const isMine = ({ senderId }: Pick<ChatMessage, 'senderId'>) => senderId === account.ovid;
+export const groupOf = (gid: number) => state.groups.find(({ id }) => id === gid);
 
 /** The newest message that the person has seen in each group. */
 const seenKey = `gpdta${account.accountid}`;
@@ -79,7 +79,7 @@ export const readSeen = () => kept.read<Record<string, number>>(seenKey) ?? {};
 /** The groups of now: those that are gone lose their entry, new ones begin with 0. */
 export function keepSeen(groups: readonly Group[]) {
   const before = readSeen();
-  kept.write(seenKey, Object.fromEntries(groups.map(({ groupId }) => [groupId, before[groupId] ?? 0])));
+  kept.write(seenKey, Object.fromEntries(groups.map(({ id }) => [id, before[id] ?? 0])));
 }
 /** Everything in the open thread is seen. */
 export function seeThread() {
@@ -87,15 +87,15 @@ export function seeThread() {
   if (!group) return;
   group.unread = 0;
   // Before a message that was written here, others may still be to come.
-  const newest = messages.findLast(({ xg }) => xg)?.msgId ?? 0;
+  const newest = messages.findLast(({ groupKey }) => groupKey)?.id ?? 0;
   const seen = readSeen();
-  if (newest > (seen[group.groupId] ?? 0)) kept.write(seenKey, { ...seen, [group.groupId]: newest });
+  if (newest > (seen[group.id] ?? 0)) kept.write(seenKey, { ...seen, [group.id]: newest });
 }
 
 /** Puts a text on the card of its group, which comes first among its kind: people look for talk where it is newest. */
 export function showLast(gid: number, msg: string) {
   const group = groupOf(gid);
   if (!group) return;
-  group.msg = msg;
+  group.text = msg;
   state.groups = [group, ...state.groups.filter(other => other !== group)];
 }

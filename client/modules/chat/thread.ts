@@ -36,8 +36,8 @@ export async function openThread(group: Group) {
 /** The card says what the thread ends with, also after somebody deleted messages. */
 function showEnd() {
   const { group, messages } = thread;
-  const last = state.outgoing.findLast(({ gid }) => gid === group?.groupId) ?? messages.at(-1);
-  if (group) group.msg = last ? last.msg || ' ' : '';
+  const last = state.outgoing.findLast(({ gid }) => gid === group?.id)?.msg ?? messages.at(-1)?.text;
+  if (group) group.text = last === undefined ? '' : last || ' ';
 }
 
 /** Asks for older messages while the person comes near the oldest one that is shown. */
@@ -48,7 +48,7 @@ async function showOlder() {
   if (!place || !group || !oldest || !more || loading || !isNearTop(place)) return;
   thread.loading = true;
   const part = await source.older(group, oldest);
-  if (thread.group?.groupId !== group.groupId) return;
+  if (thread.group?.id !== group.id) return;
   if (part) {
     thread.messages = merge(part.messages, thread.messages);
     thread.more = part.more;
@@ -59,20 +59,20 @@ async function showOlder() {
   if (part) void showOlder();
 }
 
-const draftName = () => `thread ${thread.group?.groupId}`;
+const draftName = () => `thread ${thread.group?.id}`;
 function sendText() {
   const { group } = thread;
   const msg = readDraft(draftName()).trim();
   writeDraft(draftName(), '');
   document.querySelector<HTMLElement>('.writing textarea')?.focus();
   if (!group || !msg) return;
-  send({ gid: group.groupId, gname: group.name, msg, attch: '', toId: null, toName: null });
-  showLast(group.groupId, msg);
+  send({ gid: group.id, gname: group.name, msg, attch: '', toId: null, toName: null });
+  showLast(group.id, msg);
   void toEnd();
 }
 
 const actions: BubbleActions = {
-  reply: ({ byId, byName }) => openPost({ id: byId, name: byName, title: `Reply to ${byName}` }),
+  reply: ({ senderId, sender }) => openPost({ id: senderId, name: sender, title: `Reply to ${sender}` }),
   sendAgain(entry) {
     sendAgain(entry);
     void toEnd();
@@ -81,9 +81,9 @@ const actions: BubbleActions = {
     await forget([entry]);
     showEnd();
   },
-  choose({ msgId }) {
+  choose({ id }) {
     const chosen = new Set(thread.chosen);
-    if (!chosen.delete(msgId)) chosen.add(msgId);
+    if (!chosen.delete(id)) chosen.add(id);
     thread.chosen = chosen.size ? chosen : undefined;
   },
 };
@@ -99,20 +99,20 @@ async function deleteChosen() {
     return;
   }
   if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, true))) return;
-  const keys = thread.messages.filter(({ msgId }) => chosen.has(msgId)).map(({ xm }) => xm);
+  const keys = thread.messages.filter(({ id }) => chosen.has(id)).map(({ key }) => key);
   if (!(await ask(chat.deleteMessages({ messages: keys }), { done: texts.deleted, cover: true }))) return;
-  thread.messages = thread.messages.filter(({ msgId }) => !chosen.has(msgId));
+  thread.messages = thread.messages.filter(({ id }) => !chosen.has(id));
   thread.chosen = undefined;
-  for (const id of chosen) await source.erase(group.groupId, id, id);
+  for (const id of chosen) await source.erase(group.id, id, id);
   showEnd();
 }
 async function eraseAll() {
   const { group } = thread;
   if (!group || !(await showConfirm('Erase all messages ?', true))) return;
-  if (!(await ask(chat.clearGroup({ group: group.xg }), { cover: true }))) return;
+  if (!(await ask(chat.clearGroup({ group: group.key }), { cover: true }))) return;
   Object.assign(thread, { messages: [], more: false });
   showEnd();
-  await source.erase(group.groupId, 0, Number.MAX_SAFE_INTEGER);
+  await source.erase(group.id, 0, Number.MAX_SAFE_INTEGER);
 }
 
 function headingActions(): HeadingAction[] {
@@ -123,7 +123,7 @@ function headingActions(): HeadingAction[] {
   const erase: HeadingAction = erasesAll
     ? { label: 'Erase all messages', icon: 'bin', run: eraseAll }
     : { label: thread.chosen ? 'Delete selected messages' : 'Delete messages', icon: 'bin', run: deleteChosen };
-  return thread.group.appType === 'S' ? [members, add, erase] : [members, erase];
+  return thread.group.kind === 'S' ? [members, add, erase] : [members, erase];
 }
 
 /** In schools Enter begins a new line on a phone's keyboard. */
@@ -141,7 +141,7 @@ const messages = ({ messages, chosen }: typeof thread, group: Group) =>
   bubbles(
     group,
     messages,
-    state.outgoing.filter(({ gid }) => gid === group.groupId),
+    state.outgoing.filter(({ gid }) => gid === group.id),
     chosen,
     actions,
   );

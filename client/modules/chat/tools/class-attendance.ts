@@ -64,7 +64,7 @@ function show(loaded: LessonSheet) {
   state.taken = loaded.people.some(({ days }) => (days?.[place] ?? '') in ticks);
 }
 
-const asked = (group: Group) => ({ group: group.xg, branch: group.orgId, type: group.orgType });
+const asked = (group: Group) => ({ group: group.key, branch: group.branch, type: group.type });
 const askLesson = () => lessons.lessonSheet({ ...asked(state.group!), subject: subject.values.subject });
 
 async function save() {
@@ -90,7 +90,7 @@ async function save() {
   const { section, session, className } = loaded.sessions[0]!;
   const sent = {
     ...marksOf(before, codes, place),
-    ...{ section, session, className, type: group!.orgType },
+    ...{ section, session, className, type: group!.type },
     ...{ absent: ids(absent), present: ids(present), late: ids(late) },
     ...{ absentNames: names(absent), presentNames: names(present), lateNames: names(late) },
   };
@@ -150,12 +150,12 @@ export async function takeAttendance(group: Group) {
     Object.assign(state, { group, marksLate: reply.marksLate === 'Y' });
     show(reply);
   } else {
-    const reply = await ask(chat.subjects({ group: group.xg, type: group.orgType, toolRole: null }), {
+    const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole: null }), {
       cover: true,
       quiet: true,
     });
     if (!reply) return;
-    const subjects = reply.subjects.map(({ byId, byName }) => ({ value: byId, label: byName }));
+    const subjects = reply.subjects.map(({ id, name }) => ({ value: id, label: name }));
     Object.assign(state, { group, subjects });
     subject.reset();
     await loadLesson();

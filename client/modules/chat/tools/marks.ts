@@ -8,7 +8,7 @@ import { openScoreSheet, type Score } from './score-sheet.ts';
 
 const server = serviceOf(markService);
 
-export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Group) {
+export async function enterMarks({ key: group, type, branch }: Group) {
   const reply = await ask(server.markedSubjects({ group, type, branch }), { cover: true });
   if (!reply) return;
   const { exam: ownExam, subjects, students, grades } = reply;
@@ -18,8 +18,8 @@ export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Gr
   const section = students[0]?.section;
   /** What the chosen subject is marked out of. */
   let maximum: number | undefined;
-  const isPractical = ({ byName }: MarkedSubject) => Number(practical) > 0 && byName.includes('Practical');
-  const isGraded = ({ role }: MarkedSubject) => role === 'Y';
+  const isPractical = ({ name }: MarkedSubject) => Number(practical) > 0 && name.includes('Practical');
+  const isGraded = ({ graded }: MarkedSubject) => graded === 'Y';
 
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam} ${section}`,
@@ -29,7 +29,7 @@ export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Gr
     columns: ['Marks'],
     done: texts.saved,
     async load(subject) {
-      const saved = await ask(server.marks({ subject: subject.byId, section, exam }), { cover: true });
+      const saved = await ask(server.marks({ subject: subject.id, section, exam }), { cover: true });
       if (!saved) return undefined;
       maximum = saved.maxima[0] && Number(saved.maxima[0].maximum);
       const shown = (marks: string) =>
@@ -55,7 +55,7 @@ export async function enterMarks({ xg: group, orgType: type, orgId: branch }: Gr
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeMarks({ records, marks, absent });
       const ids = rows.map(({ id }) => id);
-      return server.addMarks({ section, exam, subject: subject.byId, ids, records, marks, absent });
+      return server.addMarks({ section, exam, subject: subject.id, ids, records, marks, absent });
     },
   });
 }

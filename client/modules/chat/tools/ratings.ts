@@ -8,7 +8,7 @@ import { openScoreSheet } from './score-sheet.ts';
 
 const server = serviceOf(ratingService);
 
-export async function enterRatings({ xg: group, orgType: type }: Group) {
+export async function enterRatings({ key: group, type }: Group) {
   const reply = await ask(server.ratedSubjects({ group, type }), { cover: true });
   if (!reply) return;
   const { cycle: ownCycle, subjects, students, areas } = reply;
@@ -25,7 +25,7 @@ export async function enterRatings({ xg: group, orgType: type }: Group) {
     students,
     columns: heads ?? ['', '', '', ''],
     done: texts.updated,
-    async load({ byId: subject, attch: kind }) {
+    async load({ id: subject, kind }) {
       const saved = await ask(server.ratings({ section, cycle, subject, kind }), { cover: true });
       return saved?.ratings.map(({ id, record, first, second, third, fourth }) => ({
         ...{ id, record },
@@ -33,7 +33,7 @@ export async function enterRatings({ xg: group, orgType: type }: Group) {
       }));
     },
     pad: subject => (!heads ? 'No active heads available' : subject ? { heads } : 'Please select subject'),
-    save({ byId: subject }, rows) {
+    save({ id: subject }, rows) {
       const [first, second, third, fourth] = [0, 1, 2, 3].map(at => rows.map(({ cells }) => cells[at] || '0')) as [
         string[],
         string[],

@@ -14,8 +14,8 @@ import { go, type Screen } from '../../../kit/screens.ts';
 import { leaveSheet } from './sheets.ts';
 
 export interface Subject {
-  byId: string;
-  byName: string;
+  id: string;
+  name: string;
 }
 /** What the server has of somebody; `record` once it has anything. */
 export interface Score extends ScoreRow {
@@ -63,7 +63,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     );
 
   /** What was typed is still there when the page comes back. */
-  const draft = () => `scores ${sheet.name} ${state.subject?.byId}`;
+  const draft = () => `scores ${sheet.name} ${state.subject?.id}`;
   const keep = (rows: readonly ScoreRow[]) =>
     writeDraft(
       draft(),
@@ -79,16 +79,16 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       name: 'subject',
       label: 'Subject',
       kind: 'select',
-      options: subjects.map(({ byId, byName }) => ({ value: byId, label: byName })),
+      options: subjects.map(({ id, name }) => ({ value: id, label: name })),
       changed: () => void choose(),
     },
   ]);
-  const chosen = () => subjects.find(({ byId }) => byId === choice.values.subject);
+  const chosen = () => subjects.find(({ id }) => id === choice.values.subject);
   const leave = leaveSheet({ isChanged: () => changed().length > 0, settle: () => keep([]) });
   async function choose() {
     grid.close();
     if (await leave()) await load();
-    else choice.fill({ subject: state.subject?.byId ?? '' });
+    else choice.fill({ subject: state.subject?.id ?? '' });
   }
   async function load() {
     const subject = chosen();

@@ -36,7 +36,7 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], posi
 }
 
 /** Taps belong to their day: whatever ends the page, they are there when the sheet is opened again. */
-export const draftOf = ({ groupId }: Group, subject = '') => `attendance ${schoolDay()} ${groupId} ${subject}`;
+export const draftOf = ({ id }: Group, subject = '') => `attendance ${schoolDay()} ${id} ${subject}`;
 /**
  * What a save begins with: the sheet as colleagues left it meanwhile, so that only the own taps go over theirs. A sheet
  * that stayed open overnight is saved as it is on view.

@@ -87,7 +87,7 @@ const noticesOf = (row: Row, locked: Row['locked']) =>
     .map(half => (half === 'first' ? ':fh' : ':sh'))
     .map(half => row.id + half + codeOf(row) + half);
 
-const asked = (group: Group) => ({ group: group.xg, branch: group.orgId, type: group.orgType });
+const asked = (group: Group) => ({ group: group.key, branch: group.branch, type: group.type });
 async function save() {
   const { group, day, loaded: opened } = state;
   if (!opened || !sheet.state.rows?.length) return say('No data to save');
@@ -106,7 +106,7 @@ async function save() {
   const call = server.saveStaffSheet({
     ...marksOf(before, rows.map(codeOf), place),
     session: loaded.sessions[0]!.session,
-    type: group!.orgType,
+    type: group!.type,
     absent: people('absent'),
     present: people('present'),
     late: people('late'),

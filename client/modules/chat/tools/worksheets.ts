@@ -21,7 +21,7 @@ const list = createSheets(day => day.slice(8));
 
 /** Opens a month on one of its days: `wanted`, or else today's worksheets. */
 async function load(month: typeof state.month, wanted?: string) {
-  const { xg: group, orgId: branch } = state.group!;
+  const { key: group, branch } = state.group!;
   const [year, number] = month.from.split('-');
   const reply = await ask(server.daysOfGroup({ month: number, year, branch, group }), { cover: true });
   if (!reply) return false;

@@ -35,9 +35,10 @@ const inExam = ({ title, reply }: KeptPaper) =>
   );
 const inOneTest = ({ title, reply }: KeptPaper) =>
   replyFromBefore(testService.methods.start.reply, reply).questions.map((question, at): [string, Asked] => {
-    const { xq, ques, opt1, opt2, opt3, opt4, opt5 } = question;
-    const chosen = (answer: string) => (ques ? [opt1, opt2, opt3, opt4, opt5][Number(answer) - 1] : answer) ?? answer;
-    return [inTest(xq), { title, text: ques || `Question ${at + 1}`, words: chosen }];
+    const { key, text, option1, option2, option3, option4, option5 } = question;
+    const chosen = (answer: string) =>
+      (text ? [option1, option2, option3, option4, option5][Number(answer) - 1] : answer) ?? answer;
+    return [inTest(key), { title, text: text || `Question ${at + 1}`, words: chosen }];
   });
 async function open() {
   // The choices of a test come beside its questions; earlier versions kept them as `res`.

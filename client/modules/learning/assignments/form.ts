@@ -44,7 +44,7 @@ function readSubject() {
     'subject',
     subject => service.chaptersAndPlaces({ subject }),
     ({ chapters, places }) => ({
-      chapters: optionsOf(chapters, 'xc'),
+      chapters: optionsOf(chapters, 'key'),
       places: optionsOf(places, 'key'),
     }),
   );
@@ -137,7 +137,7 @@ export async function handOut(done: () => unknown) {
   const reply = await ask(server.subjects(), { cover: true });
   if (!reply) return;
   form.begin('assignment new');
-  Object.assign(lists, none, { subjects: optionsOf(reply.subjects, 'xs') });
+  Object.assign(lists, none, { subjects: optionsOf(reply.subjects, 'key') });
   go(adding);
   // What was begun earlier is there again, and needs its lists.
   const { subject, chapter, place } = form.values;

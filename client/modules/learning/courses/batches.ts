@@ -17,8 +17,8 @@ import { showTopicList } from './topic-list.ts';
 
 interface Subject {
   name: string;
-  subId: number;
-  xs: string;
+  id: number;
+  key: string;
 }
 /** What the tabs beside a batch's chapters get. */
 export interface OpenBatch {
@@ -35,7 +35,7 @@ const state = store({
   subject: undefined as Subject | undefined,
   tests: [] as readonly BatchTest[],
 });
-const nameOf = ({ clsName, name }: Batch) => `${clsName} - ${name}`;
+const nameOf = ({ className, name }: Batch) => `${className} - ${name}`;
 
 const chapters = createLinker({
   linked: 'Added Chapters',
@@ -43,8 +43,8 @@ const chapters = createLinker({
   searches: true,
   asks: true,
   mayChange: managesCourses,
-  add: ({ key }) => server.linkChapter({ batch: state.batch!.xc, chapter: key }),
-  remove: ({ link, key }) => server.unlinkChapter({ link, chapter: key, batch: state.batch!.xc }),
+  add: ({ key }) => server.linkChapter({ batch: state.batch!.key, chapter: key }),
+  remove: ({ link, key }) => server.unlinkChapter({ link, chapter: key, batch: state.batch!.key }),
   follow: row => showTopicList(row),
 });
 
@@ -63,7 +63,7 @@ const taken: Screen = {
   view: () => tabs.view({ batch: state.batch!, subject: state.subject!, tests: state.tests, reload }),
 };
 const read = (subject: Subject) =>
-  ask(server.chaptersOfBatch({ batch: state.batch!.xc, subject: subject.xs }), { cover: true });
+  ask(server.chaptersOfBatch({ batch: state.batch!.key, subject: subject.key }), { cover: true });
 async function reload() {
   const reply = await read(state.subject!);
   if (reply) state.tests = reply.tests;
@@ -72,7 +72,7 @@ async function openSubject(subject: Subject) {
   const reply = await read(subject);
   if (!reply) return;
   Object.assign(state, { subject, tests: reply.tests });
-  chapters.fill(reply.chapters.map(({ name, chapId, xc, xm }) => ({ name, id: String(chapId), key: xc, link: xm })));
+  chapters.fill(reply.chapters.map(({ name, id, key, link }) => ({ name, id: String(id), key, link })));
   await tabs.start();
   go(taken);
 }
@@ -88,7 +88,7 @@ const subjects: Screen = {
       : noRows('book', true, { text: 'No subjects yet', hint: 'Add subjects to this course under "Add To Class".' }),
 };
 async function openBatch(batch: Batch) {
-  const reply = await ask(server.subjectsOfBatch({ class: batch.xcl }), { cover: true });
+  const reply = await ask(server.subjectsOfBatch({ class: batch.classKey }), { cover: true });
   if (!reply) return;
   Object.assign(state, { batch, subjects: reply.subjects });
   go(subjects);
@@ -100,7 +100,7 @@ const batchesView = () =>
     list.length
       ? html`<ul class="list" aria-label="Batches">${repeat(
           list,
-          ({ chapId }) => chapId,
+          ({ id }) => id,
           batch => lead(nameOf(batch), () => openBatch(batch)),
         )}</ul>`
       : noRows('people', true, { text: 'No batches yet' }),

@@ -2,8 +2,9 @@
 
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { recordFromWire, recordToWire } from '../../../../contract/service.ts';
 import type { Chapter } from '../../../../contract/services/courses.ts';
-import type { Test } from '../../../../contract/services/tests.ts';
+import { type GivenTest, givenTestFields, type Test } from '../../../../contract/services/tests.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { store } from '../../../kit/draw.ts';
@@ -49,24 +50,30 @@ const tabs = createTabs<OpenSubject>([
 
 async function kept(subject: Subject): Promise<Content | undefined> {
   const found = await readLists(subject.id, ['CHAP', 'TEST']);
-  const chapters = found?.CHAP?.map(({ id, key, parts: [name = '', pub = 'Y', ncnt, vcnt] }) => ({
-    chapId: Number(id),
-    xc: key,
+  const chapters = found?.CHAP?.map(({ id, key, parts: [name = '', published = 'Y', files, videos] }) => ({
+    id: Number(id),
+    key,
     name,
-    pub,
-    ncnt: Number(ncnt),
-    vcnt: Number(vcnt),
+    published,
+    files: Number(files),
+    videos: Number(videos),
   }));
-  const tests = found?.TEST?.map(({ parts: [test = '{}'] }): Test => JSON.parse(test));
+  const tests = found?.TEST?.map(({ parts: [test = '{}'] }) =>
+    recordFromWire<GivenTest>(JSON.parse(test), givenTestFields),
+  );
   return found && { chapters: chapters ?? [], tests: tests ?? [] };
 }
 const keep = (subject: Subject, { chapters, tests }: Content) =>
   keepLists(subject.id, {
-    TEST: tests.map(test => ({ id: String(test.asgnId), key: test.xa, parts: [JSON.stringify(test)] })),
-    CHAP: chapters.map(({ chapId, xc, name, pub, ncnt, vcnt }) => ({
-      id: String(chapId),
-      key: xc,
-      parts: [name, pub, ncnt, vcnt],
+    TEST: tests.map(test => ({
+      id: String(test.id),
+      key: test.key,
+      parts: [JSON.stringify(recordToWire(test, givenTestFields))],
+    })),
+    CHAP: chapters.map(({ id, key, name, published, files, videos }) => ({
+      id: String(id),
+      key,
+      parts: [name, published, files, videos],
     })),
   });
 async function fetchContent({ key }: Subject): Promise<Content> {
@@ -106,28 +113,28 @@ export async function openSubject(subject: Subject) {
   if (isStudent) tell('switchCover', subject.colour);
 }
 
-const publish = ({ xc }: Chapter, published: 'Y' | 'N') =>
-  content.save(server.publishChapter({ published, chapter: xc }), { done: texts.updated });
+const publish = ({ key }: Chapter, published: 'Y' | 'N') =>
+  content.save(server.publishChapter({ published, chapter: key }), { done: texts.updated });
 const names = createNaming<Chapter>({
   what: 'Chapter',
   add: name => content.save(server.addChapter({ name, subject: state.subject!.key })),
-  rename: ({ xc }, name) => content.save(server.renameChapter({ name, chapter: xc })),
-  remove: ({ xc }) => content.save(server.deleteChapter({ chapter: xc })),
+  rename: ({ key }, name) => content.save(server.renameChapter({ name, chapter: key })),
+  remove: ({ key }) => content.save(server.deleteChapter({ chapter: key })),
   widen: () => void Object.assign(state, { search: '' }),
   more: chapter => [
-    chapter.pub === 'N'
+    chapter.published === 'N'
       ? { label: 'Publish', run: () => publish(chapter, 'Y') }
       : { label: 'UnPublish', run: () => publish(chapter, 'N') },
   ],
 });
 
 const row = (chapter: Chapter, at: number) => {
-  const { name, ncnt: File, vcnt: Video, pub } = chapter;
+  const { name, files: File, videos: Video, published } = chapter;
   const counts = countsOf({ File, Video }).join(' · ');
   return html`<li class="record wide"><button class="row" @click=${() => openChapter(chapter, state.subject!, changed => changed && content.renew())}>
     <span class="number tone"><i>Ch </i>${at + 1}<i>.</i></span>
     <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
-      ${pub === 'N' && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
+      ${published === 'N' && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
     ${isStudent ? '' : names.options(chapter)}</li>`;
 };
 const list = ({ chapters }: Content) => {
@@ -140,7 +147,7 @@ const list = ({ chapters }: Content) => {
   return html`${isStudent ? '' : searchBox('Search chapter', state.search, search => Object.assign(state, { search }))}
     ${
       shown.length
-        ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ chapId }) => chapId, row)}</ul>`
+        ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ id }) => id, row)}</ul>`
         : noRows('search', true)
     }`;
 };

@@ -26,20 +26,20 @@ const screen = formScreen({
   async save({ name, tag, topic }) {
     if (!tag) return void say('Please select a Tag');
     const full = joinName(name, nameParts(edited.name).extension);
-    const { noteId, xn: file } = edited;
+    const { id, key: file } = edited;
     const written = { changed: form.changed(), seen: form.seen() };
     return content.save(server.changeFile({ file, name: full, tag, topics: keysOf(topic), ...written }), {
       failed() {
-        const newer = content.value?.files.find(one => one.noteId === noteId);
-        if (newer && edited.noteId === noteId) form.meet(fieldsOf(newer));
+        const newer = content.value?.files.find(one => one.id === id);
+        if (newer && edited.id === id) form.meet(fieldsOf(newer));
       },
     });
   },
 });
-const fieldsOf = ({ name, tag, tpc }: ChapterFile) => ({
+const fieldsOf = ({ name, tag, topics }: ChapterFile) => ({
   name: nameParts(name).name,
   tag: offeredTags.find(one => one === tag) ?? '',
-  topic: topicOf(tpc),
+  topic: topicOf(topics),
 });
 function edit(file: ChapterFile) {
   edited = file;
@@ -48,8 +48,8 @@ function edit(file: ChapterFile) {
   go(screen);
   void form.focus();
 }
-async function remove({ xn, surl }: ChapterFile) {
-  if (await content.save(server.deleteFile({ file: xn }))) await forgetCopies(surl);
+async function remove({ key, file }: ChapterFile) {
+  if (await content.save(server.deleteFile({ file: key }))) await forgetCopies(file);
 }
 const options = (file: ChapterFile) =>
   showMenu(
@@ -61,10 +61,10 @@ const options = (file: ChapterFile) =>
   );
 
 const row = (file: ChapterFile) => {
-  const { surl, name, size, dur, tpc } = file;
+  const { file: link, name, size, duration, topics } = file;
   return html`<li class="card">
-    <div class="titled">${showAttachments([{ id: surl, name, size: Number(size), duration: dur ?? '' }])}
-      ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(tpc)}</li>`;
+    <div class="titled">${showAttachments([{ id: link, name, size: Number(size), duration: duration ?? '' }])}
+      ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(topics)}</li>`;
 };
 const plain = (tag: string) => tag.replaceAll(' ', '');
 /** What has no tag is a note. */
@@ -80,7 +80,7 @@ export const filesView = () =>
       shown.length
         ? shown.map(
             ({ tag, files }) => html`<h2 class="section">${tag}</h2>
-              <ul class="cards" aria-label=${tag}>${repeat(files, ({ noteId }) => noteId, row)}</ul>`,
+              <ul class="cards" aria-label=${tag}>${repeat(files, ({ id }) => id, row)}</ul>`,
           )
         : noRows('file', true, { text: 'No files yet' })
     }`;

@@ -46,9 +46,9 @@ async function open(lesson: State) {
 }
 type Of = OpenLesson['subject'];
 export const openChapter = (
-  { chapId, xc, name }: Pick<Chapter, 'chapId' | 'xc' | 'name'>,
+  { id, key, name }: Pick<Chapter, 'id' | 'key' | 'name'>,
   subject: Of,
   left: State['left'],
-) => open({ id: String(chapId), key: xc, name, subject, left });
-export const openTopic = ({ topicId, xt, name }: Topic, subject: Of, left: State['left']) =>
-  open({ id: `t${topicId}`, key: xt, name, subject, left });
+) => open({ id: String(id), key, name, subject, left });
+export const openTopic = ({ id, key, name }: Topic, subject: Of, left: State['left']) =>
+  open({ id: `t${id}`, key, name, subject, left });

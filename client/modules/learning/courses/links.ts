@@ -7,7 +7,7 @@ import { loadSubjects, type Subject } from './subjects.ts';
 
 let subject = '';
 const rows = (list: readonly Candidate[]) =>
-  list.map(({ name, subId, xs, xm }): Linked => ({ name, id: String(subId), key: xs, link: xm }));
+  list.map(({ name, id, key, link }): Linked => ({ name, id: String(id), key, link }));
 
 const classes = createLinker({
   linked: 'Added Course',

@@ -23,36 +23,36 @@ export interface OpenLesson {
 const lists = {
   topics: {
     kind: 'TPC',
-    pack: ({ topicId, xt, name }: Topic) => ({ id: String(topicId), key: xt, parts: [name] }),
-    read: (id: string, key: string, [name = '']: string[]): Topic => ({ topicId: Number(id), xt: key, name }),
+    pack: ({ id, key, name }: Topic) => ({ id: String(id), key, parts: [name] }),
+    read: (id: string, key: string, [name = '']: string[]): Topic => ({ id: Number(id), key, name }),
   },
   summaries: {
     kind: 'SUM',
-    pack: ({ sumId, xs, heading, desc, tpc }: Summary) => ({
-      id: String(sumId),
-      key: xs,
-      parts: [heading, desc, tpc],
+    pack: ({ id, key, heading, text, topics }: Summary) => ({
+      id: String(id),
+      key,
+      parts: [heading, text, topics],
     }),
-    read: (id: string, key: string, [heading = '', desc = '', tpc = '']: string[]): Summary => ({
-      sumId: Number(id),
-      xs: key,
+    read: (id: string, key: string, [heading = '', text = '', topics = '']: string[]): Summary => ({
+      id: Number(id),
+      key,
       heading,
-      desc,
-      tpc,
+      text,
+      topics,
     }),
   },
   files: {
     kind: 'NOT',
-    pack: ({ noteId, xn, name, size, surl, dur, tag, tpc }: ChapterFile) => ({
-      id: String(noteId),
-      key: xn,
-      parts: [name, size, surl, dur, tag, tpc],
+    pack: ({ id, key, name, size, file, duration, tag, topics }: ChapterFile) => ({
+      id: String(id),
+      key,
+      parts: [name, size, file, duration, tag, topics],
     }),
     read: (
       id: string,
       key: string,
-      [name = '', size = '', surl = '', dur = '', tag = '', tpc = '']: string[],
-    ): ChapterFile => ({ noteId: Number(id), xn: key, name, size, surl, dur, tag, tpc }),
+      [name = '', size = '', file = '', duration = '', tag = '', topics = '']: string[],
+    ): ChapterFile => ({ id: Number(id), key, name, size, file, duration, tag, topics }),
   },
   videos: {
     kind: 'VDO',

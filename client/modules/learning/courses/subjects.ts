@@ -45,14 +45,14 @@ async function fetchWritten(): Promise<Subject[]> {
   const { subjects, classes, manages: access } = await server.subjects();
   learnRight(access);
   order = classes.map(({ name }) => name);
-  return subjects.map(({ subId, xs, name, color, cls, author, ccnt, ncnt, vcnt }) => ({
-    id: String(subId),
-    key: xs,
+  return subjects.map(({ id, key, name, colour, classes, authors, chapters, files, videos }) => ({
+    id: String(id),
+    key,
     name,
-    colour: color.split('@@')[1] ?? '',
-    counts: [ccnt, ncnt, vcnt],
-    classes: cls,
-    authors: author,
+    colour: colour.split('@@')[1] ?? '',
+    counts: [chapters, files, videos],
+    classes,
+    authors,
   }));
 }
 
@@ -65,10 +65,10 @@ async function fetchStudied(): Promise<Subject[]> {
   const { subjects, session: running } = await server.studiedSubjects();
   session = running ?? '';
   const found = new Map<string, Subject>();
-  for (const { subId, xs, name, color, mapName, secName, ccnt, ncnt, vcnt } of subjects) {
+  for (const { id: subId, key, name, colour, className, sectionName, chapters, files, videos } of subjects) {
     const id = String(subId);
-    const classes = found.has(id) ? '' : [mapName, secName].filter(Boolean).join('-');
-    found.set(id, { id, key: xs, name, colour: color, counts: [ccnt, ncnt, vcnt], classes, authors: '' });
+    const classes = found.has(id) ? '' : [className, sectionName].filter(Boolean).join('-');
+    found.set(id, { id, key, name, colour, counts: [chapters, files, videos], classes, authors: '' });
   }
   return [...found.values()];
 }

@@ -26,20 +26,20 @@ const screen = formScreen({
   save({ heading, text, topic }) {
     const values = { heading, text, topics: keysOf(topic) };
     if (!edited) return content.save(server.addSummary({ ...values, chapter: openKey() }));
-    const { sumId, xs: summary } = edited;
+    const { id, key: summary } = edited;
     const call = server.changeSummary({ ...values, summary, changed: form.changed(), seen: form.seen() });
     return content.save(call, {
       failed() {
-        const newer = content.value?.summaries.find(one => one.sumId === sumId);
-        if (newer && edited?.sumId === sumId) form.meet(fieldsOf(newer));
+        const newer = content.value?.summaries.find(one => one.id === id);
+        if (newer && edited?.id === id) form.meet(fieldsOf(newer));
       },
     });
   },
 });
-const fieldsOf = ({ heading, desc, tpc }: Summary) => ({ heading, text: desc, topic: topicOf(tpc) });
+const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic: topicOf(topics) });
 function write(summary?: Summary) {
   edited = summary;
-  if (summary) form.begin(`summary ${summary.sumId}`, fieldsOf(summary));
+  if (summary) form.begin(`summary ${summary.id}`, fieldsOf(summary));
   else form.begin(`summary of ${openKey()}`);
   go(screen);
   void form.focus();
@@ -52,7 +52,7 @@ const options = (summary: Summary) =>
         label: 'Delete',
         confirm: 'Are you sure ?',
         danger: true,
-        run: () => content.save(server.deleteSummary({ summary: summary.xs })),
+        run: () => content.save(server.deleteSummary({ summary: summary.key })),
       },
     ],
     summary.heading,
@@ -60,7 +60,7 @@ const options = (summary: Summary) =>
 
 const block = (summary: Summary) => html`<li class="card">
   <div class="titled"><h2>${summary.heading}</h2>${isStudent ? '' : optionsButton(summary.heading, () => options(summary))}</div>
-  <p>${richText(summary.desc)}</p>${topicLabels(summary.tpc)}</li>`;
+  <p>${richText(summary.text)}</p>${topicLabels(summary.topics)}</li>`;
 export const addButton = (label: string, run: () => unknown) =>
   isStudent ? '' : html`<button class="quiet add" @click=${run}>${icon('plus')}${label}</button>`;
 
@@ -69,7 +69,7 @@ export const summariesView = () =>
     ({ summaries }) =>
       html`${addButton('Add Summary', () => write())}${
         summaries.length
-          ? html`<ul class="cards" aria-label="Summaries">${repeat(summaries, ({ sumId }) => sumId, block)}</ul>`
+          ? html`<ul class="cards" aria-label="Summaries">${repeat(summaries, ({ id }) => id, block)}</ul>`
           : noRows('book', true, { text: 'No summaries yet' })
       }`,
   );

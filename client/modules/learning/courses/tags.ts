@@ -18,7 +18,7 @@ export const topicField = {
   label: 'Topic',
   placeholder: 'Select Topic',
   kind: 'select',
-  options: () => topics().map(({ topicId, name }) => ({ value: String(topicId), label: name })),
+  options: () => topics().map(({ id, name }) => ({ value: String(id), label: name })),
   when: () => topics().length > 0,
 } as const satisfies Field;
 /** What the field holds for something with these topics. */
@@ -26,5 +26,5 @@ export const topicOf = (text: string | null) => readTags(text)[0]?.id ?? '';
 /** What a call takes for the chosen topic. */
 export const keysOf = (topic: string) =>
   topics()
-    .filter(({ topicId }) => String(topicId) === topic)
-    .map(({ xt }) => xt);
+    .filter(({ id }) => String(id) === topic)
+    .map(({ key }) => key);

@@ -33,11 +33,10 @@ export function showTopicList({ id, key }: { id: string; key: string }, title = 
   Object.assign(state, { title, colour, left, search: '' });
   void topics.open({
     fetch: async () => (await server.topics({ chapter: key })).topics,
-    keep: list =>
-      keepLists(id, { TPC: list.map(({ topicId, xt, name }) => ({ id: String(topicId), key: xt, parts: [name] })) }),
+    keep: list => keepLists(id, { TPC: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
     async kept() {
       const found = await readLists(id, ['TPC']);
-      return found?.TPC?.map(row => ({ topicId: Number(row.id), xt: row.key, name: row.parts[0] ?? '' }));
+      return found?.TPC?.map(row => ({ id: Number(row.id), key: row.key, name: row.parts[0] ?? '' }));
     },
   });
   go(screen);

@@ -14,8 +14,8 @@ const state = store({ search: '' });
 const names = createNaming<Topic>({
   what: 'Topic',
   add: name => content.save(server.addTopic({ name, chapter: openKey() })),
-  rename: ({ xt }, name) => content.save(server.renameTopic({ name, topic: xt })),
-  remove: ({ xt }) => content.save(server.deleteTopic({ topic: xt })),
+  rename: ({ key }, name) => content.save(server.renameTopic({ name, topic: key })),
+  remove: ({ key }) => content.save(server.deleteTopic({ topic: key })),
   widen: () => void Object.assign(state, { search: '' }),
 });
 const row = (topic: Topic) => html`<li class="record wide">
@@ -31,7 +31,7 @@ function list({ topics }: { topics: readonly Topic[] }) {
   return html`${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
     ${
       shown.length
-        ? html`<ul class="list" aria-label="Topics">${repeat(shown, ({ topicId }) => topicId, row)}</ul>`
+        ? html`<ul class="list" aria-label="Topics">${repeat(shown, ({ id }) => id, row)}</ul>`
         : noRows('search', true)
     }`;
 }

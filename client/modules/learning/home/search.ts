@@ -32,12 +32,12 @@ async function fetchHits(text: string, signal: AbortSignal): Promise<Found | und
   );
   return (
     reply && {
-      chapters: reply.chapters.map(({ chapId, xc, name, flg }) => ({ id: String(chapId), key: xc, name, colour: flg })),
-      topics: reply.topics.map(({ topicId, xt, name, flg }) => ({
-        id: String(topicId),
-        key: xt,
+      chapters: reply.chapters.map(({ id, key, name, colour }) => ({ id: String(id), key, name, colour })),
+      topics: reply.topics.map(({ id, key, name, colour }) => ({
+        id: String(id),
+        key,
         name,
-        colour: flg,
+        colour,
       })),
     }
   );
@@ -65,7 +65,7 @@ async function openTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, co
   tell('switchCover', colour);
   const visited = keepVisit({ id, key, name, subject });
   const { openTopic } = await import('../courses/lesson.ts');
-  await openTopic({ topicId: Number(id), xt: key, name }, { name: subject, colour }, leave);
+  await openTopic({ id: Number(id), key, name }, { name: subject, colour }, leave);
   state.recent = await visited;
 }
 async function openChapter(hit: Hit) {

@@ -47,7 +47,7 @@ async function save() {
   if (!lesson || !(await written.isReady())) return;
   const text = written.text.trim();
   // The choice stays for the next question; its topic may have been deleted since.
-  const chosen = topics().some(({ xt }) => xt === topic);
+  const chosen = topics().some(({ key }) => key === topic);
   const call = () => addQuestion(lesson, text, written.list(), chosen ? [topic] : []);
   if (!(await withOptions({ entry: written.entry }, call))) return;
   written.reset();
@@ -59,7 +59,7 @@ function topicChoice() {
   return html`<div class="field"><label for="question-topic">Topic</label>
     ${select({
       id: 'question-topic',
-      options: optionsOf(topics(), 'xt'),
+      options: optionsOf(topics(), 'key'),
       chosen: state.topic,
       choose(topic) {
         state.topic = topic;

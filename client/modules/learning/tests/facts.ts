@@ -2,4 +2,4 @@
 import type { Test } from '../../../../contract/services/tests.ts';
 
 export const kindOf = ({ type }: Test) => (type === 'A' ? 'Quiz' : 'OMR');
-export const isScheduled = ({ sdt }: Test) => sdt !== null;
+export const isScheduled = ({ starts }: Test) => starts !== null;

@@ -64,9 +64,9 @@ export function addTest({ subject, reload }: OpenSubject) {
         const call = server.addTest({ subject: subject.key, type, title, text, options, reveal, rows: Number(rows) });
         const reply = await ask(call, { cover: true });
         if (!reply) return false;
-        const { id: asgnId, key: xa } = reply;
-        const fields = { title, desc: text, optn: Number(options), rans: reveal, stat: 'U', sdt: null, edt: null };
-        made = { asgnId, xa, type: type as Test['type'], ...fields };
+        const { id, key } = reply;
+        const fields = { title, text, options: Number(options), reveal, state: 'U', starts: null, ends: null };
+        made = { id, key, type: type as Test['type'], ...fields };
         return true;
       },
       // Its questions come next, over the list.
@@ -78,14 +78,14 @@ export function addTest({ subject, reload }: OpenSubject) {
     }),
   );
 }
-const fieldsOf = ({ type, title, desc, optn, rans }: Test) => ({
-  ...{ type, title, text: desc },
-  ...{ options: String(optn), reveal: rans },
+const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
+  ...{ type, title, text },
+  ...{ options: String(options), reveal },
 });
 export function changeTest(test: Test, open: OpenSubject) {
-  const { asgnId, xa, type } = test;
+  const { id, key, type } = test;
   isNew = false;
-  form.begin(`test ${asgnId}`, fieldsOf(test));
+  form.begin(`test ${id}`, fieldsOf(test));
   go(
     formScreen({
       ...looks,
@@ -93,11 +93,11 @@ export function changeTest(test: Test, open: OpenSubject) {
       async save(values) {
         const { title, text, options, reveal } = values;
         const written = { changed: form.changed(), seen: form.seen() };
-        const call = server.changeTest({ type, title, text, options, reveal, test: xa, ...written });
+        const call = server.changeTest({ type, title, text, options, reveal, test: key, ...written });
         const saved = await ask(call, {
           async failed() {
             await open.reload();
-            const newer = open.tests.find(one => one.asgnId === asgnId);
+            const newer = open.tests.find(one => one.id === id);
             if (newer) form.meet(fieldsOf(newer));
           },
         });

@@ -20,16 +20,16 @@ import { openResults } from './results.ts';
 import { server } from './server.ts';
 import { showSheet } from './sheet.ts';
 
-const isOver = ({ edt }: GivenTest) => serverTime(edt!).getTime() <= clock.now();
+const isOver = ({ ends }: GivenTest) => serverTime(ends!).getTime() <= clock.now();
 const stateOf = (test: GivenTest) => {
-  if (test.uedt) return 'Submitted';
+  if (test.submitted) return 'Submitted';
   if (isOver(test)) return 'Over';
-  return test.ansId ? 'Started' : '';
+  return test.sheetId ? 'Started' : '';
 };
-const whenOf = ({ sdt, edt }: GivenTest) =>
-  html`<small>${daysAway(here(sdt!))}</small><small>${spanText(here(sdt!), here(edt!))}</small>`;
+const whenOf = ({ starts, ends }: GivenTest) =>
+  html`<small>${daysAway(here(starts!))}</small><small>${spanText(here(starts!), here(ends!))}</small>`;
 
-const opening = ({ sdt }: GivenTest) => `on ${dateText(here(sdt!), 'dd-Mmm')} at ${hourText(here(sdt!))}`;
+const opening = ({ starts }: GivenTest) => `on ${dateText(here(starts!), 'dd-Mmm')} at ${hourText(here(starts!))}`;
 
 const state = store({ test: {} as GivenTest });
 let reload: OpenSubject['reload'] = async () => {};
@@ -41,8 +41,8 @@ async function show(test: GivenTest) {
 }
 async function open(test: GivenTest) {
   // Only the first opening needs the server; what was opened before is on the phone.
-  if (test.ansId || isOver(test) || !connection.online) return show(test);
-  const reply = await ask(server.hasBegun({ test: test.xa }), { cover: true });
+  if (test.sheetId || isOver(test) || !connection.online) return show(test);
+  const reply = await ask(server.hasBegun({ test: test.key }), { cover: true });
   if (!reply) return;
   if (!reply.begun) return say(`Assessment not yet started. It opens ${opening(test)}.`);
   state.test = test;
@@ -53,7 +53,7 @@ const description: Screen = {
   look: 'test-description',
   full: true,
   actions: () => [{ label: 'Start', run: start }],
-  view: () => html`<section class="card"><h2>Description</h2><p class="words">${state.test.desc}</p>
+  view: () => html`<section class="card"><h2>Description</h2><p class="words">${state.test.text}</p>
     ${whenOf(state.test)}</section>`,
 };
 async function start() {
@@ -66,7 +66,7 @@ const row = (test: GivenTest) => {
   return html`<li class="record wide given-test"><button class="row" @click=${() => open(test)}><span class="text">
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span>${icon('next')}</button>
     ${
-      here(test.sdt!).slice(0, 10) > today()
+      here(test.starts!).slice(0, 10) > today()
         ? ''
         : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
     }</li>`;
@@ -75,6 +75,6 @@ const row = (test: GivenTest) => {
 export function givenView({ tests, reload: again }: OpenSubject) {
   reload = again;
   return tests.length
-    ? html`${refusedLink()}<ul class="list" aria-label="Tests">${repeat(tests as readonly GivenTest[], ({ asgnId }) => asgnId, row)}</ul>`
+    ? html`${refusedLink()}<ul class="list" aria-label="Tests">${repeat(tests as readonly GivenTest[], ({ id }) => id, row)}</ul>`
     : noRows('pen', true, { text: 'No tests yet', hint: 'They appear here as soon as your batch gets one.' });
 }

@@ -20,15 +20,15 @@ const state = store({
   /** Options that are not saved yet, by the plain id of their row. */
   marked: {} as Readonly<Record<string, number>>,
 });
-const draft = ({ asgnId } = state.test) => `test key ${asgnId}`;
+const draft = ({ id } = state.test) => `test key ${id}`;
 function mark(marked: typeof state.marked) {
   state.marked = marked;
   writeDraft(draft(), Object.keys(marked).length ? JSON.stringify(marked) : '');
 }
-const changed = () => state.rows.filter(({ quesId }) => quesId in state.marked);
+const changed = () => state.rows.filter(({ id }) => id in state.marked);
 
 async function load(test = state.test) {
-  const reply = await ask(server.key({ test: test.xa }), { cover: true });
+  const reply = await ask(server.key({ test: test.key }), { cover: true });
   if (reply) Object.assign(state, { test, rows: reply.rows, marked: JSON.parse(readDraft(draft(test)) || '{}') });
   return !!reply;
 }
@@ -46,25 +46,25 @@ const showEnd = () =>
 async function save() {
   const [rows, sent] = [changed(), state.marked];
   if (!rows.length) return true;
-  const call = server.saveKey({ rows: rows.map(({ xq }) => xq), correct: rows.map(({ quesId }) => sent[quesId]) });
+  const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
   if (!(await ask(call, { cover: true, failed: () => load() }))) return false;
-  state.rows = state.rows.map(row => ({ ...row, answer: sent[row.quesId] ?? row.answer }));
+  state.rows = state.rows.map(row => ({ ...row, answer: sent[row.id] ?? row.answer }));
   mark(Object.fromEntries(Object.entries(state.marked).filter(([id, option]) => sent[id] !== option)));
   return true;
 }
 async function add() {
-  const made = await ask(server.addRows({ test: state.test.xa, count: '1' }), { cover: true });
+  const made = await ask(server.addRows({ test: state.test.key, count: '1' }), { cover: true });
   if (!made) return;
-  state.rows = [...state.rows, { quesId: made.id, xq: made.key, answer: null }];
+  state.rows = [...state.rows, { id: made.id, key: made.key, answer: null }];
   showEnd();
 }
 async function remove(row: KeyRow) {
   if (!(await askSure(`Delete: Q${state.rows.indexOf(row) + 1}`, true))) return;
-  if (await ask(server.deleteRow({ row: row.xq }), { cover: true, failed: () => load() }))
+  if (await ask(server.deleteRow({ row: row.key }), { cover: true, failed: () => load() }))
     state.rows = state.rows.filter(one => one !== row);
 }
 
-const chosen = ({ quesId, answer }: KeyRow) => state.marked[quesId] ?? answer;
+const chosen = ({ id, answer }: KeyRow) => state.marked[id] ?? answer;
 const screen: Screen = {
   title: () => state.test.title,
   look: 'answer-key',
@@ -77,9 +77,9 @@ const screen: Screen = {
       changed().length ? 'Not saved yet' : open ? `${open} of ${state.rows.length} without an answer` : 'Saved'
     }</p>
       ${answerRows(state.rows, {
-        options: state.test.optn,
+        options: state.test.options,
         chosen,
-        choose: ({ quesId }, option) => mark({ ...state.marked, [quesId]: option }),
+        choose: ({ id }, option) => mark({ ...state.marked, [id]: option }),
         ...(isScheduled(state.test)
           ? {}
           : {

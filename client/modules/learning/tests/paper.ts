@@ -27,7 +27,7 @@ export const paper = store({
   current: 0,
   isOpen: false,
 });
-export const choiceOf = ({ quesId }: TestQuestion) => paper.choices[quesId];
+export const choiceOf = ({ id }: TestQuestion) => paper.choices[id];
 export const currentQuestion = () => paper.questions[paper.current]!;
 export const answeredCount = () => paper.questions.filter(choiceOf).length;
 /** What came of a question; nothing while the right answers are withheld. */
@@ -42,8 +42,8 @@ export function optionResult(question: TestQuestion, option: number) {
   return choiceOf(question) === option ? 'wrong' : undefined;
 }
 
-const endOf = ({ edt }: GivenTest) => serverTime(edt!).getTime();
-const nameOf = ({ asgnId }: GivenTest) => `test ${asgnId}`;
+const endOf = ({ ends }: GivenTest) => serverTime(ends!).getTime();
+const nameOf = ({ id }: GivenTest) => `test ${id}`;
 
 /** "1 hr 5 min 9 sec" */
 export function timeText(left: number) {
@@ -61,11 +61,11 @@ async function isSent(sheet = paper.sheet) {
 
 /** Starts a test, goes on with it, or shows it as it was at the end. Answers whether it is there. */
 export async function load(test: GivenTest) {
-  const isLoaded = paper.test.asgnId === test.asgnId || (await read(test));
+  const isLoaded = paper.test.id === test.id || (await read(test));
   if (!isLoaded) return false;
   // The list knows what another phone did since.
   paper.test = test;
-  if (!paper.isOpen || test.uedt) return review();
+  if (!paper.isOpen || test.submitted) return review();
   goOn();
   return true;
 }
@@ -82,12 +82,12 @@ function goOn() {
 }
 async function read(test: GivenTest) {
   // After the end the server takes nothing more from who has seen the right answers.
-  if (!(await ask(test.xan ? isSent(test.xan) : sendAll(), { cover: true })) && endOf(test) <= clock.now()) {
+  if (!(await ask(test.sheet ? isSent(test.sheet) : sendAll(), { cover: true })) && endOf(test) <= clock.now()) {
     say(keptText, 'note');
     return false;
   }
   const began = performance.now();
-  const call = server.start({ test: test.xa, flag: test.ansId ? 'N' : 'Y', kind: 'B' });
+  const call = server.start({ test: test.key, flag: test.sheetId ? 'N' : 'Y', kind: 'B' });
   const reply = await ask(call, { cover: true });
   if (reply) clock.hear(reply.time, performance.now() - began);
   if (reply?.state === '') {
@@ -99,14 +99,14 @@ async function read(test: GivenTest) {
   if (!found) return false;
   const { questions, key: sheet, state } = found;
   // A paper that was kept doesn't know that it was submitted since.
-  const isOpen = state === 'A' && !test.uedt;
-  const known = reply ? await unsent() : await keptAnswers(questions.map(({ xq }) => inTest(xq)));
+  const isOpen = state === 'A' && !test.submitted;
+  const known = reply ? await unsent() : await keptAnswers(questions.map(({ key }) => inTest(key)));
   const choices = { ...found.choices };
-  for (const { quesId, xq } of questions) {
-    const entry = known.get(inTest(xq));
-    if (entry?.sheet === sheet) choices[quesId] = Number(entry.answer);
+  for (const { id, key } of questions) {
+    const entry = known.get(inTest(key));
+    if (entry?.sheet === sheet) choices[id] = Number(entry.answer);
   }
-  if (WEB) noteTimes(found.started ?? '', test.uedt ?? '');
+  if (WEB) noteTimes(found.started ?? '', test.submitted ?? '');
   Object.assign(paper, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
 }
@@ -116,11 +116,11 @@ async function refresh(call: (test: string) => Promise<Rows | undefined>) {
   const { test, choices } = paper;
   const isSettled = !(await left()).length;
   const began = performance.now();
-  const reply = await call(test.xa);
+  const reply = await call(test.key);
   if (!reply || test !== paper.test) return undefined;
   clock.hear(reply.time, performance.now() - began);
-  const key = new Map(reply.rows.map(({ quesId, answer }) => [quesId, answer]));
-  paper.questions = paper.questions.map(one => ({ ...one, answer: key.get(one.quesId) ?? null }));
+  const key = new Map(reply.rows.map(({ id, answer }) => [id, answer]));
+  paper.questions = paper.questions.map(one => ({ ...one, answer: key.get(one.id) ?? null }));
   // What was chosen meanwhile is newer.
   if (isSettled && choices === paper.choices) paper.choices = reply.choices;
   return reply.state;
@@ -138,10 +138,10 @@ hearRefusals(() => paper.sheet && void hear());
 
 export function choose(question: TestQuestion, option: number) {
   if (!paper.isOpen) return;
-  paper.choices = { ...paper.choices, [question.quesId]: option };
+  paper.choices = { ...paper.choices, [question.id]: option };
   const given = Math.min(clock.now(), endOf(paper.test));
   const entry: Entry = {
-    question: inTest(question.xq),
+    question: inTest(question.key),
     sheet: paper.sheet,
     answer: String(option),
     files: '',

@@ -39,30 +39,32 @@ const form = createForm([
 ]);
 const optionTexts = () => {
   const texts = JSON.parse(form.values.options || '[]') as string[];
-  return Array.from({ length: state.test.optn }, (_, at) => texts[at] ?? '');
+  return Array.from({ length: state.test.options }, (_, at) => texts[at] ?? '');
 };
-const place = () => state.questions.findIndex(({ quesId }) => quesId === state.current);
+const place = () => state.questions.findIndex(({ id }) => id === state.current);
 
 async function load(test = state.test) {
-  const reply = await ask(server.questions({ test: test.xa }), { cover: true });
+  const reply = await ask(server.questions({ test: test.key }), { cover: true });
   if (reply) Object.assign(state, { test, questions: reply.questions });
   // A colleague has deleted the one that is open: its text stays, as a new question.
   if (reply && place() < 0) state.current = undefined;
   return !!reply;
 }
-const draftOf = ({ quesId }: TestQuestion) => `test question ${quesId}`;
+const draftOf = ({ id }: TestQuestion) => `test question ${id}`;
 /** Opens a question, or an empty form for the next one. */
 function open(question?: TestQuestion) {
-  Object.assign(state, { current: question?.quesId, saved: false });
+  Object.assign(state, { current: question?.id, saved: false });
   if (!question) {
-    form.begin(`test ${state.test.asgnId} question`);
+    form.begin(`test ${state.test.id} question`);
     if (!isFixed()) void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
     return;
   }
   form.begin(draftOf(question), fieldsOf(question));
 }
-function fieldsOf({ ques: text, opt1, opt2, opt3, opt4, opt5, answer }: TestQuestion) {
-  const options = [opt1, opt2, opt3, opt4, opt5].slice(0, state.test.optn).map(one => (one === noOption ? '' : one));
+function fieldsOf({ text, option1, option2, option3, option4, option5, answer }: TestQuestion) {
+  const options = [option1, option2, option3, option4, option5]
+    .slice(0, state.test.options)
+    .map(one => (one === noOption ? '' : one));
   return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
 }
 export async function openQuiz(test: Test) {
@@ -91,21 +93,21 @@ async function save() {
   const options = optionTexts().map(text => text.trim());
   const [option1, option2, option3 = noOption, option4 = noOption, option5 = noOption] = options;
   const typed = { text: sent.text.trim(), option1, option2, option3, option4, option5, correct: sent.correct };
-  const row = { ques: typed.text, opt1: option1!, opt2: option2!, opt3: option3, opt4: option4, opt5: option5 };
+  const row = { text: typed.text, option1: option1!, option2: option2!, option3, option4, option5 };
   const entry = { ...row, answer: Number(sent.correct) };
   const question = state.questions[place()];
   if (question) {
     const written = { changed: form.changed(), seen: form.seen() };
-    const call = server.changeQuestion({ ...typed, question: question.xq, ...written });
+    const call = server.changeQuestion({ ...typed, question: question.key, ...written });
     if (!(await ask(call, { failed: meetNewer }))) return false;
     state.questions = state.questions.map(one => (one === question ? { ...one, ...entry } : one));
     form.settle(sent);
     state.saved = current === state.current;
     return true;
   }
-  const made = await ask(server.addQuestion({ ...typed, test: test.xa }), { cover: true });
+  const made = await ask(server.addQuestion({ ...typed, test: test.key }), { cover: true });
   if (!made) return false;
-  state.questions = [...state.questions, { ...entry, quesId: made.id, xq: made.key }];
+  state.questions = [...state.questions, { ...entry, id: made.id, key: made.key }];
   form.reset(sent);
   open();
   return true;
@@ -119,7 +121,7 @@ async function meetNewer() {
 async function remove() {
   const question = state.questions[place()];
   if (!question || !(await askSure(`Delete: Q${place() + 1}`, true))) return;
-  if (!(await ask(server.deleteQuestion({ question: question.xq }), { cover: true, failed: () => load() }))) return;
+  if (!(await ask(server.deleteQuestion({ question: question.key }), { cover: true, failed: () => load() }))) return;
   form.reset();
   state.questions = state.questions.filter(one => one !== question);
   open();
@@ -141,7 +143,7 @@ const quick = () => {
       state.questions.map((question, at) => ({
         label: String(at + 1),
         ...(readDraft(draftOf(question)) ? { look: 'review', text: 'not saved yet' } : { look: 'open', text: '' }),
-        current: question.quesId === state.current,
+        current: question.id === state.current,
         async open() {
           close();
           await settle();

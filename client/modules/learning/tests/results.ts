@@ -14,8 +14,8 @@ import { server } from './server.ts';
 const state = store({ title: '', questions: 0, rows: [] as readonly Ranked<Taker>[] });
 
 const row = ({ taker, marks, rank }: Ranked<Taker>, at: number) => html`<tr
-  class=${String(taker.ovid) === account.ovid ? 'own' : ''}>
-  <td>${at + 1}</td><td>${taker.ques} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
+  class=${String(taker.account) === account.ovid ? 'own' : ''}>
+  <td>${at + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
 const screen: Screen = {
   title: 'Results',
   look: 'test-results',
@@ -29,8 +29,8 @@ const screen: Screen = {
     }`,
 };
 /** `section`: the batch, where it isn't the student's own. */
-export async function openResults({ xa, type, title }: Pick<Test, 'xa' | 'type' | 'title'>, section = '') {
-  const reply = await ask(server.takers({ test: xa, section, type }), { cover: true });
+export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type' | 'title'>, section = '') {
+  const reply = await ask(server.takers({ test: key, section, type }), { cover: true });
   if (!reply) return;
   Object.assign(state, {
     title,

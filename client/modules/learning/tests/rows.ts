@@ -17,7 +17,7 @@ interface Shown<Row> {
 }
 const said = { right: ', right', wrong: ', wrong' };
 
-export function answerRows<Row extends { quesId: number }>(
+export function answerRows<Row extends { id: number }>(
   rows: readonly Row[],
   { options, chosen, choose, result, tools }: Shown<Row>,
 ) {
@@ -33,7 +33,7 @@ export function answerRows<Row extends { quesId: number }>(
     tools ? html`<span>Action</span>` : ''
   }</p><ol class="answer-rows" aria-label="Answers">${repeat(
     rows,
-    ({ quesId }) => quesId,
+    ({ id }) => id,
     (row, at) => html`<li><span class="place">${at + 1}</span>
       <div role="radiogroup" aria-label=${`Question ${at + 1}`}>${numbers.map(option => circle(row, option))}</div>
       ${tools?.(row, at) ?? ''}</li>`,

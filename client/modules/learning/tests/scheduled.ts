@@ -26,8 +26,8 @@ function problem({ day, start, end }: typeof form.values) {
   if (day < schoolDay()) return 'Date cannot be older';
   return start < end ? undefined : 'The end must be after the start';
 }
-function schedule({ asgnId, xa, type, title }: BatchTest, { batch, reload }: OpenBatch) {
-  form.begin(`test ${asgnId} for ${batch.chapId}`);
+function schedule({ id, key, type, title }: BatchTest, { batch, reload }: OpenBatch) {
+  form.begin(`test ${id} for ${batch.id}`);
   go(
     formScreen({
       title: 'Add Assessment',
@@ -39,7 +39,7 @@ function schedule({ asgnId, xa, type, title }: BatchTest, { batch, reload }: Ope
         const wrong = problem(values);
         if (wrong) return say(wrong);
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
-        const call = server.schedule({ test: xa, batch: batch.xc, ...times, type, kind: 'B' });
+        const call = server.schedule({ test: key, batch: batch.key, ...times, type, kind: 'B' });
         const made = await ask(call, { cover: true });
         if (made) await reload();
         return made;
@@ -49,22 +49,22 @@ function schedule({ asgnId, xa, type, title }: BatchTest, { batch, reload }: Ope
 }
 
 function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
-  const { xa, type, title, stat, rans, sdt } = test;
+  const { key, type, title, state, reveal, starts } = test;
   const set = (label: string, kind: 'P' | 'A', value: string) => ({
     label,
-    run: async () => (await ask(server.publishAnswers({ value, test: xa, kind }), { cover: true })) && reload(),
+    run: async () => (await ask(server.publishAnswers({ value, test: key, kind }), { cover: true })) && reload(),
   });
   showMenu(
     [
-      stat === 'P' ? set('UnPublish', 'P', 'U') : set('Publish', 'P', 'P'),
+      state === 'P' ? set('UnPublish', 'P', 'U') : set('Publish', 'P', 'P'),
       { label: 'Edit Answers', run: () => openQuestions(test) },
-      rans === 'I' ? set('Hide Ans', 'A', 'M') : set('Show Ans', 'A', 'I'),
-      { label: 'Result', run: () => openResults(test, batch.xc) },
-      sdt!.slice(0, 10) > schoolDay() && {
+      reveal === 'I' ? set('Hide Ans', 'A', 'M') : set('Show Ans', 'A', 'I'),
+      { label: 'Result', run: () => openResults(test, batch.key) },
+      starts!.slice(0, 10) > schoolDay() && {
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await ask(server.unschedule({ test: xa, type }), { cover: true })) && reload(),
+        run: async () => (await ask(server.unschedule({ test: key, type }), { cover: true })) && reload(),
       },
     ],
     title,
@@ -72,11 +72,11 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
 }
 
 /** When students see the right answers. */
-const answersOf = ({ stat, rans }: BatchTest) =>
-  stat === 'P' ? 'Answers published' : rans === 'I' ? 'Answers shown on submission' : 'Answers hidden';
+const answersOf = ({ state, reveal }: BatchTest) =>
+  state === 'P' ? 'Answers published' : reveal === 'I' ? 'Answers shown on submission' : 'Answers hidden';
 const given = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
-  <button class="row" @click=${() => openResults(test, open.batch.xc)}><span class="text">
-    <b>${test.title}</b><small>${spanText(test.sdt!, test.edt!)}</small><small>${kindOf(test)} · ${answersOf(test)}</small></span>${icon('next')}</button>
+  <button class="row" @click=${() => openResults(test, open.batch.key)}><span class="text">
+    <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${kindOf(test)} · ${answersOf(test)}</small></span>${icon('next')}</button>
   ${optionsButton(test.title, () => openOptions(test, open))}</li>`;
 const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
   <span class="row"><span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span></span>
@@ -85,7 +85,7 @@ const offered = (test: BatchTest, open: OpenBatch) => html`<li class="record">
 export function scheduledTests(open: OpenBatch) {
   const active = open.tests.filter(({ isMaster }) => isMaster === 'N');
   const others = open.tests.filter(
-    ({ isMaster, asgnId }) => isMaster === 'Y' && !active.some(({ chapId }) => chapId === asgnId),
+    ({ isMaster, id }) => isMaster === 'Y' && !active.some(({ master }) => master === id),
   );
   if (!open.tests.length)
     return noRows('worksheet', true, {
@@ -97,7 +97,7 @@ export function scheduledTests(open: OpenBatch) {
       ? html`<h2 class="section">${label}</h2>
           <ul class="list" aria-label=${label}>${repeat(
             tests,
-            ({ asgnId }) => asgnId,
+            ({ id }) => id,
             test => draw(test, open),
           )}</ul>`
       : '';

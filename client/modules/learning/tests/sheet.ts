@@ -70,10 +70,10 @@ function showNavigator() {
 
 function questionView() {
   const question = currentQuestion();
-  const { ques, opt1, opt2, opt3, opt4, opt5 } = question;
-  const options = [opt1, opt2, opt3, opt4, opt5].filter(text => text !== noOption);
+  const { text: asked, option1, option2, option3, option4, option5 } = question;
+  const options = [option1, option2, option3, option4, option5].filter(text => text !== noOption);
   return html`<article class="card"><small>${paper.current + 1} of ${paper.questions.length}</small>
-    <h2 class="words">${ques}</h2>
+    <h2 class="words">${asked}</h2>
     ${choiceList(
       options.map((text, at) => {
         const look = optionResult(question, at + 1);
@@ -94,7 +94,7 @@ function questionView() {
 
 const rowsView = () =>
   answerRows(paper.questions, {
-    options: paper.test.optn,
+    options: paper.test.options,
     chosen: choiceOf,
     choose: paper.isOpen ? choose : undefined,
     result: optionResult,

@@ -21,7 +21,7 @@ const openOptions = (test: Test, open: OpenSubject) =>
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await ask(server.deleteTest({ test: test.xa }), { cover: true })) && open.reload(),
+        run: async () => (await ask(server.deleteTest({ test: test.key }), { cover: true })) && open.reload(),
       },
     ],
     test.title,
@@ -31,7 +31,7 @@ export const writtenTests = (open: OpenSubject) => html`
     open.tests.length
       ? html`<ul class="list" aria-label="Assessments">${repeat(
           open.tests,
-          ({ asgnId }) => asgnId,
+          ({ id }) => id,
           test => html`<li class="record wide"><button class="row" @click=${() => openQuestions(test)}>
             <span class="text"><b>${test.title}</b><small>${kindOf(test)}</small></span>${icon('next')}</button>
             ${optionsButton(test.title, () => openOptions(test, open))}</li>`,
