@@ -20,6 +20,12 @@ export const leaveToday = (account: number) =>
   store.one<Leave>(`${columns} and starts <= ? and ends >= ?`, account, today(), today());
 
 const taken = { errorCode: 183 };
+/** Where no session runs, as in coaching institutes and in a school that has not made its next one. */
+const halfYear = 183 * 86_400_000;
+const around = () => {
+  const [starts, ends] = [-halfYear, halfYear].map(by => new Date(Date.parse(today()) + by).toISOString().slice(0, 10));
+  return { starts: starts!, ends: ends! };
+};
 /**
  * A leave can't be taken back, so a mistyped year must not come through: it lies within the session that runs, or within
  * one that the student was promoted into.
@@ -30,10 +36,10 @@ function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | 
        select 1 from enrolment where account = ? and academic_session = y.id and ended = 0)) order by starts`,
     ...[head, today(), today(), account],
   );
-  const [own] = sessions;
-  if (!own || sessions.some(session => session.starts <= starts && ends <= session.ends)) return undefined;
+  const [own = around()] = sessions;
+  if ([own, ...sessions].some(session => session.starts <= starts && ends <= session.ends)) return undefined;
   const [from, to] = [own.starts, own.ends].map(day => longDay.format(new Date(day)));
-  return refuse(`Leave lies within the session, from ${from} to ${to}`);
+  return refuse(`Leave lies ${sessions.length ? 'within the session, ' : ''}from ${from} to ${to}`);
 }
 
 /** Answers why it could not be. */

@@ -132,6 +132,13 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
       message: 'Leave lies within the session, from 1 April 2026 to 31 March 2027',
     });
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
+  // Coaching institutes have no sessions: there a mistyped year is one as well.
+  const coached = actAs('9000000010', ({ otype }) => otype === 'C').service(leaveService);
+  await assert.rejects(
+    coached.addLeave({ from, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`, reason: 'Fever' }),
+    refused(2000),
+  );
+  await coached.addLeave({ from, to, reason: 'Fever' });
   const { leaves } = await (await open()).load();
   assert.deepEqual(leaves, [{ id: meera().account.ovid, from, to, reason: 'Fever', name: 'Meera Das' }]);
 });

@@ -135,6 +135,13 @@ test('nobody loses the class by a tap on the running session', async () => {
   const { sid } = meera().account;
   const today = new Date().toISOString().slice(0, 10);
   const { id } = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today)!;
+  // In a school's second year the one before has students too.
+  store.run(
+    `insert into enrolment(account, academic_session, class, section, since)
+     select e.account, (select id from academic_session where branch = y.branch and starts < y.starts), e.class, e.section, e.since
+     from enrolment e join academic_session y on y.id = e.academic_session where y.id = ?`,
+    id,
+  );
   await sessions.switchSession({ id, value: 'W', what: '1' });
   assert.equal(meera().account.sid, sid);
 });

@@ -15,7 +15,7 @@ export const missingStaffGroups = `
 insert into chat_group(branch, kind)
   select b.id, 'B' from branch b where not exists (select 1 from chat_group where branch = b.id and kind = 'B')`;
 
-export const places = `
+const belongs = `
 -- The places of each student today: every batch of a coaching student; in a school the class of the newest session that
 -- has begun, so that nobody is without one before they are promoted.
 create view belongs as
@@ -25,7 +25,9 @@ create view belongs as
     where n.account = e.account and n.ended = 0
       and l.starts <= (select y.starts from running_session y where y.branch = a.branch)
     order by l.starts desc limit 1));
-
+`;
+export const places = `
+${belongs}
 -- A session that students were promoted into begins on its day: it need not be switched on.
 update academic_session set status = 'P' where status = 'W' and ends >= today()
   and exists (select 1 from enrolment e where e.academic_session = academic_session.id);
@@ -33,3 +35,19 @@ update academic_session set status = 'P' where status = 'W' and ends >= today()
 ${missingGroups};
 ${missingStaffGroups};
 `;
+
+/**
+ * A year that has begun with its students stays the running one, whatever is switched off: the one before has students as
+ * well, from a school's second year on.
+ */
+export const yearStays = `
+drop view belongs;
+drop view running_session;
+create view running_session as
+  select b.id branch, y.id, y.name, y.starts, y.ends from branch b join academic_session y on y.id = (
+    select id from academic_session s
+    where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
+    order by status = 'P' and today() between starts and ends desc,
+      case when starts <= today() and exists (select 1 from enrolment where academic_session = s.id) then starts else '' end desc,
+      status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
+${belongs}`;

@@ -28,7 +28,7 @@ import { messages, smsBalance } from './messages.ts';
 import { notices } from './notices.ts';
 import { outboxTries } from './outbox.ts';
 import { documents, people } from './people.ts';
-import { places } from './places.ts';
+import { places, yearStays } from './places.ts';
 import { polls } from './polls.ts';
 import { portal, portalSessions } from './portal.ts';
 import { promotions } from './promotions.ts';
@@ -111,6 +111,7 @@ export const steps = {
   portalSessions,
   chapterTests,
   noLedgerEntries,
+  yearStays,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */
