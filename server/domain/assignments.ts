@@ -7,12 +7,11 @@ import { sessionOf } from './classes.ts';
 import { indianTime, now, wireTime } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
+import { nameOf } from './names.ts';
 import { type Place, placesOf } from './places.ts';
 import { refuse } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
-const nameOf = (person: string) =>
-  `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
 /** A day's last second, since readers expect a time. */
 const endOf = (day: string) => `${day} 23:59:59`;
 
@@ -231,3 +230,33 @@ export function handOut(
 /** Students hear of what waits for them. */
 export const tellStudents = ({ type }: Caller, students: readonly number[], text: string) =>
   addFeedItem({ type, title: 'Assignment', text, audience: students.map(account => ({ account })) });
+
+/** The worksheet that was handed out. */
+export const sheetOf = ({ material }: Assignment) =>
+  store.one<{ id: number; title: string; size: number; link: string; duration: string }>(
+    'select id, title, size, link, duration from material where id = ?',
+    material,
+  )!;
+type Typed = Record<'title' | 'instructions' | 'due', string>;
+export const changeAssignment = ({ id }: Assignment, { title, instructions, due }: Typed) =>
+  store.run(
+    'update assignment set title = ?, instructions = ?, due = ? where id = ?',
+    ...[title, instructions, due, id],
+  );
+export const removeAssignment = ({ id }: Assignment) => store.run('delete from assignment where id = ?', id);
+
+export const titleOf = ({ assignment }: Submission) =>
+  store.one<{ title: string }>('select title from assignment where id = ?', assignment)!.title;
+export const review = (
+  { id }: Submission,
+  { state, rating, comment }: { state: string; rating: number; comment: string },
+) =>
+  store.run(
+    'update submission set state = ?, rating = ?, comment = ?, reviewed = ? where id = ?',
+    ...[state, rating, comment, now(), id],
+  );
+export const submit = ({ id }: Submission, text: string, files: string) =>
+  store.run(
+    "update submission set state = 'S', text = ?, files = ?, submitted = ? where id = ?",
+    ...[text, files, now(), id],
+  );

@@ -49,3 +49,37 @@ export const subjectOf = ({ head }: Caller, id: string) =>
   );
 export const subjectsOf = ({ id }: Class) =>
   store.all<Row<'id name'>>('select id, name from subject where class = ? order by id', id);
+
+/** As their screen lists them. `withEnquiries`: how many are open at the caller's branch. */
+export const classesIn = ({ branch, head }: Caller, session: AcademicSession | undefined, withEnquiries: boolean) =>
+  store.all<Row<'id name session? enquiries?'>>(
+    `select id, name, academic_session session, case when ? then (
+       select count(*) from enquiry e join class k on k.id = e.class
+         where k.name = c.name and k.branch = c.branch and e.branch = ? and e.open = 1) end enquiries
+     from class c where branch = ? and academic_session is ? order by position, id`,
+    ...[Number(withEnquiries), branch, head, session?.id ?? null],
+  );
+export const sectionsIn = ({ branch }: Caller, { id }: Class) =>
+  store.all<Row<'id name'>>(
+    'select id, name from section where class = ? and branch = ? order by name, id',
+    ...[id, branch],
+  );
+
+export const addClass = (
+  { head }: Caller,
+  session: AcademicSession,
+  { name, level, position }: { name: string; level: number; position: number },
+) =>
+  store.insert(
+    'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
+    ...[head, session.id, name, level, position],
+  );
+/** A coaching institute's, after those that it has. */
+export const addCourse = ({ head }: Caller, name: string) =>
+  store.insert(
+    `insert into class(branch, name, position)
+     select ?, ?, coalesce(max(position), 0) + 1 from class where branch = ?`,
+    ...[head, name, head],
+  );
+export const addSubject = ({ head }: Caller, { id }: Class, name: string) =>
+  store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name);

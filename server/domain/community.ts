@@ -1,9 +1,11 @@
 /** Who sees, writes and manages what in the community, and who is told. */
+
 import { holds } from '../../contract/rights.ts';
 import type { NewsRow, PageRow, PostRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
+import { nameOf } from './names.ts';
 import { notify } from './push.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -47,10 +49,10 @@ const scope = (caller: Caller) => ({
   branch: caller.branch,
   manager: Number(isManager(caller)),
 });
-const nameOf = "trim(coalesce(n.first_name, '') || ' ' || coalesce(n.last_name, ''))";
+const author = nameOf('n');
 
 const pageQuery = `
-  select g.*, ${nameOf} author_name from community_page g left join account a on a.id = g.author
+  select g.*, ${author} author_name from community_page g left join account a on a.id = g.author
     left join person n on n.id = a.person
   where g.organisation = @organisation and (g.branch is null or g.branch = @branch) and (g.active = 1 or @manager)`;
 
@@ -104,7 +106,7 @@ interface StoredPost {
 }
 const seenPosts = `p.organisation = @organisation and (p.branch is null or p.branch = @branch)`;
 const postQuery = `
-  select p.*, g.name page_name, g.branch page_branch, a.role, ${nameOf} author_name,
+  select p.*, g.name page_name, g.branch page_branch, a.role, ${author} author_name,
     (select count(*) from post_comment c where c.post = p.id) comments,
     (select count(*) from post_love l where l.post = p.id) loves,
     exists (select 1 from post_love l where l.post = p.id and l.account = @account) loved
@@ -210,7 +212,7 @@ export function newsOf(caller: Caller, after: string, before: string, most: numb
   const id = (key: string) => Number(reveal('news', key) ?? 0);
   const part = (mine: string) => `
     select * from (
-      select e.id, e.kind, e.post, e.created, ${nameOf} who from post_news e cross join post p on p.id = e.post
+      select e.id, e.kind, e.post, e.created, ${author} who from post_news e cross join post p on p.id = e.post
         join community_page g on g.id = p.page join account a on a.id = e.actor join person n on n.id = a.person
       where ${mine} and e.actor <> @account and e.id > @after and e.id < @before and ${seenPosts}
         and (g.active = 1 or @manager)

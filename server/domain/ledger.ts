@@ -75,3 +75,4 @@ export const book = (
 /** Clears the books of a time, or all of them. What students owe stays: it follows from their own charges and receipts. */
 export const deleteBookings = ({ branch }: Caller, range = { from: '', to: '9' }) =>
   store.run('delete from ledger where branch = ? and day between ? and ?', branch, range.from, range.to);
+export const cancelBooking = ({ id }: Booking) => store.run('update ledger set cancelled = 1 where id = ?', id);

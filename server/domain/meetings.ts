@@ -1,8 +1,9 @@
 /** Meetings with parents: what pupils are rated by, and when. */
+import type { Row } from '../../contract/service.ts';
 import { areaCount } from '../../contract/services/meetings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import type { Named } from './classes.ts';
+import type { AcademicSession, Named } from './classes.ts';
 
 /** `open`: teachers rate in it. */
 export type Cycle = Named & { academic_session: number; open: number | null };
@@ -40,3 +41,19 @@ export const isOtherOpen = ({ branch }: Caller, { id, academic_session }: Cycle)
   );
 export const isPublished = ({ id }: Cycle) =>
   Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));
+
+export const allAreas = () => store.all<Row<'id name'>>('select id, name from rating_area order by id');
+export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefined) =>
+  store.all<Row<'record? id name open status'>>(
+    `select case when open is not null then id end record, id, name, case open when 1 then 'Y' else 'N' end open,
+       case published when 1 then 'P' else 'W' end status
+     from cycle where branch = ? and academic_session = ? order by id`,
+    ...[branch, session?.id],
+  );
+export const addCycle = ({ branch }: Caller, { id }: AcademicSession, name: string) =>
+  store.insert('insert into cycle(branch, academic_session, name) values (?, ?, ?)', branch, id, name);
+/** One that was switched once says both. */
+export const switchCycle = ({ id }: Cycle, what: 'open' | 'published', isOn: boolean) => {
+  const other = what === 'open' ? 'published' : 'open';
+  return store.run(`update cycle set ${what} = ?, ${other} = coalesce(${other}, 0) where id = ?`, Number(isOn), id);
+};

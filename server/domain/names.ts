@@ -1,8 +1,11 @@
 /** Things that an office names: classes, folders and the like. No two beside each other bear the same name. */
 import { store } from '../store/store.ts';
 
-/** The name of the person that a statement calls p. */
-export const fullName = "trim(coalesce(p.first_name, '') || ' ' || coalesce(p.last_name, ''))";
+/** The name of the person that a statement calls so. */
+export const nameOf = (person: string) =>
+  `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
+/** Of the one that it calls p. */
+export const fullName = nameOf('p');
 export const duplicate = { errorCode: 6001 };
 const inUse = { errorCode: 28 };
 
@@ -23,6 +26,9 @@ export const isTaken = (table: Table, name: string, beside: Record<string, numbe
       ...[name, but, ...Object.values(beside)],
     ),
   );
+
+export const rename = (table: Table, id: number, name: string) =>
+  store.run(`update ${table} set name = ? where id = ?`, name, id);
 
 /** These come and go with what they belong to; only what refers to them is a use of it. */
 const belongings = ['subject', 'chat_group', 'class_fee', 'term_exam'];

@@ -99,7 +99,7 @@ export interface Remark {
 }
 export const remarksOn = ({ id }: Member) =>
   store.all<Remark>(
-    `select r.text, r.time, trim(p.first_name || ' ' || coalesce(p.last_name, '')) author
+    `select r.text, r.time, ${fullName} author
      from remark r join account a on a.id = r.author join person p on p.id = a.person
      where r.student = ? order by r.id desc`,
     id,

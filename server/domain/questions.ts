@@ -1,4 +1,5 @@
 /** Who sees and manages which questions, which answer is the accepted one, and who hears of it. */
+
 import {
   type AnswerRow,
   acceptedText,
@@ -9,9 +10,10 @@ import {
 import { toTags } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { wireTime } from './clock.ts';
+import { now, wireTime } from './clock.ts';
 import { chapterFor, chapterOf, type Lesson, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
+import { nameOf } from './names.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export interface Question {
@@ -42,8 +44,6 @@ interface StoredQuestion extends Question {
   likes: number;
   liked: number;
 }
-const nameOf = (person: string) =>
-  `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
 const likes = (kind: string, row: string) => `
   (select count(*) from ${kind}_like l where l.${kind} = ${row}.id) likes,
   exists (select 1 from ${kind}_like l where l.${kind} = ${row}.id and l.account = :account) liked`;
@@ -264,3 +264,30 @@ export function tellAsker({ account, type, name }: Caller, question: Question) {
     audience: [{ account: question.author }],
   });
 }
+
+/* What is written */
+
+export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: string, files: string) =>
+  store.insert(
+    'insert into question(chapter, topic, author, place, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
+    ...[chapter, topic, caller.account, placeOf(caller), text, files, now()],
+  );
+export const addComment = (caller: Caller, { id }: Question, text: string) =>
+  store.insert(
+    'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
+    ...[id, caller.account, placeOf(caller), text, now()],
+  );
+export const addAnswer = ({ account, student }: Caller, { id }: Question, text: string, files: string) =>
+  store.insert(
+    'insert into answer(question, author, staff, text, files, created) values (?, ?, ?, ?, ?, ?)',
+    ...[id, account, Number(!student), text, files, now()],
+  );
+export const changeAnswer = ({ id }: { id: number }, text: string, files: string) =>
+  store.run('update answer set text = ?, files = ? where id = ?', text, files, id);
+export const countView = ({ id }: Question) => store.run('update question set views = views + 1 where id = ?', id);
+/** Without anybody it is opened again. */
+export const closeQuestion = ({ id }: Question, by: Caller | undefined) =>
+  store.run('update question set closed = ?, closed_by = ? where id = ?', by ? now() : null, by?.name ?? null, id);
+export const markDuplicate = ({ id }: Question, primary: Question | null) =>
+  store.run('update question set duplicate_of = ? where id = ?', primary?.id, id);
+export const removeQuestion = ({ id }: Question) => store.run('delete from question where id = ?', id);

@@ -1,7 +1,7 @@
 /** Academic sessions: they never overlap, and a new one can begin with what an older one has. */
 import { isDay } from '../../contract/dates.ts';
 import { positionOf } from '../../contract/days.ts';
-import type { Refusal } from '../../contract/service.ts';
+import type { Refusal, Row } from '../../contract/service.ts';
 import { longestSession } from '../../contract/services/sessions.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -92,3 +92,25 @@ export const changeSession = ({ id, starts: before }: AcademicSession, { name, s
       );
     }
   });
+
+/** As their screen lists them, the newest first. */
+export const listedSessions = ({ head }: Caller) =>
+  store.all<Row<'id name starts ends status shown'>>(
+    `select id, name, starts, ends, status,
+       case shown_to_staff when 1 then 'Y' else 'N' end || case shown_to_students when 1 then 'Y' else 'N' end shown
+     from academic_session where branch = ? order by starts desc`,
+    head,
+  );
+export const setStatus = ({ id }: AcademicSession, status: string) =>
+  store.run('update academic_session set status = ? where id = ?', status, id);
+/** `changed` "staff" or "students" leaves the others as they are. */
+export const showSession = (
+  { id }: AcademicSession,
+  { staff, students }: Record<'staff' | 'students', boolean>,
+  changed: string,
+) =>
+  store.run(
+    `update academic_session set shown_to_staff = case @changed when 'students' then shown_to_staff else @staff end,
+       shown_to_students = case @changed when 'staff' then shown_to_students else @students end where id = @id`,
+    { changed, staff: Number(staff), students: Number(students), id },
+  );

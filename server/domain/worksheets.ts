@@ -7,6 +7,7 @@ import { classGroupOf, type Group, notifyGroup, placeIdOf, pupilsOf, studentsOf 
 import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 import { addFeedItem } from './feed.ts';
+import { fullName } from './names.ts';
 import { refuse } from './refusals.ts';
 
 export interface Worksheet {
@@ -51,7 +52,7 @@ export const worksheetsOn = (caller: Caller, group: Group, students: readonly Na
   store.all<Worksheet & { done: number; name: string }>(
     `select w.*, (select count(*) from worksheet_submission where worksheet = w.id
          and account in (select cast(value as integer) from json_each(@students))) done,
-       (select trim(p.first_name || ' ' || coalesce(p.last_name, '')) from account a join person p on p.id = a.person
+       (select ${fullName} from account a join person p on p.id = a.person
         where a.id = w.creator) name
      ${ofGroup} and w.day = @day and ${visible(caller)} order by w.subject, w.topic, w.id`,
     { ...inGroup(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },

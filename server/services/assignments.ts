@@ -4,25 +4,29 @@ import { isDay } from '../../contract/dates.ts';
 import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import {
   assignmentRow,
+  changeAssignment,
   givenTo,
   handOut,
   labelOf,
   pastAssignments,
+  removeAssignment,
+  review,
   runningAssignments,
+  sheetOf,
   studentsIn,
   studyPlaces,
   submissionsTo,
+  submit,
   tellStudents,
+  titleOf,
 } from '../domain/assignments.ts';
 import { withSeenChanges } from '../domain/changes.ts';
-import { now } from '../domain/clock.ts';
 import { chaptersOf } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
 import { materialIn } from '../domain/material.ts';
 import { outdated, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 /** Title, instructions and last day as they are kept, or nothing when one is wrong. */
 function fieldsOf({ title: name, instructions: text, due: day }: Record<'title' | 'instructions' | 'due', string>) {
@@ -62,30 +66,20 @@ serve(assignmentService, {
     return { assignments: found.map(row => assignmentRow(caller, row)) };
   },
   assignment(caller, { assignment }) {
-    const file = store.one<{ id: number; title: string; size: number; link: string; duration: string }>(
-      'select id, title, size, link, duration from material where id = ?',
-      assignment.material,
-    )!;
-    const { id, title: name, size, link: surl, duration } = file;
+    const { id, title: name, size, link: file, duration } = sheetOf(assignment);
     return {
       assignments: [assignmentRow(caller, assignment)],
-      files: [{ key: opaque('chapter file', id), name, size: String(size), file: surl, duration }],
+      files: [{ key: opaque('chapter file', id), name, size: String(size), file, duration }],
       submissions: submissionsTo(caller, assignment),
     };
   },
   reviewSubmission(caller, { state, rating, comment, submission }) {
     // There is nothing to review while an answer is expected.
     if (submission.state === 'N') return notAllowed;
-    store.run(
-      'update submission set state = ?, rating = ?, comment = ?, reviewed = ? where id = ?',
-      ...[state, Number(rating), comment.trim(), now(), submission.id],
-    );
+    review(submission, { state, rating: Number(rating), comment: comment.trim() });
     if (state === 'N') {
-      const { title } = store.one<{ title: string }>(
-        'select title from assignment where id = ?',
-        submission.assignment,
-      )!;
-      tellStudents(caller, [submission.account], `${title}: please have another look at it. ${comment.trim()}`.trim());
+      const text = `${titleOf(submission)}: please have another look at it. ${comment.trim()}`.trim();
+      tellStudents(caller, [submission.account], text);
     }
     return {};
   },
@@ -94,18 +88,11 @@ serve(assignmentService, {
     if (!fields) return invalid;
     const found = withSeenChanges<typeof fields>(assignment, fields, changed, seen);
     if (!found) return outdated;
-    const { title, instructions, due } = found;
-    store.run(
-      'update assignment set title = ?, instructions = ?, due = ? where id = ?',
-      title,
-      instructions,
-      due,
-      assignment.id,
-    );
+    changeAssignment(assignment, found);
     return {};
   },
-  deleteAssignment(_, { assignment: { id } }) {
-    store.run('delete from assignment where id = ?', id);
+  deleteAssignment(_, { assignment }) {
+    removeAssignment(assignment);
     return {};
   },
 
@@ -117,10 +104,7 @@ serve(assignmentService, {
     const [text, files] = [typed.trim(), ownFiles(caller, list, limits.files)];
     if (files === undefined || !(text || files) || text.length > limits.text) return invalid;
     if (submission.state !== 'N') return refuse('You have submitted this assignment already.');
-    store.run(
-      "update submission set state = 'S', text = ?, files = ?, submitted = ? where id = ?",
-      ...[text, files, now(), submission.id],
-    );
+    submit(submission, text, files);
     return {};
   },
 });

@@ -1,17 +1,16 @@
 /** Classes, sections and subjects: three lists of names. Those of a coaching institute's courses are the same. */
-import type { Handlers, Row } from '../../contract/service.ts';
+import type { Handlers } from '../../contract/service.ts';
 import { courseService } from '../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
-import { subjectsOf } from '../domain/classes.ts';
+import { addClass, addCourse, addSubject, classesIn, sectionsIn, subjectsOf } from '../domain/classes.ts';
 import { followFile } from '../domain/institutes.ts';
 import { classChanged } from '../domain/moves.ts';
-import { duplicate, isTaken, removeUnused } from '../domain/names.ts';
+import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
 import type { Kinds } from '../domain/records.ts';
 import { invalid, noSession, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 /** The groups of what is deleted go with it. */
 function remove(caller: Caller, table: 'class' | 'section', id: number, of: number) {
@@ -21,15 +20,7 @@ function remove(caller: Caller, table: 'class' | 'section', id: number, of: numb
 }
 
 const classes: Handlers<typeof classService, Caller, Kinds> = {
-  classes: ({ branch, head }, { list, session }) => ({
-    classes: store.all<Row<'id name session? enquiries?'>>(
-      `select id, name, academic_session session, case when ? then (
-         select count(*) from enquiry e join class k on k.id = e.class
-           where k.name = c.name and k.branch = c.branch and e.branch = ? and e.open = 1) end enquiries
-       from class c where branch = ? and academic_session is ? order by position, id`,
-      ...[Number(list === '3'), branch, head, session?.id ?? null],
-    ),
-  }),
+  classes: (caller, { list, session }) => ({ classes: classesIn(caller, session, list === '3') }),
 
   addClass(caller, { name, level, session }) {
     const { head, organisation } = caller;
@@ -37,17 +28,14 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
     if (position < 0) return invalid;
     if (!session) return noSession;
     if (isTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
-    const id = store.insert(
-      'insert into class(branch, academic_session, name, level, position) values (?, ?, ?, ?, ?)',
-      ...[head, session.id, name, level, position],
-    );
+    const id = addClass(caller, session, { name, level, position });
     followFile(organisation);
     classChanged(caller, id);
     return { id };
   },
   renameClass(caller, { name, id: { id, academic_session } }) {
     if (isTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
-    store.run('update class set name = ? where id = ?', name, id);
+    rename('class', id, name);
     classChanged(caller, id);
     return {};
   },
@@ -61,22 +49,22 @@ const classes: Handlers<typeof classService, Caller, Kinds> = {
   },
   renameSection(caller, { name, id: section }) {
     if (isTaken('section', name, { branch: caller.branch, class: section.class }, section.id)) return duplicate;
-    store.run('update section set name = ? where id = ?', name, section.id);
+    rename('section', section.id, name);
     classChanged(caller, section.class);
     return {};
   },
   deleteSection: (caller, { id: section }) => remove(caller, 'section', section.id, section.class),
 
   subjects: (_, { id: of }) => ({ subjects: subjectsOf(of) }),
-  addSubject({ head, organisation }, { name, id: { id } }) {
-    if (isTaken('subject', name, { class: id })) return duplicate;
-    const ownId = store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name);
-    followFile(organisation);
-    return { id: ownId };
+  addSubject(caller, { name, id: of }) {
+    if (isTaken('subject', name, { class: of.id })) return duplicate;
+    const id = addSubject(caller, of, name);
+    followFile(caller.organisation);
+    return { id };
   },
   renameSubject(_, { name, id: subject }) {
     if (isTaken('subject', name, { class: subject.class }, subject.id)) return duplicate;
-    store.run('update subject set name = ? where id = ?', name, subject.id);
+    rename('subject', subject.id, name);
     return {};
   },
   deleteSubject: (_, { id: { id } }) => removeUnused('subject', id),
@@ -88,11 +76,7 @@ serve(courseService, {
   addCourse(caller, { name }) {
     const { head, organisation } = caller;
     if (isTaken('class', name, { branch: head, academic_session: null })) return duplicate;
-    const id = store.insert(
-      `insert into class(branch, name, position)
-       select ?, ?, coalesce(max(position), 0) + 1 from class where branch = ?`,
-      ...[head, name, head],
-    );
+    const id = addCourse(caller, name);
     followFile(organisation);
     classChanged(caller, id);
     return { id };
@@ -106,11 +90,5 @@ serve(courseService, {
 });
 
 serve(sectionService, {
-  sections: ({ branch }, { id: { id } }) => ({
-    sections: store.all<Row<'id name'>>(
-      'select id, name from section where class = ? and branch = ? order by name, id',
-      id,
-      branch,
-    ),
-  }),
+  sections: (caller, { id: of }) => ({ sections: sectionsIn(caller, of) }),
 });

@@ -5,11 +5,10 @@ import { isPayMode } from '../../contract/modes.ts';
 import { rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
-import { book, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
+import { book, cancelBooking, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
 import { refuse } from '../domain/refusals.ts';
 import { codeNotSent, flag, invalid, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 const deletion = 'delete transaction records';
 const tooSoon = refuse('Please wait half a minute, then ask for another password.');
@@ -40,7 +39,7 @@ serve(ledgerService, {
     if (booking.cancelled) return {};
     if (booking.fixed) return notAllowed;
     if (booking.receipt) return cancelReceipt({ id: booking.receipt }) ? {} : notAllowed;
-    store.run('update ledger set cancelled = 1 where id = ?', booking.id);
+    cancelBooking(booking);
     return {};
   },
 

@@ -2,26 +2,31 @@
 
 import { limits, questionService } from '../../contract/services/questions.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { now } from '../domain/clock.ts';
 import { managesCourses } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
 import {
+  addAnswer,
+  addComment,
+  addQuestion,
   answersTo,
+  changeAnswer,
+  closeQuestion,
   commentsOn,
+  countView,
   leadsTo,
   like,
+  markDuplicate,
   openQuestions,
   ownAnswer,
-  placeOf,
   type Question,
   questionByKey,
+  removeQuestion,
   rowOf,
   tellAsker,
 } from '../domain/questions.ts';
 import { refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 /** Why nothing can be said to a question any more. What was said can still be put right after it was closed. */
 function ended(caller: Caller, { closed, duplicate_of: primary }: Question, changes = false) {
@@ -43,15 +48,12 @@ serve(questionService, {
     const [topic = null] = topics.map(({ id }) => id);
     if (!text || files === undefined || topics.length > 1) return invalid;
     if (topics.some(({ chapter }) => chapter !== lesson.chapter)) return invalid;
-    const id = store.insert(
-      'insert into question(chapter, topic, author, place, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
-      ...[lesson.chapter, topic ?? lesson.topic, caller.account, placeOf(caller), text, files, now()],
-    );
+    const id = addQuestion(caller, { ...lesson, topic: topic ?? lesson.topic }, text, files);
     return { id: String(id), key: opaque('question', id) };
   },
 
   question(caller, { question }) {
-    store.run('update question set views = views + 1 where id = ?', question.id);
+    countView(question);
     const answers = answersTo(caller, question);
     return {
       questions: rowOf(caller, question),
@@ -67,10 +69,7 @@ serve(questionService, {
     if (text.length < limits.comment.least || text.length > limits.comment.most) return invalid;
     const refusal = ended(caller, question);
     if (refusal) return refusal;
-    const id = store.insert(
-      'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
-      ...[question.id, caller.account, placeOf(caller), text, now()],
-    );
+    const id = addComment(caller, question, text);
     return { id: String(id), key: opaque('question comment', id) };
   },
 
@@ -81,14 +80,11 @@ serve(questionService, {
     if (refusal) return refusal;
     if (answer !== '-1') {
       if (!own || reveal('answer', answer) !== String(own.id)) return notAllowed;
-      store.run('update answer set text = ?, files = ? where id = ?', text, files, own.id);
+      changeAnswer(own, text, files);
       return {};
     }
     if (own) return refuse('You have answered this question already.');
-    store.run(
-      'insert into answer(question, author, staff, text, files, created) values (?, ?, ?, ?, ?, ?)',
-      ...[question.id, caller.account, Number(!caller.student), text, files, now()],
-    );
+    addAnswer(caller, question, text, files);
     tellAsker(caller, question);
     return {};
   },
@@ -99,8 +95,7 @@ serve(questionService, {
   },
 
   closeQuestion(caller, { closed, question }) {
-    const [time, by] = closed === 'Y' ? [now(), caller.name] : [null, null];
-    store.run('update question set closed = ?, closed_by = ? where id = ?', time, by, question.id);
+    closeQuestion(question, closed === 'Y' ? caller : undefined);
     return {};
   },
 
@@ -108,12 +103,12 @@ serve(questionService, {
     const primary = key === '0' ? null : questionByKey(caller, key);
     if (primary === undefined) return notAllowed;
     if (primary && leadsTo(primary, question)) return refuse('That question is a duplicate of this one.');
-    store.run('update question set duplicate_of = ? where id = ?', primary?.id, question.id);
+    markDuplicate(question, primary);
     return {};
   },
 
   deleteQuestion(_, { question }) {
-    store.run('delete from question where id = ?', question.id);
+    removeQuestion(question);
     return {};
   },
 });

@@ -1,0 +1,38 @@
+/** The branches of an institute, and where each is found. */
+import { holds } from '../../contract/rights.ts';
+import type { BranchAddress } from '../../contract/services/branches.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+
+interface Branch {
+  id: number;
+}
+export const isTaken = (organisation: number, name: string, but = 0) =>
+  Boolean(store.one('select 1 from branch where organisation = ? and name = ? and id <> ?', organisation, name, but));
+export const branchesOf = ({ organisation }: Caller) =>
+  store.all<{ id: string; name: string; active: string }>(
+    `select id, name, case active when 1 then 'Y' else 'N' end active from branch where organisation = ? order by id`,
+    organisation,
+  );
+export const renameBranch = ({ id }: Branch, name: string) =>
+  store.run('update branch set name = ? where id = ?', name, id);
+export const switchBranch = ({ id }: Branch, isActive: boolean) =>
+  store.run('update branch set active = ? where id = ?', Number(isActive), id);
+
+/** Who manages the branches sees all of them, others their own. */
+export const addressesOf = ({ organisation, branch, role, access }: Caller) =>
+  store.all<BranchAddress>(
+    `select b.id, b.name, d.code, d.mail, d.phone, d.address, d.postcode, d.city, d.state, d.country
+       from branch b left join branch_details d on d.branch = b.id where b.organisation = ? and b.active = 1 and (b.id = ? or ? = 1) order by b.id`,
+    ...[organisation, branch, Number(holds({ role, access }, 'mnMnu_19'))],
+  );
+/** `details`: code, mail, phone, address, postcode, city, state and country. */
+export const changeAddress = (branch: Branch, details: readonly string[]) =>
+  store.run(
+    `insert into branch_details(branch, code, mail, phone, address, postcode, city, state, country)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)
+       on conflict(branch) do update set code = excluded.code, mail = excluded.mail, phone = excluded.phone,
+         address = excluded.address, postcode = excluded.postcode, city = excluded.city, state = excluded.state,
+         country = excluded.country`,
+    ...[branch.id, ...details],
+  );
