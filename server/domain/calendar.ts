@@ -1,8 +1,11 @@
 /** The calendar of a school: who sees an entry hears of it. */
+
 import type { Refusal } from '../../contract/service.ts';
+import type { CalendarEntry } from '../../contract/services/feed.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
 import { dayFormat, today } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { reach, sendSms } from './messages.ts';
@@ -84,3 +87,16 @@ export function announce(caller: Caller, entry: Entry): Refusal | undefined {
 
 export const showEntry = ({ id }: KeptEntry, website: boolean) =>
   store.run('update calendar_entry set website = ? where id = ?', Number(website), id);
+
+/** The entries since the running session began, in the order of their days: a year's first holiday is known before. */
+export const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
+  store.all<CalendarEntry>(
+    `select id, name, starts, ends, type from calendar_entry
+     where organisation = ? and ends >= ? and (branch is null or branch = ?)
+       and (audience = 'A' or ? or audience = ?) order by starts, id`,
+    caller.organisation,
+    session && session.starts < today() ? session.starts : today(),
+    caller.branch,
+    Number(caller.admin),
+    caller.student ? 'S' : 'T',
+  );

@@ -6,6 +6,7 @@ import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
+import { now } from './clock.ts';
 import { placeOf } from './places.ts';
 import { placeOfPupil } from './pupils.ts';
 import { notify } from './push.ts';
@@ -246,3 +247,72 @@ export function notifyGroup(group: Group, caller: Caller, addressee: number | nu
   );
   notify(topics, 'chat');
 }
+
+/* What is written, and who is added */
+
+export interface Draft {
+  group: Group;
+  text: string;
+  files: string;
+  addressee: number | null;
+  device: string;
+  localId: string | null;
+}
+/** Stores a message once: the same local id of the same sender answers the message that is there. */
+export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
+  const before =
+    localId &&
+    store.one<{ id: number }>('select id from chat_message where sender = ? and local_id = ?', caller.account, localId);
+  if (before) return before.id;
+  return store.insert(
+    `insert into chat_message(chat_group, sender, role, text, files, addressee, time, device, local_id)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[group.id, caller.account, caller.role, text, files, addressee, now(), device, localId],
+  );
+}
+
+/** Which group a message stands in. */
+export const messageByKey = (key: string) =>
+  store.one<{ id: number; group: number }>(
+    'select id, chat_group "group" from chat_message where id = ?',
+    reveal('chat message', key),
+  );
+
+const isColleague = "active = 1 and member = 1 and role not in ('S', 'A', 'I')";
+/** The staff of a group's branch; `map` is the membership of those who were added to it. */
+export const colleaguesOf = (group: Group) =>
+  store.all<{
+    person: number;
+    first_name: string | null;
+    last_name: string | null;
+    map: number | null;
+  }>(
+    `select a.person, p.first_name, p.last_name, m.id map from account a join person p on p.id = a.person
+         left join chat_member m on m.account = a.id and m.chat_group = ?
+       where a.branch = ? and a.active = 1 and a.member = 1 and a.role not in ('S', 'A', 'I')
+       order by p.first_name, p.last_name, a.id`,
+    group.id,
+    group.branch,
+  );
+export const colleagueOf = ({ branch }: Group, person: string | undefined) =>
+  store.one<{ id: number }>(`select id from account where person = ? and branch = ? and ${isColleague}`, person, branch)
+    ?.id;
+/** Answers the membership, also of who was a member before. */
+export function addMember({ id }: Group, account: number) {
+  store.run('insert into chat_member(chat_group, account) values (?, ?) on conflict do nothing', id, account);
+  return store.one<{ id: number }>('select id from chat_member where chat_group = ? and account = ?', id, account)!.id;
+}
+export const membershipOf = (id: string | undefined) =>
+  store.one<{ id: number; group: number; account: number }>(
+    'select id, chat_group "group", account from chat_member where id = ?',
+    id,
+  );
+export const removeMember = ({ id }: { id: number }) => store.run('delete from chat_member where id = ?', id);
+
+export const subjectsIn = ({ class: of }: Group) =>
+  store.all<Named>('select id, name from subject where class = ? order by name', of);
+export const addHomework = ({ account }: Caller, { id }: Group, subject: Named, text: string, files: string) =>
+  store.insert(
+    'insert into homework(chat_group, sender, subject, text, files, time) values (?, ?, ?, ?, ?, ?)',
+    ...[id, account, subject.id, text, files, now()],
+  );

@@ -247,3 +247,4 @@ export function countExams(caller: Caller) {
     state,
   }));
 }
+export const removePart = ({ id }: Pick<Part, 'id'>) => store.run('delete from exam_part where id = ?', id);

@@ -6,6 +6,11 @@ export const nameOf = (person: string) =>
   `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
 /** Of the one that it calls p. */
 export const fullName = nameOf('p');
+export const nameOfAccount = (id: number) =>
+  store.one<{ name: string }>(
+    `select ${fullName} name from account a join person p on p.id = a.person where a.id = ?`,
+    id,
+  )!.name;
 export const duplicate = { errorCode: 6001 };
 const inUse = { errorCode: 28 };
 

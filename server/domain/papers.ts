@@ -122,3 +122,22 @@ export const addQuestion = (question: Omit<ExamQuestion, 'id'>) =>
     ...[question.exam, question.section, question.parent, question.marks, question.type],
     ...[question.text, question.correct, question.options, question.files],
   );
+
+type Fields = Pick<ExamSection, 'name' | 'remark' | 'total'>;
+export const changeSection = ({ id }: ExamSection, { name, remark, total }: Fields) =>
+  store.run('update exam_section set name = ?, remark = ?, total = ? where id = ?', name, remark, total, id);
+export const hasQuestions = ({ id }: ExamSection) => !!store.one('select 1 from exam_question where section = ?', id);
+export const removeSection = ({ id }: ExamSection) => store.run('delete from exam_section where id = ?', id);
+/** What stands below a stem goes with it to another section. */
+export const changeQuestion = (
+  { id }: ExamQuestion,
+  section: ExamSection,
+  { marks, text, correct, options }: Pick<ExamQuestion, 'marks' | 'text' | 'correct' | 'options'>,
+) =>
+  store.transaction(() => {
+    store.run(
+      'update exam_question set section = ?, marks = ?, text = ?, correct = ?, options = ? where id = ?',
+      ...[section.id, marks, text, correct, options, id],
+    );
+    store.run('update exam_question set section = ? where parent = ?', section.id, id);
+  });

@@ -283,3 +283,25 @@ export function replacePhoto(
 /** The photo as the student sent it. */
 export const originalOf = (file: string) =>
   store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;
+
+export const examOf = ({ exam }: Sheet) => store.one<Exam>('select * from exam where id = ?', exam)!;
+/** Once for each answer. */
+export const askForRecheck = ({ id }: Sheet, question: string) =>
+  store.run(
+    'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
+    ...[id, question],
+  );
+export const mark = ({ id }: Sheet, question: ExamQuestion, marks: number, remark: string) =>
+  store.run(
+    `insert into exam_answer(sheet, question, marks, remark, checked) values (?, ?, ?, ?, 1)
+     on conflict(sheet, question) do update set marks = excluded.marks, remark = excluded.remark, checked = 1, recheck = 0`,
+    ...[id, question.id, marks, remark],
+  );
+export const versionsOf = (sheet: Sheet | undefined, question: string) =>
+  store.all<{ answer: string; files: string; time: number }>(
+    'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
+    ...[sheet?.id, question],
+  );
+/** Another device may go on with the answers, or the student starts anew. */
+export const freeDevice = ({ id }: Sheet, keepsAnswers: boolean) =>
+  store.run(`update exam_sheet set ${keepsAnswers ? 'held = 0' : 'reset = 1'} where id = ?`, id);

@@ -333,3 +333,30 @@ export function veiled({ takers, key }: ReturnType<typeof resultsOf>) {
     key: scored.map((_, at) => ({ id: at + 1, answer: 1 })),
   };
 }
+
+/* What staff change */
+
+export const testOfSheet = (id: number) => store.one<StoredTest>('select * from test where id = ?', id)!;
+export const changeTest = (
+  { id }: StoredTest,
+  { title, text, options, reveal: mode, minutes }: Omit<TestFields, 'type'> & Pick<Stored, 'minutes'>,
+) =>
+  store.run(
+    'update test set title = ?, text = ?, options = ?, reveal = ?, minutes = ? where id = ?',
+    ...[title, text, options, mode, minutes, id],
+  );
+export const removeTest = ({ id }: StoredTest) => store.run('delete from test where id = ?', id);
+export const hasBatch = ({ id }: StoredTest, batch: number) =>
+  !!store.one('select 1 from test where master = ? and section = ?', id, batch);
+export const publish = ({ id }: StoredTest, isPublic: boolean) =>
+  store.run('update test set published = ? where id = ?', Number(isPublic), id);
+export const reveals = ({ id }: StoredTest, when: string) =>
+  store.run('update test set reveal = ? where id = ?', when, id);
+
+export const changeQuestion = (
+  { id }: StoredQuestion,
+  { text, options, correct }: Pick<StoredQuestion, 'text' | 'options' | 'correct'>,
+) => store.run('update test_question set text = ?, options = ?, correct = ? where id = ?', text, options, correct, id);
+export const setCorrect = ({ id }: StoredQuestion, correct: number | null) =>
+  store.run('update test_question set correct = ? where id = ?', correct, id);
+export const dropQuestion = (id: number) => store.run('delete from test_question where id = ?', id);

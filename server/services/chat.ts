@@ -6,23 +6,32 @@ import { type ChatMessage, chatService, type Erasure, moreMessages } from '../..
 import { topicOf } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
+  addHomework,
+  addMember,
   audienceOf,
   cardsOf,
+  colleagueOf,
+  colleaguesOf,
+  type Draft,
   erase,
   erasedSince,
-  type Group,
   groupOf,
   groupsAmong,
   groupsOf,
   isPrimary,
   type Message,
+  membershipOf,
   membersOf,
+  messageByKey,
   messagesAfter,
   newestMessages,
   noGroup,
   notifyGroup,
+  removeMember,
+  storeMessage,
+  subjectsIn,
 } from '../domain/chat.ts';
-import { now, wireTime } from '../domain/clock.ts';
+import { wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { notify } from '../domain/push.ts';
@@ -71,29 +80,8 @@ const toWire = (message: Message): ChatMessage => ({
   localId: message.local_id,
 });
 
-interface Draft {
-  group: Group;
-  text: string;
-  files: string;
-  addressee: number | null;
-  device: string;
-  localId: string | null;
-}
 /** What a student writes is text for the staff of the group. */
 const mayWrite = ({ student }: Caller, { files, addressee }: Draft) => !student || (!files && addressee === null);
-
-/** Stores a message once: the same local id of the same sender answers the message that is there. */
-function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
-  const before =
-    localId &&
-    store.one<{ id: number }>('select id from chat_message where sender = ? and local_id = ?', caller.account, localId);
-  if (before) return before.id;
-  return store.insert(
-    `insert into chat_message(chat_group, sender, role, text, files, addressee, time, device, local_id)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...[group.id, caller.account, caller.role, text, files, addressee, now(), device, localId],
-  );
-}
 
 serve(chatService, {
   groups(caller) {
@@ -161,7 +149,8 @@ serve(chatService, {
       const group = groupOf(caller, grpId[at]);
       if (!group) return noGroup;
       const files = ownFiles(caller, attch[at] ?? '');
-      if (files === undefined) return missingFile;
+      // Students attach nothing, whatever became of it.
+      if (files === undefined) return caller.student ? notAllowed : missingFile;
       if (!text.trim() && !files) return { errorCode: 26 };
       const to = given(toid[at]);
       const addressee = to === null ? null : membersOf(group, to)[0]?.account;
@@ -185,12 +174,7 @@ serve(chatService, {
 
   deleteMessages(caller, { messages }) {
     const found = messages
-      .map(key =>
-        store.one<{ id: number; group: number }>(
-          'select id, chat_group "group" from chat_message where id = ?',
-          reveal('chat message', key),
-        ),
-      )
+      .map(messageByKey)
       // One that somebody else deleted meanwhile is no reason to keep the others.
       .filter(message => message !== undefined);
     const groups = [...new Set(found.map(({ group }) => group))].map(id => groupOf(caller, id));
@@ -228,19 +212,7 @@ serve(chatService, {
 
   colleagues(_, { group }) {
     // Administrators belong to every group: they are neither added nor removed.
-    const staff = store.all<{
-      person: number;
-      first_name: string | null;
-      last_name: string | null;
-      map: number | null;
-    }>(
-      `select a.person, p.first_name, p.last_name, m.id map from account a join person p on p.id = a.person
-         left join chat_member m on m.account = a.id and m.chat_group = ?
-       where a.branch = ? and a.active = 1 and a.member = 1 and a.role not in ('S', 'A', 'I')
-       order by p.first_name, p.last_name, a.id`,
-      group.id,
-      group.branch,
-    );
+    const staff = colleaguesOf(group);
     return {
       colleagues: staff.map(({ person, first_name, last_name, map }) => ({
         id: String(person),
@@ -253,66 +225,43 @@ serve(chatService, {
   },
 
   addMember(_, { person, group }) {
-    const found = store.one<{ id: number }>(
-      `select id from account where person = ? and branch = ? and active = 1 and member = 1 and role not in ('S', 'A', 'I')`,
-      reveal('user', person),
-      group.branch,
-    );
-    if (!found) return notAllowed;
-    store.run('insert into chat_member(chat_group, account) values (?, ?) on conflict do nothing', group.id, found.id);
-    const map = store.one<{ id: number }>(
-      'select id from chat_member where chat_group = ? and account = ?',
-      group.id,
-      found.id,
-    )!;
+    const account = colleagueOf(group, reveal('user', person));
+    if (!account) return notAllowed;
+    const id = addMember(group, account);
     // Their pages learn of the new group.
-    notify([topicOf(group.type, { account: found.id })], 'chat');
-    return { membership: opaque('chat member', map.id) };
+    notify([topicOf(group.type, { account })], 'chat');
+    return { membership: opaque('chat member', id) };
   },
 
   removeMember(caller, { membership }) {
     const id = reveal('chat member', membership);
-    const found = store.one<{ id: number; account: number }>(
-      'select chat_group id, account from chat_member where id = ?',
-      id,
-    );
+    const found = membershipOf(id);
     // Removed already, by somebody else or by a call whose reply was lost.
     if (!found) return id ? {} : notAllowed;
-    const group = groupOf(caller, found.id);
+    const group = groupOf(caller, found.group);
     if (!group) return notAllowed;
-    store.run('delete from chat_member where id = ?', id);
+    removeMember(found);
     notify([topicOf(group.type, { account: found.account })], 'chat');
     return {};
   },
 
   subjects(_, { group }) {
     if (group.kind !== 'S') return { subjects: [] };
-    const subjects = store.all<{ id: number; name: string }>(
-      'select id, name from subject where class = ? order by name',
-      group.class,
-    );
     return {
-      subjects: subjects.map(({ id, name }) => ({ key: opaque('subject', id), id: String(id), name })),
+      subjects: subjectsIn(group).map(({ id, name }) => ({ key: opaque('subject', id), id: String(id), name })),
     };
   },
 
   giveHomework(caller, { subjectKey, text, group, files, names }) {
     if (group.kind !== 'S') return notAllowed;
-    const subject = store.one<{ id: number; name: string }>(
-      'select id, name from subject where id = ? and class = ?',
-      reveal('subject', subjectKey),
-      group.class,
-    );
+    const subject = subjectsIn(group).find(({ id }) => String(id) === reveal('subject', subjectKey));
     if (!subject) return { errorCode: 29 };
     if (text.length > 5000) return { errorCode: 28 };
     const attached = files.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
     if (!text.trim() && !attached.length) return { errorCode: 26 };
     const list = ownFiles(caller, toList(attached));
     if (list === undefined) return missingFile;
-    const id = store.insert(
-      'insert into homework(chat_group, sender, subject, text, files, time) values (?, ?, ?, ?, ?, ?)',
-      ...[group.id, caller.account, subject.id, text, list, now()],
-    );
+    const id = addHomework(caller, group, subject, text, list);
     addFeedItem({
       type: group.type,
       title: `Homework@${id}`,

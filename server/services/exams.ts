@@ -22,26 +22,31 @@ import {
   placesIn,
   publish,
   publishes,
+  removePart,
   sectionsOfClasses,
   studentsOf,
   tellStudents,
   writesExams,
 } from '../domain/exams.ts';
 import { ownFiles } from '../domain/files.ts';
-import { fullName } from '../domain/names.ts';
+import { nameOfAccount } from '../domain/names.ts';
 import {
   addQuestion,
   addSection,
+  changeQuestion,
+  changeSection,
   checkedQuestion,
   copyPaper,
   hasBegun,
   hasBelow,
+  hasQuestions,
   isAnswered,
   keepsPlaces,
   questionRow,
   questionsOf,
   removeExam,
   removeQuestion,
+  removeSection,
   sectionsOf,
 } from '../domain/papers.ts';
 import { registrationOf } from '../domain/people.ts';
@@ -138,13 +143,10 @@ serve(examService, {
     return {};
   },
   about(_, { exam }) {
-    const { name } = store.one<{ name: string }>(
-      `select ${fullName} name
-       from account a join person p on p.id = a.person where a.id = ?`,
-      exam.author,
-    )!;
     const created = wireTime(exam.created).slice(0, 10);
-    return { exams: [{ author: name, created, registration: registrationOf(exam.author) ?? '' }] };
+    return {
+      exams: [{ author: nameOfAccount(exam.author), created, registration: registrationOf(exam.author) ?? '' }],
+    };
   },
 
   classes(caller, { exam }) {
@@ -182,7 +184,7 @@ serve(examService, {
   deletePart(_, { exam, subject, class: of }) {
     const part = partOf(exam, of.id, subject);
     if (!part) return invalid;
-    store.run('delete from exam_part where id = ?', part.id);
+    removePart(part);
     return {};
   },
   students(caller, { exam, subject, class: of }) {
@@ -218,13 +220,12 @@ serve(examService, {
   changeSection(_, { section, ...typed }) {
     const fields = sectionFields(typed);
     if (!fields) return invalid;
-    const { name, remark, total } = fields;
-    store.run('update exam_section set name = ?, remark = ?, total = ? where id = ?', name, remark, total, section.id);
+    changeSection(section, fields);
     return {};
   },
-  deleteSection(_, { section: { id } }) {
-    if (store.one('select 1 from exam_question where section = ?', id)) return inUse;
-    store.run('delete from exam_section where id = ?', id);
+  deleteSection(_, { section }) {
+    if (hasQuestions(section)) return inUse;
+    removeSection(section);
     return {};
   },
   addQuestion(caller, { exam, section, parent, files: list, ...typed }) {
@@ -243,13 +244,7 @@ serve(examService, {
     if (fields.marks && hasBelow(question)) return inUse;
     const keepsAnswers = !fields.marks === !question.marks && keepsPlaces(question.options, fields.options);
     if (!keepsAnswers && hasBegun(question)) return refuse(fixedText);
-    store.transaction(() => {
-      store.run(
-        'update exam_question set section = ?, marks = ?, text = ?, correct = ?, options = ? where id = ?',
-        ...[section.id, fields.marks, fields.text, fields.correct, fields.options, question.id],
-      );
-      store.run('update exam_question set section = ? where parent = ?', section.id, question.id);
-    });
+    changeQuestion(question, section, fields);
     return {};
   },
   deleteQuestion(_, { question }) {

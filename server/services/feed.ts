@@ -1,9 +1,10 @@
 /** Feed and dashboard. Whose they are the session says; ids in a call never widen what is shown. */
+
 import { rupees } from '../../contract/money.ts';
-import { type CalendarEntry, type DashboardState, feedService } from '../../contract/services/feed.ts';
+import { type DashboardState, feedService } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { calendarOf } from '../domain/calendar.ts';
 import { type AcademicSession, sessionOf } from '../domain/classes.ts';
-import { today } from '../domain/clock.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
 import { feedAfter } from '../domain/feed.ts';
 import { balanceOf, openCharges } from '../domain/fees.ts';
@@ -12,19 +13,6 @@ import { openPoll } from '../domain/polls.ts';
 import { opaque } from '../domain/secrets.ts';
 import { notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
-
-/** The entries since the running session began, in the order of their days: a year's first holiday is known before. */
-const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
-  store.all<CalendarEntry>(
-    `select id, name, starts, ends, type from calendar_entry
-     where organisation = ? and ends >= ? and (branch is null or branch = ?)
-       and (audience = 'A' or ? or audience = ?) order by starts, id`,
-    caller.organisation,
-    session && session.starts < today() ? session.starts : today(),
-    caller.branch,
-    Number(caller.admin),
-    caller.student ? 'S' : 'T',
-  );
 
 function stateOf(caller: Caller, session: AcademicSession | undefined): DashboardState {
   const attendance = store.one<{ days: string }>(

@@ -6,13 +6,17 @@ import { examCodes, type SatQuestion, sittingService } from '../../contract/serv
 import { now, wireTime } from '../domain/clock.ts';
 import { changeExam, type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
-import { fullName } from '../domain/names.ts';
+import { nameOfAccount } from '../domain/names.ts';
 import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
 import { refuse } from '../domain/refusals.ts';
 import {
   answersKey,
   answersOf,
+  askForRecheck,
+  examOf,
+  freeDevice,
   givenExam,
+  mark,
   originalOf,
   replacePhoto,
   resultOf,
@@ -23,9 +27,9 @@ import {
   sit,
   sitters,
   sittingKey,
+  versionsOf,
 } from '../domain/sittings.ts';
 import { flag, invalid, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 const clock = () => wireTime(now());
 const text = (value: string | number | null | undefined) => (value == null ? '' : String(value));
@@ -98,13 +102,9 @@ serve(sittingService, {
     return errorCode ? { errorCode } : { time: clock() };
   },
   askForRecheck(_, { sheet, question }) {
-    const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
+    const exam = examOf(sheet);
     if (!exam.results || !exam.rechecks) return notAllowed;
-    const changed = store.run(
-      'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
-      ...[sheet.id, question],
-    );
-    return changed ? {} : invalid;
+    return askForRecheck(sheet, question) ? {} : invalid;
   },
 
   sheets(_, { exam, section }) {
@@ -164,40 +164,19 @@ serve(sittingService, {
     if (remark.length > limits.remark) return invalid;
     if (!isOver(exam)) return { errorCode: examCodes.notOver };
     if (!sheet) return notAllowed;
-    store.run(
-      `insert into exam_answer(sheet, question, marks, remark, checked) values (?, ?, ?, ?, 1)
-       on conflict(sheet, question) do update set marks = excluded.marks, remark = excluded.remark, checked = 1, recheck = 0`,
-      ...[sheet.id, question.id, Number(marks), remark.trim()],
-    );
+    mark(sheet, question, Number(marks), remark.trim());
     return {};
   },
   versions: (_, { sheet: { sheet }, question }) => ({
-    versions: store
-      .all<{ answer: string; files: string; time: number }>(
-        'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
-        ...[sheet?.id, question],
-      )
-      .map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
+    versions: versionsOf(sheet, question).map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
   }),
   device: (_, { sheet: { student, sheet } }) => ({
-    devices: sheet?.held
-      ? [
-          {
-            device: sheet.model,
-            login: wireTime(sheet.login),
-            name: store.one<{ name: string }>(
-              `select ${fullName} name
-               from account a join person p on p.id = a.person where a.id = ?`,
-              student,
-            )!.name,
-          },
-        ]
-      : [],
+    devices: sheet?.held ? [{ device: sheet.model, login: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
   }),
   freeDevice(_, { sheet: { exam, sheet }, flag: how }) {
     if (!/^[PD]$/.test(how)) return invalid;
     if (how === 'D' && isOver(exam)) return refuse('This exam is over: what was answered stays.');
-    store.run(`update exam_sheet set ${how === 'P' ? 'held = 0' : 'reset = 1'} where id = ?`, sheet?.id);
+    if (sheet) freeDevice(sheet, how === 'P');
     return {};
   },
   restorePhoto(_, { file, sheet: { sheet }, question }) {

@@ -11,25 +11,33 @@ import {
   addTest,
   begin,
   type Choice,
+  changeQuestion,
+  changeTest,
   choicesOf,
   choose,
+  dropQuestion,
+  hasBatch,
   isDone,
   isScheduled,
   never,
+  publish,
   questionRow,
   questionsOf,
+  removeTest,
   resultsOf,
+  reveals,
   type Sheet,
   type StoredTest,
   schedule,
+  setCorrect,
   sheetOf,
   showsAnswers,
   shut,
   type TestFields,
+  testOfSheet,
   veiled,
 } from '../domain/tests.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 const madeOf = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 
@@ -65,7 +73,7 @@ function readChoices(
   options: readonly string[],
   times: readonly string[],
 ) {
-  const test = store.one<StoredTest>('select * from test where id = ?', of)!;
+  const test = testOfSheet(of);
   const known = new Set(questionsOf(test).map(({ id }) => id));
   const choices = questions.map((key, at): Choice | undefined => {
     const [question, sent, time] = [Number(reveal('test question', key)), options[at] ?? '', times[at] ?? ''];
@@ -107,15 +115,12 @@ function change(
   const entered = { ...fields, minutes: time };
   const found = withSeenChanges<typeof entered>(test, entered, changed, seen);
   if (!found) return outdated;
-  const { title, text, options, reveal: mode, minutes } = found;
+  const { options } = found;
   const isBound = questionsOf(test).some(
     ({ correct }) => options !== test.options && (test.type === 'A' || Number(correct) > options),
   );
   if (isBound) return refuse('The number of options is fixed: questions use it already.');
-  store.run(
-    'update test set title = ?, text = ?, options = ?, reveal = ?, minutes = ? where id = ?',
-    ...[title, text, options, mode, minutes, test.id],
-  );
+  changeTest(test, found);
   return {};
 }
 const minutesOf = ({ hours, minutes }: Record<'hours' | 'minutes', number>) =>
@@ -135,7 +140,7 @@ serve(testService, {
   addTest: (_, { subject, rows, ...typed }) => add(fieldsOf(typed), rows, subject.id),
   changeTest: (_, { test, changed, seen, ...typed }) => change(test, fieldsOf(typed), { changed, seen }),
   deleteTest(_, { test }) {
-    store.run('delete from test where id = ?', test.id);
+    removeTest(test);
     return {};
   },
 
@@ -153,10 +158,7 @@ serve(testService, {
     if (!fields) return outdated;
     const { text, options } = fields;
     if (isScheduled(question.of) && (text !== question.text || options !== question.options)) return notAllowed;
-    store.run(
-      'update test_question set text = ?, options = ?, correct = ? where id = ?',
-      ...[text, options, fields.correct, question.id],
-    );
+    changeQuestion(question, fields);
     return {};
   },
   deleteQuestion: (_, { question }) => removeQuestion(question),
@@ -179,8 +181,7 @@ serve(testService, {
     const key = rows.map((row, at) => (correct[at] ? readOption(row.of, correct[at]) : null));
     const isGood = rows.length === correct.length && rows.every(({ of }) => of.type === 'O' && of.id === rows[0]?.test);
     if (!isGood || key.includes(undefined)) return invalid;
-    for (const [at, row] of rows.entries())
-      store.run('update test_question set correct = ? where id = ?', key[at], row.id);
+    for (const [at, row] of rows.entries()) setCorrect(row, key[at] ?? null);
     return {};
   },
   deleteRow: (_, { row }) => removeQuestion(row),
@@ -191,19 +192,17 @@ serve(testService, {
     if (!isStudied || !(starts < ends)) return invalid;
     if (ends <= now()) return refuse('It would be over already.');
     if (!questionsOf(test).length) return refuse('It has no questions yet.');
-    if (store.one('select 1 from test where master = ? and section = ?', test.id, batch.id))
-      return refuse('This batch has it already.');
+    if (hasBatch(test, batch.id)) return refuse('This batch has it already.');
     return madeOf('test', schedule(test, batch.id, starts, ends));
   },
   unschedule(_, { test }) {
     if (test.starts <= now()) return refuse('It has begun already.');
-    store.run('delete from test where id = ?', test.id);
+    removeTest(test);
     return {};
   },
   publishAnswers(_, { value, test, kind }) {
-    if (kind === 'P' && /^[PU]$/.test(value))
-      store.run('update test set published = ? where id = ?', Number(value === 'P'), test.id);
-    else if (kind === 'A' && /^[IM]$/.test(value)) store.run('update test set reveal = ? where id = ?', value, test.id);
+    if (kind === 'P' && /^[PU]$/.test(value)) publish(test, value === 'P');
+    else if (kind === 'A' && /^[IM]$/.test(value)) reveals(test, value);
     else return invalid;
     return {};
   },
@@ -249,6 +248,6 @@ serve(chapterTestService, {
 /** Only a test that nobody takes loses questions. */
 function removeQuestion({ id, of }: { id: number; of: StoredTest }) {
   if (isScheduled(of)) return notAllowed;
-  store.run('delete from test_question where id = ?', id);
+  dropQuestion(id);
   return {};
 }

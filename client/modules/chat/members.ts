@@ -76,7 +76,7 @@ export async function openParticipants() {
 }
 /** A person who was added or removed goes to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {
-  const moved = { ...person, mapId: membership, xm: membership };
+  const moved = { ...person, membershipId: membership, membership };
   state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
 };
 async function add(person: ChatCandidate, group: string) {
