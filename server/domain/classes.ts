@@ -83,3 +83,6 @@ export const addCourse = ({ head }: Caller, name: string) =>
   );
 export const addSubject = ({ head }: Caller, { id }: Class, name: string) =>
   store.insert('insert into subject(branch, class, name) values (?, ?, ?)', head, id, name);
+/** Of the class that something belongs to. */
+export const sessionIdOf = ({ class: of }: { class: number | null }) =>
+  store.one<{ session: number }>('select academic_session session from class where id = ?', of)?.session ?? null;

@@ -257,3 +257,92 @@ export const tellAccounts = ({ type }: Caller, accounts: Iterable<number>) =>
     [...accounts].map(account => `${type}D${account}`),
     'share',
   );
+
+/* What is written */
+
+export const countOf = (table: 'post_love' | 'post_comment', post: number) =>
+  store.one<{ count: number }>(`select count(*) count from ${table} where post = ?`, post)!;
+
+export const contactOf = ({ account }: Caller) =>
+  store.one<{ email: string; alternate: string; address: string; confirmed: number }>(
+    'select email, alternate, address, confirmed from contact_details where account = ?',
+    account,
+  );
+export const confirmContact = ({ account }: Caller, mail: string | null) =>
+  store.run('update contact_details set email = ?, confirmed = 1 where account = ?', mail, account);
+
+interface NewPost {
+  page: number;
+  branch: number | null;
+  text: string;
+  files: string | null;
+  time: number;
+}
+export const addPost = (caller: Caller, { page, branch, text, files, time }: NewPost) =>
+  store.transaction(() => {
+    const post = store.insert(
+      'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
+      ...[page, caller.organisation, branch, caller.account, text, files, time],
+    );
+    recordNews(caller, { kind: 'N', post });
+    return post;
+  });
+export const removePost = ({ id }: StoredPost) => store.run('delete from post where id = ?', id);
+export const showOnWebsite = ({ id }: StoredPost, isShown: boolean) =>
+  store.run('update post set website = ? where id = ?', Number(isShown), id);
+/** One love of each person, however often it is sent: whether it is new. */
+export const love = ({ account }: Caller, { id }: StoredPost) =>
+  !!store.run('insert into post_love(post, account) values (?, ?) on conflict do nothing', id, account);
+
+export const newestComment = ({ id }: StoredPost) =>
+  store.one<{ id: number; author: number; text: string; created: number }>(
+    'select id, author, text, created from post_comment where post = ? order by id desc',
+    id,
+  );
+export const commentatorsOf = ({ id }: StoredPost) =>
+  store.all<{ author: number }>('select distinct author from post_comment where post = ?', id).map(row => row.author);
+/** `others`: who commented before, and hears of it as the post's author does. */
+export const addComment = (
+  caller: Caller,
+  { id: post, author }: StoredPost,
+  { text, time, others }: { text: string; time: number; others: readonly number[] },
+) =>
+  store.transaction(() => {
+    const comment = store.insert(
+      'insert into post_comment(post, author, text, created) values (?, ?, ?, ?)',
+      ...[post, caller.account, text, time],
+    );
+    recordNews(caller, { kind: 'P', post, comment, recipient: author });
+    for (const recipient of others) recordNews(caller, { kind: 'C', post, comment, recipient });
+    return comment;
+  });
+export const commentsOn = ({ id }: StoredPost) =>
+  store.all<{ id: number; author: number; name: string; text: string; created: number }>(
+    `select c.id, c.author, ${author} name, c.text, c.created
+     from post_comment c join account a on a.id = c.author join person n on n.id = a.person
+     where c.post = ? order by c.id`,
+    id,
+  );
+export const removeComment = (id: number) => store.run('delete from post_comment where id = ?', id);
+
+interface PageFields {
+  branch: number | null;
+  kind: string;
+  name: string;
+  text: string;
+  replies: boolean;
+}
+export const addPage = (caller: Caller, { branch, kind, name, text, replies }: PageFields, time: number) =>
+  store.insert(
+    `insert into community_page(organisation, branch, kind, name, text, replies, author, created)
+     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[caller.organisation, branch, kind, name, text, Number(replies), caller.account, time],
+  );
+export const changePage = ({ id }: Page, { branch, kind, name, text, replies }: PageFields) =>
+  store.run(
+    'update community_page set branch = ?, kind = ?, name = ?, text = ?, replies = ? where id = ?',
+    ...[branch, kind, name, text, Number(replies), id],
+  );
+export const removePage = ({ id }: Page) => store.run('delete from community_page where id = ?', id);
+export const switchPage = ({ id }: Page, isActive: boolean) =>
+  store.run('update community_page set active = ? where id = ?', Number(isActive), id);

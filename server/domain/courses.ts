@@ -284,3 +284,44 @@ export const unlinkClass = (link: number) =>
     );
     store.run('delete from subject_class where id = ?', link);
   });
+
+/* What is written */
+
+type Table = 'learning_subject' | 'chapter' | 'topic';
+export const renameIn = (table: Table, id: number, name: string) =>
+  store.run(
+    `update ${table} set name = ?${table === 'learning_subject' ? '' : ', changed = 1'} where id = ?`,
+    ...[name, id],
+  );
+/** What was learned with it stays. */
+export const removeFrom = (table: Table | 'material', id: number) =>
+  store.run(`update ${table} set removed = 1 where id = ?`, id);
+export const addSubject = ({ branch }: Caller, name: string, colour: string) =>
+  store.insert('insert into learning_subject(branch, name, colour) values (?, ?, ?)', branch, name, colour);
+export const addChapter = (subject: number, name: string) =>
+  store.insert('insert into chapter(learning_subject, name) values (?, ?)', subject, name);
+export const publishChapter = (id: number, isPublic: boolean) =>
+  store.run('update chapter set published = ? where id = ?', Number(isPublic), id);
+export const addTopic = (chapter: number, name: string) =>
+  store.insert('insert into topic(chapter, name) values (?, ?)', chapter, name);
+
+/** Links two records once: what is linked already keeps its link. */
+export function link(table: 'subject_class' | 'subject_author' | 'batch_chapter', ends: Record<string, number>) {
+  const columns = Object.keys(ends);
+  const values = Object.values(ends);
+  store.run(`insert into ${table}(${columns}) values (?, ?) on conflict do nothing`, ...values);
+  return store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!.id;
+}
+export function linkAuthor(subject: number, account: number) {
+  store.run('delete from former_author where learning_subject = ? and account = ?', subject, account);
+  return link('subject_author', { learning_subject: subject, account });
+}
+export function unlinkAuthor(id: number) {
+  store.run(
+    `insert into former_author(learning_subject, account)
+     select learning_subject, account from subject_author where id = ? on conflict do nothing`,
+    id,
+  );
+  store.run('delete from subject_author where id = ?', id);
+}
+export const unlinkChapter = (id: number) => store.run('delete from batch_chapter where id = ?', id);

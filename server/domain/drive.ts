@@ -1,4 +1,5 @@
 /** The institute's drive: who sees a folder sees what lies in it. */
+
 import { type Attachment, toNames } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -11,6 +12,7 @@ import { addFeedItem } from './feed.ts';
 import { duplicate } from './names.ts';
 import { classGroupsOf } from './places.ts';
 import { notify } from './push.ts';
+import { invalid, nobodyChosen } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
 interface FolderRow {
@@ -93,8 +95,8 @@ export const classesOf = ({ id }: Folder) => store.all<Seen>('select class id fr
 const isAccess = (access: string) => /^[ASTF]$/.test(access);
 /** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
 function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes: readonly Seen[]) {
-  if (!name || !isAccess(access)) return { errorCode: 1002 };
-  if (access === 'S' && !classes.length) return { errorCode: 21 };
+  if (!name || !isAccess(access)) return invalid;
+  if (access === 'S' && !classes.length) return nobodyChosen;
   const other = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
        and (access <> 'F' or owner = ?)`,

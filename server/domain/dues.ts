@@ -11,6 +11,7 @@ import { reachAccounts, sendEach } from './messages.ts';
 import type { Member } from './people.ts';
 import { newestPlace, type Place } from './places.ts';
 import { notify } from './push.ts';
+import { nobodyChosen } from './refusals.ts';
 
 export interface Owing {
   id: number;
@@ -62,7 +63,7 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
       const text = `Fees of Rs. ${rupees(balance)} are due${name ? ` for ${name}` : ''}. ${place}`;
       return balance > 0 ? [{ id, numbers: [person!.phone], text }] : [];
     });
-    if (!letters.length) return { errorCode: 21 };
+    if (!letters.length) return nobodyChosen;
     const refusal = bySms ? sendEach(branch, letters) : undefined;
     if (refusal) return refusal;
     for (const { id, text } of letters) tellOfFees(id, 'Outstanding Fees', text);

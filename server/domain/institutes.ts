@@ -325,3 +325,6 @@ export function followFile(organisation: number) {
 export function followFiles() {
   for (const { id } of store.all<{ id: number }>('select organisation id from institute_file')) followFile(id);
 }
+
+export const hasWorksheets = (id: string) =>
+  !!store.one('select 1 from organisation where id = ? and worksheets = 1', id);

@@ -10,9 +10,8 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { sendOut } from './outbox.ts';
 import { pageOf } from './pages.ts';
-import { refuse } from './refusals.ts';
+import { nobodyChosen, refuse } from './refusals.ts';
 
-const nobody = { errorCode: 21 };
 const noneLeft = { errorCode: 163 };
 /** A screen shows the reason as it is written here. */
 
@@ -30,7 +29,7 @@ export function sendEach(branch: number, letters: readonly Letter[]): Refusal | 
     wanted: [...new Set([...numbers].map(number => number.trim()).filter(Boolean))],
   }));
   const count = all.reduce((sum, { wanted }) => sum + wanted.length, 0);
-  if (!count) return nobody;
+  if (!count) return nobodyChosen;
   return store.transaction(() => {
     let { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
     if (left <= 0) return noneLeft;

@@ -2,6 +2,7 @@
  * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
  * institutes; an account is the person's place in one branch, with the details that this branch keeps.
  */
+
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -13,6 +14,7 @@ import { letBegin, tellMoved } from './moves.ts';
 import { duplicate, fullName } from './names.ts';
 import { sendOut } from './outbox.ts';
 import type { Place } from './places.ts';
+import { notAllowed } from './refusals.ts';
 import { reveal } from './secrets.ts';
 
 export interface Member {
@@ -43,7 +45,7 @@ export function keptBy(caller: Caller, id: string) {
 
 /** The same, with the reason for a colleague who is on the list all the same. */
 export const memberFor = (caller: Caller, id: string): Member | Refusal | undefined =>
-  keptBy(caller, id) ?? (memberOf(caller, id) && { errorCode: 1001 });
+  keptBy(caller, id) ?? (memberOf(caller, id) && notAllowed);
 
 /** Somebody whose photo the caller may change: also their own. */
 export const portraitOf = (caller: Caller, id: string) =>
@@ -204,7 +206,7 @@ export const change = (
     const before = namesOf(member);
     const names = { ...(isNew('name') ? { first, last } : before), phone: isNew('phone') ? phone : before.phone };
     const isMoved = names.phone !== before.phone;
-    if (isMoved && !mayMoveLogin(caller, member, names.phone)) return { errorCode: 1001 };
+    if (isMoved && !mayMoveLogin(caller, member, names.phone)) return notAllowed;
     if (isNew('name') || isNew('phone')) {
       if (personOf(names) !== member.person && hasTwin(caller, member, names)) return duplicate;
       rename(member, names);
@@ -285,4 +287,10 @@ export const studentsIn = ({ branch }: Caller, { class: of, section }: Place) =>
     `select * from (${listed('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
      where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S') l order by lower(name), id`,
     ...[of, section, branch],
+  );
+/** Only people without names take them: a registration never renames anybody. */
+export const namePerson = (phone: string, first: string, last: string) =>
+  store.run(
+    'update person set first_name = ?, last_name = ?, joined = ? where phone = ? and first_name is null',
+    ...[first, last, now(), phone],
   );

@@ -13,3 +13,7 @@ export const invalid = { errorCode: 1002 };
 export const noSession = refuse('Add a session first');
 /** The person should read what somebody else has written there: `withSeenChanges` found it. */
 export const outdated = { errorCode: changedMeanwhile };
+/** Codes that the app has a text for. */
+export const nothingWritten = { errorCode: 26 };
+export const tooManyFiles = { errorCode: 27 };
+export const nobodyChosen = { errorCode: 21 };

@@ -1,4 +1,5 @@
 /** Academic sessions: they never overlap, and a new one can begin with what an older one has. */
+
 import { isDay } from '../../contract/dates.ts';
 import { positionOf } from '../../contract/days.ts';
 import type { Refusal, Row } from '../../contract/service.ts';
@@ -9,6 +10,7 @@ import type { AcademicSession } from './classes.ts';
 import { copyClassFees } from './fees.ts';
 import { followFile } from './institutes.ts';
 import { duplicate, isTaken } from './names.ts';
+import { invalid } from './refusals.ts';
 
 const day = 86_400_000;
 const endsBefore = { errorCode: 30 };
@@ -19,7 +21,7 @@ export type Span = Omit<AcademicSession, 'id'>;
 
 /** Why the institute can't have such a session, or nothing when it can. */
 export function refusalOf({ head }: Caller, { name, starts, ends }: Span, but = 0): Refusal | undefined {
-  if (!isDay(starts) || !isDay(ends)) return { errorCode: 1002 };
+  if (!isDay(starts) || !isDay(ends)) return invalid;
   if (ends <= starts) return endsBefore;
   if (Date.parse(ends) - Date.parse(starts) > longestSession * day) return tooLong;
   if (isTaken('academic_session', name, { branch: head }, but)) return duplicate;

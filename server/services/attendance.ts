@@ -17,12 +17,11 @@ import {
   timesToday,
 } from '../domain/attendance.ts';
 import { type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
-import { type AcademicSession, type Named, sessionOf } from '../domain/classes.ts';
+import { type AcademicSession, type Named, sessionIdOf, sessionOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
 import { refuse } from '../domain/refusals.ts';
 import { invalid, noSession, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 const text = (value: number) => String(value);
 const rowsOf = (people: readonly Named[], read: (account: number) => string | undefined) =>
@@ -49,12 +48,7 @@ const sheetDays = (session: AcademicSession) => (account: number) => {
   return days && toSheet(days, session.starts);
 };
 
-const sessionOfClass = (caller: Caller, group: Group) =>
-  sessionOf(
-    caller,
-    store.one<{ session: number }>('select academic_session session from class where id = ?', group.class)?.session ??
-      null,
-  );
+const sessionOfClass = (caller: Caller, group: Group) => sessionOf(caller, sessionIdOf(group));
 const running = (caller: Caller) => sessionOf(caller, caller.session);
 
 /** A phone whose clock is days away shows another day than the one that is saved. */

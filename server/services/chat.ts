@@ -1,4 +1,5 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
+
 import { readNames, toList } from '../../contract/attachments.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
@@ -35,6 +36,7 @@ import { wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { notify } from '../domain/push.ts';
+import { nothingWritten } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { notAllowed, Refused, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -151,7 +153,7 @@ serve(chatService, {
       const files = ownFiles(caller, attch[at] ?? '');
       // Students attach nothing, whatever became of it.
       if (files === undefined) return caller.student ? notAllowed : missingFile;
-      if (!text.trim() && !files) return { errorCode: 26 };
+      if (!text.trim() && !files) return nothingWritten;
       const to = given(toid[at]);
       const addressee = to === null ? null : membersOf(group, to)[0]?.account;
       if (addressee === undefined) return { errorCode: 31 };
@@ -258,7 +260,7 @@ serve(chatService, {
     if (!subject) return { errorCode: 29 };
     if (text.length > 5000) return { errorCode: 28 };
     const attached = files.flatMap((id, at) => (isFileId(id) ? [readNames(id, names[at] ?? '')] : []));
-    if (!text.trim() && !attached.length) return { errorCode: 26 };
+    if (!text.trim() && !attached.length) return nothingWritten;
     const list = ownFiles(caller, toList(attached));
     if (list === undefined) return missingFile;
     const id = addHomework(caller, group, subject, text, list);

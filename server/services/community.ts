@@ -5,10 +5,21 @@ import { batch, communityService, isMail } from '../../contract/services/communi
 import type { Caller } from '../domain/accounts.ts';
 import { now } from '../domain/clock.ts';
 import {
+  addComment,
+  addPage,
+  addPost,
+  changePage,
+  commentatorsOf,
+  commentsOn,
+  confirmContact,
+  contactOf,
+  countOf,
   isManager,
   isWholeInstitute,
+  love,
   mayChangePage,
   mayWriteOn,
+  newestComment,
   newestPosts,
   newsOf,
   olderPosts,
@@ -17,7 +28,12 @@ import {
   pagesOf,
   postsOn,
   recordNews,
+  removeComment,
+  removePage,
+  removePost,
   runsPost,
+  showOnWebsite,
+  switchPage,
   tellAccounts,
   tellBranch,
   tellReaders,
@@ -27,7 +43,6 @@ import { fileOf } from '../domain/files.ts';
 import { promotionsOf } from '../domain/promotions.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 const maxFiles = 15;
 const recentNews = 50;
@@ -48,15 +63,9 @@ function isOwnFile(caller: Caller, id: string) {
   return file?.module === 'POST' && file.account === caller.account;
 }
 
-const countOf = (table: 'post_love' | 'post_comment', post: number) =>
-  store.one<{ count: number }>(`select count(*) count from ${table} where post = ?`, post)!;
-
 serve(communityService, {
   contacts(caller) {
-    const details = store.one<{ email: string; alternate: string; address: string; confirmed: number }>(
-      'select email, alternate, address, confirmed from contact_details where account = ?',
-      caller.account,
-    );
+    const details = contactOf(caller);
     return {
       people: [
         {
@@ -76,7 +85,7 @@ serve(communityService, {
   // Everybody confirms their own details, whoever the call names.
   changeContact(caller, { email }) {
     if (email && !isMail(email)) return invalid;
-    store.run('update contact_details set email = ?, confirmed = 1 where account = ?', email || null, caller.account);
+    confirmContact(caller, email || null);
     return {};
   },
 
@@ -113,20 +122,7 @@ serve(communityService, {
     const branch = isWholeInstitute(caller, owner) && isManager(caller) ? null : caller.branch;
     const time = now();
     const list = attached.map(toEntry).join(',') || null;
-    const id = store.transaction(() => {
-      const post = store.insert(
-        'insert into post(page, organisation, branch, author, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
-        page.id,
-        caller.organisation,
-        branch,
-        caller.account,
-        text.trim(),
-        list,
-        time,
-      );
-      recordNews(caller, { kind: 'N', post });
-      return post;
-    });
+    const id = addPost(caller, { page: page.id, branch, text: text.trim(), files: list, time });
     tellBranch(caller, branch);
     return {
       id: String(id),
@@ -138,25 +134,20 @@ serve(communityService, {
 
   deletePost(caller, { post }) {
     if (post.author !== caller.account && !runsPost(caller, post)) return notAllowed;
-    store.run('delete from post where id = ?', post.id);
+    removePost(post);
     tellBranch(caller, post.branch);
     return {};
   },
 
   showPostOnWebsite(caller, { post, shown }) {
     if (!runsPost(caller, post)) return notAllowed;
-    store.run('update post set website = ? where id = ?', Number(shown === 'Y'), post.id);
+    showOnWebsite(post, shown === 'Y');
     return {};
   },
 
   lovePost(caller, { post }) {
     // One love of each person, however often it is sent.
-    const isNew = store.run(
-      'insert into post_love(post, account) values (?, ?) on conflict do nothing',
-      post.id,
-      caller.account,
-    );
-    if (isNew) {
+    if (love(caller, post)) {
       recordNews(caller, { kind: 'L', post: post.id, recipient: post.author });
       tellAccounts(caller, [post.author]);
       tellReaders(caller, post.branch);
@@ -172,42 +163,19 @@ serve(communityService, {
       time: timeText(created),
       ...countOf('post_comment', post.id),
     });
-    const newest = store.one<{ id: number; author: number; text: string; created: number }>(
-      'select id, author, text, created from post_comment where post = ? order by id desc',
-      post.id,
-    );
+    const newest = newestComment(post);
     if (newest?.author === caller.account && newest.text === text.trim() && newest.created > time - tryTime)
       return answer(newest.id, newest.created);
-    const others = store
-      .all<{ author: number }>('select distinct author from post_comment where post = ?', post.id)
-      .map(row => row.author)
-      .filter(account => account !== post.author);
-    const id = store.transaction(() => {
-      const comment = store.insert(
-        'insert into post_comment(post, author, text, created) values (?, ?, ?, ?)',
-        post.id,
-        caller.account,
-        text.trim(),
-        time,
-      );
-      recordNews(caller, { kind: 'P', post: post.id, comment, recipient: post.author });
-      for (const recipient of others) recordNews(caller, { kind: 'C', post: post.id, comment, recipient });
-      return comment;
-    });
+    const others = commentatorsOf(post).filter(account => account !== post.author);
+    const id = addComment(caller, post, { text: text.trim(), time, others });
     tellAccounts(caller, [post.author, ...others]);
     tellReaders(caller, post.branch);
     return answer(id, time);
   },
 
   comments(_, { post }) {
-    const rows = store.all<{ id: number; author: number; name: string; text: string; created: number }>(
-      `select c.id, c.author, trim(coalesce(n.first_name, '') || ' ' || coalesce(n.last_name, '')) name, c.text, c.created
-       from post_comment c join account a on a.id = c.author join person n on n.id = a.person
-       where c.post = ? order by c.id`,
-      post.id,
-    );
     return {
-      comments: rows.map(row => ({
+      comments: commentsOn(post).map(row => ({
         key: opaque('comment', row.id),
         authorId: String(row.author),
         authorKey: opaque('member', row.author),
@@ -220,7 +188,7 @@ serve(communityService, {
 
   deleteComment(caller, { comment: { id, post } }) {
     if (!runsPost(caller, post)) return notAllowed;
-    store.run('delete from post_comment where id = ?', id);
+    removeComment(id);
     tellReaders(caller, post.branch);
     return countOf('post_comment', post.id);
   },
@@ -235,18 +203,7 @@ serve(communityService, {
     const page = pageFields(caller, args);
     if (!page) return invalid;
     const time = now();
-    const id = store.insert(
-      `insert into community_page(organisation, branch, kind, name, text, replies, author, created)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
-      caller.organisation,
-      page.branch,
-      page.kind,
-      page.name,
-      page.text,
-      Number(args.replies !== 'N'),
-      caller.account,
-      time,
-    );
+    const id = addPage(caller, { ...page, replies: args.replies !== 'N' }, time);
     tellBranch(caller, page.branch);
     return { id: String(id), key: opaque('page', id), time: timeText(time) };
   },
@@ -256,24 +213,15 @@ serve(communityService, {
     if (!mayChangePage(caller, found)) return notAllowed;
     const page = pageFields(caller, args);
     if (!page) return invalid;
-    store.run(
-      'update community_page set branch = ?, kind = ?, name = ?, text = ?, replies = ? where id = ?',
-      page.branch,
-      page.kind,
-      page.name,
-      page.text,
-      Number(args.replies !== 'N'),
-      found.id,
-    );
+    changePage(found, { ...page, replies: args.replies !== 'N' });
     tellBranch(caller, found.branch === null ? null : page.branch);
     return {};
   },
 
   closePage(caller, { page, action }) {
     if (!mayChangePage(caller, page)) return notAllowed;
-    if (action === 'D') store.run('delete from community_page where id = ?', page.id);
-    else if (action === 'S' || action === 'R')
-      store.run('update community_page set active = ? where id = ?', Number(action === 'R'), page.id);
+    if (action === 'D') removePage(page);
+    else if (action === 'S' || action === 'R') switchPage(page, action === 'R');
     else return invalid;
     tellBranch(caller, page.branch);
     return {};

@@ -7,19 +7,29 @@ import { countAssignments } from '../domain/assignments.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import {
+  addChapter,
+  addSubject,
+  addTopic,
   authorCandidates,
   batchChapters,
   batchesOf,
   type ChapterRecord,
   chaptersOf,
   classCandidates,
+  link,
+  linkAuthor,
   managesCourses,
+  publishChapter,
+  removeFrom,
+  renameIn,
   searchCourses,
   studiedSubjects,
   studyingClasses,
   subjectsOfClass,
   type TopicRecord,
   topicsOf,
+  unlinkAuthor,
+  unlinkChapter,
   unlinkClass,
   writtenSubjects,
 } from '../domain/courses.ts';
@@ -32,7 +42,6 @@ import { outdated } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 /** A text without the blanks around it, when something is left and it is not too long. */
 function clean(text: string, longest: number) {
@@ -48,15 +57,11 @@ const areOf = (topics: readonly TopicRecord[], chapter: number) => topics.every(
 const rename = (table: 'learning_subject' | 'chapter' | 'topic', id: number, typed: string) => {
   const name = clean(typed, 50);
   if (!name) return invalid;
-  store.run(
-    `update ${table} set name = ?${table === 'learning_subject' ? '' : ', changed = 1'} where id = ?`,
-    name,
-    id,
-  );
+  renameIn(table, id, name);
   return {};
 };
 const remove = (table: 'learning_subject' | 'chapter' | 'topic' | 'material', id: number) => {
-  store.run(`update ${table} set removed = 1 where id = ?`, id);
+  removeFrom(table, id);
   return {};
 };
 const isPicture = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
@@ -78,13 +83,10 @@ serve(courseService, {
     classes: studyingClasses(caller),
     manages: managesCourses(caller) ? '1' : '0',
   }),
-  addSubject({ branch }, { name: typed, colour }) {
+  addSubject(caller, { name: typed, colour }) {
     const name = clean(typed, 50);
     if (!name || !colours.some(one => one === colour)) return invalid;
-    return madeOf(
-      'learning subject',
-      store.insert('insert into learning_subject(branch, name, colour) values (?, ?, ?)', branch, name, colour),
-    );
+    return madeOf('learning subject', addSubject(caller, name, colour));
   },
   renameSubject: (_, { name, subject }) => rename('learning_subject', subject.id, name),
   deleteSubject: (_, { subject }) => remove('learning_subject', subject.id),
@@ -96,15 +98,12 @@ serve(courseService, {
   addChapter(_, { name: typed, subject }) {
     const name = clean(typed, 50);
     if (!name) return invalid;
-    return madeOf(
-      'chapter',
-      store.insert('insert into chapter(learning_subject, name) values (?, ?)', subject.id, name),
-    );
+    return madeOf('chapter', addChapter(subject.id, name));
   },
   renameChapter: (_, { name, chapter }) => rename('chapter', chapter.id, name),
   deleteChapter: (_, { chapter }) => remove('chapter', chapter.id),
   publishChapter(_, { published, chapter }) {
-    store.run('update chapter set published = ? where id = ?', Number(published === 'Y'), chapter.id);
+    publishChapter(chapter.id, published === 'Y');
     return {};
   },
 
@@ -112,7 +111,7 @@ serve(courseService, {
   addTopic(_, { name: typed, chapter }) {
     const name = clean(typed, 50);
     if (!name) return invalid;
-    return madeOf('topic', store.insert('insert into topic(chapter, name) values (?, ?)', chapter.id, name));
+    return madeOf('topic', addTopic(chapter.id, name));
   },
   renameTopic: (_, { name, topic }) => rename('topic', topic.id, name),
   deleteTopic: (_, { topic }) => remove('topic', topic.id),
@@ -200,17 +199,9 @@ serve(courseService, {
     return {};
   },
   authorsOfSubject: (caller, { subject }) => ({ authors: authorCandidates(caller, subject.id) }),
-  linkAuthor(_, { subject, author }) {
-    store.run('delete from former_author where learning_subject = ? and account = ?', subject.id, author.id);
-    return madeOf('subject author', link('subject_author', { learning_subject: subject.id, account: author.id }));
-  },
+  linkAuthor: (_, { subject, author }) => madeOf('subject author', linkAuthor(subject.id, author.id)),
   unlinkAuthor(_, { link: { id } }) {
-    store.run(
-      `insert into former_author(learning_subject, account)
-       select learning_subject, account from subject_author where id = ? on conflict do nothing`,
-      id,
-    );
-    store.run('delete from subject_author where id = ?', id);
+    unlinkAuthor(id);
     return {};
   },
 
@@ -223,7 +214,7 @@ serve(courseService, {
   linkChapter: (_, { batch, chapter }: { batch: { id: number }; chapter: ChapterRecord }) =>
     madeOf('batch chapter', link('batch_chapter', { section: batch.id, chapter: chapter.id })),
   unlinkChapter(_, { link: { id } }) {
-    store.run('delete from batch_chapter where id = ?', id);
+    unlinkChapter(id);
     return {};
   },
 
@@ -240,11 +231,3 @@ serve(courseService, {
 });
 
 const isTag = (tag: string) => offeredTags.some(one => one === tag);
-
-/** Links two records once: what is linked already keeps its link. */
-function link(table: 'subject_class' | 'subject_author' | 'batch_chapter', ends: Record<string, number>) {
-  const columns = Object.keys(ends);
-  const values = Object.values(ends);
-  store.run(`insert into ${table}(${columns}) values (?, ?) on conflict do nothing`, ...values);
-  return store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!.id;
-}

@@ -1,10 +1,12 @@
 /** The drive's folders, as those see them who look after it. */
+
 import { readList } from '../../contract/attachments.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { withChanges } from '../domain/changes.ts';
 import { addFiles, classesOf, saveFolder } from '../domain/drive.ts';
 import { ownFiles } from '../domain/files.ts';
 import { readName } from '../domain/names.ts';
+import { nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, serve } from '../remoting.ts';
 
@@ -37,8 +39,8 @@ serve(driveService, {
   }),
   addFiles(caller, { id: folder, files: list }) {
     const files = readList(list);
-    if (!files.length) return { errorCode: 26 };
-    if (files.length > most) return { errorCode: 27 };
+    if (!files.length) return nothingWritten;
+    if (files.length > most) return tooManyFiles;
     if (!ownFiles(caller, list, most)) return invalid;
     addFiles(caller, folder, files);
     return {};

@@ -3,6 +3,7 @@
 import { rupees } from '../../contract/money.ts';
 import { type DashboardState, feedService } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { sessionRegister } from '../domain/attendance.ts';
 import { calendarOf } from '../domain/calendar.ts';
 import { type AcademicSession, sessionOf } from '../domain/classes.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
@@ -12,17 +13,11 @@ import { merchantOf } from '../domain/payments.ts';
 import { openPoll } from '../domain/polls.ts';
 import { opaque } from '../domain/secrets.ts';
 import { notAllowed, serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 function stateOf(caller: Caller, session: AcademicSession | undefined): DashboardState {
-  const attendance = store.one<{ days: string }>(
-    'select days from attendance where account = ? and academic_session = ?',
-    caller.account,
-    caller.session,
-  );
   const balance = caller.student ? balanceOf(caller.account) : 0;
   return {
-    days: attendance?.days ?? '',
+    days: (session && sessionRegister(session).read(caller.account)) ?? '',
     starts: session?.starts ?? null,
     ends: session?.ends ?? null,
     // The demo's payment page stands in for the bank.

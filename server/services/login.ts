@@ -1,8 +1,11 @@
 /** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
+
 import type { PersonReply } from '../../contract/records.ts';
 import { appLoginService, loginCode as code } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
-import { now } from '../domain/clock.ts';
+import { keepError } from '../domain/database-errors.ts';
+import { hasWorksheets } from '../domain/institutes.ts';
+import { namePerson } from '../domain/people.ts';
 import {
   checkOtp,
   checkPin,
@@ -20,7 +23,6 @@ import {
 import { installedStamp, newerArchive } from '../domain/updates.ts';
 import { codeNotSent, Refused, servePublic, type Visitor } from '../remoting.ts';
 import { settings } from '../settings.ts';
-import { store } from '../store/store.ts';
 
 const codeOf: Record<Outcome, number> = { right: code.ok, wrong: code.wrong, blocked: code.tooManyTries };
 
@@ -84,21 +86,14 @@ servePublic(appLoginService, {
     const phone = provedNumber(visitor, evcode);
     if (!phone || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
     if (!isName(firstName) || !isName(lastName) || !isCode(pin)) return { code: code.wrong };
-    // Only people without names take them: a registration never renames anybody.
-    store.run(
-      'update person set first_name = ?, last_name = ?, joined = ? where phone = ? and first_name is null',
-      firstName,
-      lastName,
-      now(),
-      phone,
-    );
+    namePerson(phone, firstName, lastName);
     await setPin(visitor.session!, pin);
     return personReply(phone);
   },
 
   findWorksheets(_, { organisations }) {
     const asked = organisations.split(',').filter(id => /^\d+$/.test(id));
-    const enabled = asked.some(id => store.one('select 1 from organisation where id = ? and worksheets = 1', id));
+    const enabled = asked.some(hasWorksheets);
     return { code: code.ok, ecode: enabled ? 'Y' : 'N', evcode: 'N' };
   },
 
@@ -107,18 +102,10 @@ servePublic(appLoginService, {
 
   reportError(_, { error, user, phone, statement, frame, model, platform, version }) {
     const short = (text: string) => text.slice(0, 4000);
-    store.run(
-      'insert into database_error(time, phone, "user", error, statement, frame, device) values (?, ?, ?, ?, ?, ?, ?)',
-      now(),
-      short(phone),
-      short(user),
-      short(error),
-      short(statement),
-      short(frame),
-      short([model, platform, version].join(' ')),
-    );
-    // Anybody can report: old reports make room.
-    store.run('delete from database_error where id <= (select max(id) from database_error) - 1000');
+    keepError({
+      ...{ phone: short(phone), user: short(user), error: short(error), statement: short(statement) },
+      ...{ frame: short(frame), device: short([model, platform, version].join(' ')) },
+    });
     return null;
   },
 });

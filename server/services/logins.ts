@@ -7,7 +7,7 @@ import { dayBefore, silentIn } from '../domain/logins.ts';
 import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
 import { placeOf, placesOf } from '../domain/places.ts';
-import { refuse } from '../domain/refusals.ts';
+import { nobodyChosen, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
@@ -42,7 +42,7 @@ serve(loginService, {
 
   remind(caller, { places: keys, period, text, channel }) {
     if (!isPeriod(period) || !text.trim() || text.length > longest) return invalid;
-    if (!keys.length) return { errorCode: 21 };
+    if (!keys.length) return nobodyChosen;
     const places = keys.map(key => placeByKey(caller, key));
     const silent = places.flatMap(place =>
       place ? silentIn(caller, place, dayBefore(Number(period), sessionOf(caller, place.session))) : [],

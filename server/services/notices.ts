@@ -1,9 +1,11 @@
 /** Notices: written for all of a branch, its staff or its students, and told in their feeds. */
+
 import { readList, toRowList } from '../../contract/attachments.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { wireTime } from '../domain/clock.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { addNotice, countNotices, noticesOf, readers, showNotice } from '../domain/notices.ts';
+import { nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { flag, invalid, serve } from '../remoting.ts';
 
 const isAudience = (text: string): text is keyof typeof readers => Object.hasOwn(readers, text);
@@ -13,8 +15,8 @@ serve(noticeService, {
   addNotice(caller, { text, audience, files: list, website }) {
     const files = readList(list);
     if (!isAudience(audience)) return invalid;
-    if (!text.trim() && !files.length) return { errorCode: 26 };
-    if (files.length > most) return { errorCode: 27 };
+    if (!text.trim() && !files.length) return nothingWritten;
+    if (files.length > most) return tooManyFiles;
     if (ownFiles(caller, list, most) === undefined) return missingFile;
     addNotice(caller, { text, files, audience, website: website === 'Y' });
     return {};
