@@ -48,8 +48,7 @@ const changing = formScreen({
   form: passwords,
   closes: true,
   save: async ({ old, password, again }) =>
-    isRepeated({ password, again }) &&
-    ask(server.changePassword({ old, password }), { cover: true, done: texts.updated }),
+    isRepeated({ password, again }) && ask(server.changePassword({ old, password }), { done: texts.updated }),
 });
 
 /** The page comes back locked, so nothing of what it showed is left in it. */
@@ -72,7 +71,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
     ...others.map(({ id, branch }) => ({
       label: `Go to ${branch}`,
       async open() {
-        const opened = await ask(portal.openAccount({ account: id }), { cover: true });
+        const opened = await ask(portal.openAccount({ account: id }));
         if (opened) enter(opened);
       },
     })),

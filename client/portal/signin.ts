@@ -32,7 +32,6 @@ const key = createForm([{ name: 'password', label: 'Password', kind: 'password',
 async function tryLogin() {
   const { user, password } = entry.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
-    cover: true,
     codes: {
       [portalCode.signInAnew]() {
         state.user = user;
@@ -43,7 +42,7 @@ async function tryLogin() {
   if (opened) enter(opened);
 }
 async function requestPassword() {
-  if (!(await ask(signIn.sendPassword(request.read()), { cover: true }))) return;
+  if (!(await ask(signIn.sendPassword(request.read())))) return;
   say('If your institute knows this name, a one-time password is on its way.', 'note');
   entry.reset();
   state.step = 'enter';
@@ -51,7 +50,7 @@ async function requestPassword() {
 async function choosePassword() {
   const { password, again } = choice.read();
   if (!isRepeated({ password, again })) return;
-  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { cover: true, done: texts.updated });
+  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { done: texts.updated });
   if (!saved) return;
   entry.reset();
   entry.write('user', state.user);
@@ -59,7 +58,6 @@ async function choosePassword() {
 }
 async function unlock() {
   const opened = await ask(signIn.unlock(key.read()), {
-    cover: true,
     codes: {
       [portalCode.notUnlocked]: ({ number }) => say(`The password is wrong.\nTries left: ${number}`),
       [portalCode.signInAnew]: leave,

@@ -80,11 +80,11 @@ const move = (person: ChatCandidate, membership: string | null) => {
   state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
 };
 async function add(person: ChatCandidate, group: string) {
-  const reply = await ask(chat.addMember({ person: person.key, group }), { cover: true });
+  const reply = await ask(chat.addMember({ person: person.key, group }));
   if (reply) move(person, reply.membership);
 }
 async function remove(person: ChatCandidate) {
-  if (await ask(chat.removeMember({ membership: person.membership }), { cover: true })) move(person, null);
+  if (await ask(chat.removeMember({ membership: person.membership }))) move(person, null);
 }
 
 function participantsView(group: string) {

@@ -98,5 +98,5 @@ async function postHomework(screen: Screen, group: Group, composer: Composer) {
       branch: group.branch,
     }),
   );
-  if (await ask(call, { cover: true })) await post(screen, group, composer, homeworkText(subject.name, text));
+  if (await ask(call)) await post(screen, group, composer, homeworkText(subject.name, text));
 }

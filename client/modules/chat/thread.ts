@@ -100,7 +100,7 @@ async function deleteChosen() {
   }
   if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, true))) return;
   const keys = thread.messages.filter(({ id }) => chosen.has(id)).map(({ key }) => key);
-  if (!(await ask(chat.deleteMessages({ messages: keys }), { done: texts.deleted, cover: true }))) return;
+  if (!(await ask(chat.deleteMessages({ messages: keys }), { done: texts.deleted }))) return;
   thread.messages = thread.messages.filter(({ id }) => !chosen.has(id));
   thread.chosen = undefined;
   for (const id of chosen) await source.erase(group.id, id, id);
@@ -109,7 +109,7 @@ async function deleteChosen() {
 async function eraseAll() {
   const { group } = thread;
   if (!group || !(await showConfirm('Erase all messages ?', true))) return;
-  if (!(await ask(chat.clearGroup({ group: group.key }), { cover: true }))) return;
+  if (!(await ask(chat.clearGroup({ group: group.key })))) return;
   Object.assign(thread, { messages: [], more: false });
   showEnd();
   await source.erase(group.id, 0, Number.MAX_SAFE_INTEGER);

@@ -61,11 +61,11 @@ export const showCommentOptions = (post: Post, comment: Comment) =>
   showMenu([{ label: 'Delete', danger: true, confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
 
 async function deletePost(post: Post) {
-  if (await ask(community.deletePost({ post: post.key }), { cover: true, ...ifGone(post) })) forgetPost(post);
+  if (await ask(community.deletePost({ post: post.key }), { ...ifGone(post) })) forgetPost(post);
 }
 async function publish(post: Post, website: boolean) {
   const call = community.showPostOnWebsite({ post: post.key, shown: website ? 'Y' : 'N' });
-  if (await ask(call, { cover: true, done: texts.updated })) change(post, { website });
+  if (await ask(call, { done: texts.updated })) change(post, { website });
 }
 /** On its page those who run the page may delete a post too. */
 export const hasOptions = (post: Post, onPage: boolean) => isMine(post) || (onPage && runsPageOf(post));

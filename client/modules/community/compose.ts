@@ -47,7 +47,7 @@ export async function sendPost({ page, text, files = [], everywhere }: NewPost) 
     owner: everywhere ? account.oid : account.bid,
   });
   const asked = turn();
-  const reply = await ask(call, { cover: true });
+  const reply = await ask(call);
   if (!reply) return false;
   const row = {
     id: reply.id,

@@ -27,7 +27,7 @@ const save = (details: Details, screen: Screen) => async (event: Event) => {
   const problem = problemOf(email);
   if (problem) return say(problem);
   const { alternate, key: person } = details;
-  if (await ask(community.changeContact({ email, alternate, person }), { cover: true, done: texts.updated }))
+  if (await ask(community.changeContact({ email, alternate, person }), { done: texts.updated }))
     await closeScreen(screen);
 };
 

@@ -42,7 +42,7 @@ const adding = formScreen({
   async save(entered) {
     const fields = toFields(entered);
     const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: 'Y' });
-    const reply = await ask(call, { cover: true });
+    const reply = await ask(call);
     if (!reply) return false;
     const made = {
       id: reply.id,
@@ -74,7 +74,7 @@ const editing = (page: Page) =>
         page: key,
         state,
       });
-      const saved = await ask(call, { cover: true });
+      const saved = await ask(call);
       if (saved) change(page, fields);
       return saved;
     },
@@ -88,7 +88,7 @@ function openForm(page?: Page) {
 /** "S" withdraws a page, "R" publishes it again, "D" deletes it. */
 const stop = (page: Page, action: 'S' | 'R' | 'D') => async () => {
   const call = community.closePage({ page: page.key, action, type: page.ownerType.split('@')[0] });
-  if (!(await ask(call, { cover: true }))) return;
+  if (!(await ask(call))) return;
   if (action === 'D') state.pages = state.pages.filter(one => one.id !== page.id);
   else change(page, { state: action === 'R' ? 'A' : 'B' });
 };

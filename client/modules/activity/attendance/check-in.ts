@@ -48,7 +48,7 @@ const screen = formScreen({
   form,
   edits: true,
   save: ({ range, ...place }) =>
-    ask(server.saveCheckInRules({ ...place, range: Number(range) }), { cover: true, done: texts.saved }),
+    ask(server.saveCheckInRules({ ...place, range: Number(range) }), { done: texts.saved }),
   more: () =>
     html`<button type="button" class="main soft" ?disabled=${state.looking} @click=${takePosition}>Get GPS Loc</button>`,
 });

@@ -34,7 +34,7 @@ async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, .
   if (entered.ends < entered.starts) return say('To date must be greater');
   const fees = { admissionFee: Number(admissionFee), monthlyFee: Number(monthlyFee) };
   const call = server.saveBatch({ ...entered, ...fees, id: Number(id), change, changed });
-  const saved = await ask(call, { cover: true, done: change === '1' ? texts.updated : texts.added });
+  const saved = await ask(call, { done: change === '1' ? texts.updated : texts.added });
   if (saved) void refreshInstitute();
   return saved;
 }
@@ -66,7 +66,7 @@ async function addLesson() {
   if (!lesson.isValid()) return;
   const slot = { ...lesson.read(), weekday: String(state.day) };
   if (!slot.teacher || !slot.subject) return say('Please select all options');
-  const saved = await ask(server.addSlot({ ...slot, batch: state.batch }), { cover: true, done: texts.added });
+  const saved = await ask(server.addSlot({ ...slot, batch: state.batch }), { done: texts.added });
   if (!saved) return;
   slots.add({ ...slot, id: String(saved.id) });
   lesson.reset();
@@ -74,7 +74,7 @@ async function addLesson() {
 async function removeLesson(slot: Slot) {
   if (
     (await askSure(`Delete: ${nameIn('subjects', slot.subject)}, ${slot.starts}`, true)) &&
-    (await ask(server.deleteSlot({ id: slot.id }), { cover: true }))
+    (await ask(server.deleteSlot({ id: slot.id })))
   )
     slots.remove(slot);
 }

@@ -43,7 +43,7 @@ const joining = formScreen({
     const { id: place, classId, className: course, name: batch } = chosen;
     const { first } = splitName(name);
     const call = server.enrol({ ...toFees(entered), first, phone, place, classId, student });
-    const saved = await ask(call, { cover: true, done: texts.added });
+    const saved = await ask(call, { done: texts.added });
     if (!saved) return false;
     const id = String(saved.id);
     // Who comes back to a batch is listed once.
@@ -73,7 +73,7 @@ async function change(enrolment: Enrolment, student: Student, changed: Changed) 
   const leaves = ended === '0';
   if (!(await askSure(`${leaves ? 'Terminate' : 'Take back'}: ${student.name}`))) return;
   const call = server.changeEnrolment({ id, change: leaves ? '1' : '2', student: student.id, place });
-  if (!(await ask(call, { cover: true }))) return;
+  if (!(await ask(call))) return;
   enrolments.change(enrolment, { ended: leaves ? '1' : '0' });
   changed(place, leaves ? '1' : null);
 }

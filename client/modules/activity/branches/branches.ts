@@ -12,10 +12,10 @@ const branches = createNames<Branch>({
   what: 'Branch',
   rule: 'O_X_X_1_100',
   async add(name) {
-    const saved = await ask(server.addBranch({ name }), { cover: true, done: texts.added });
+    const saved = await ask(server.addBranch({ name }), { done: texts.added });
     return saved && { id: String(saved.id), name, active: 'Y' };
   },
-  rename: ({ id }, name) => ask(server.renameBranch({ name, id }), { cover: true, done: texts.updated }),
+  rename: ({ id }, name) => ask(server.renameBranch({ name, id }), { done: texts.updated }),
   switches: [
     {
       label: ({ active }) => (active === 'N' ? 'Inactive' : 'Active'),
@@ -24,7 +24,7 @@ const branches = createNames<Branch>({
         if (!(await askSure(`${active === 'N' ? 'Activate' : 'Deactivate'}: ${name}`))) return undefined;
         const next = active === 'N' ? 'Y' : 'N';
         return (
-          (await ask(server.switchBranch({ id, active: next }), { cover: true, done: texts.updated })) && {
+          (await ask(server.switchBranch({ id, active: next }), { done: texts.updated })) && {
             active: next,
           }
         );

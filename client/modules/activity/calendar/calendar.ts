@@ -57,10 +57,9 @@ const editing = formScreen({
     const { edited } = state;
     const saved = edited
       ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {
-          cover: true,
           done: texts.updated,
         })
-      : await ask(server.addEntry(entry), { cover: true, done: texts.added });
+      : await ask(server.addEntry(entry), { done: texts.added });
     // Whoever has changed the type still finds the entry.
     if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
     // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
@@ -79,13 +78,12 @@ function edit(entry?: Entry) {
   go(editing);
 }
 async function remove(entry: Entry) {
-  if (!(await ask(server.deleteEntry({ id: entry.id }), { cover: true, done: texts.deleted }))) return;
+  if (!(await ask(server.deleteEntry({ id: entry.id }), { done: texts.deleted }))) return;
   entries.remove(entry);
   await refreshDashboard();
 }
 const announce = ({ name, starts, ends, audience, type, reach }: Entry) =>
   ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: 'Y' }), {
-    cover: true,
     done: 'SMS Sent Successfully',
   });
 const showOptions = (entry: Entry) =>

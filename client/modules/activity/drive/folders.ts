@@ -53,10 +53,9 @@ const editing = formScreen({
     const { edited: id } = state;
     const saved = id
       ? await ask(server.changeFolder({ id, name, access, classes, changed: form.changed() }), {
-          cover: true,
           done: texts.updated,
         })
-      : await ask(server.addFolder({ name, access, classes }), { cover: true, done: texts.added });
+      : await ask(server.addFolder({ name, access, classes }), { done: texts.added });
     if (saved) await refreshDashboard();
     return saved;
   },
@@ -84,7 +83,7 @@ export function addFiles(id: string, name: string) {
     const call = server.addFiles({
       ...{ id, ids: files.map(file => file.id), names: files.map(toNames), files: composer.list() },
     });
-    if (!(await ask(call, { cover: true, done: 'Files Saved Successfully' }))) return;
+    if (!(await ask(call, { done: 'Files Saved Successfully' }))) return;
     composer.reset();
     await refreshDashboard();
   }

@@ -43,7 +43,6 @@ const adding = formScreen({
   keeps: true,
   async save({ phone, other, ...entry }) {
     const saved = await ask(server.addEnquiry({ ...entry, class: chosen.id, phones: `${phone},${other}`, mail: '' }), {
-      cover: true,
       done: 'Enquiry Created Successfully',
     });
     if (saved) void refreshInstitute();

@@ -88,7 +88,7 @@ async function close() {
   const enquiry = enquiries.current()!;
   if (!(await askSure(`Close: ${enquiry.name}`))) return;
   const call = server.changeEnquiry({ id: enquiry.id, name: '', phones: '', address: '', reminder: '', change: '2' });
-  if (!(await ask(call, { cover: true }))) return;
+  if (!(await ask(call))) return;
   // It goes to the end of the closed ones.
   enquiries.remove(enquiry);
   enquiries.add({ ...enquiry, state: 'C' });
@@ -100,7 +100,7 @@ async function addRemark() {
   if (!remark.isValid()) return;
   const { text } = remark.read();
   const call = server.addRemark({ id: enquiries.current()!.id, text });
-  if (!(await ask(call, { cover: true, done: 'Remark Added Successfully' }))) return;
+  if (!(await ask(call, { done: 'Remark Added Successfully' }))) return;
   remark.reset({ text });
   state.remarks = [...state.remarks, { text, day: '' }];
 }

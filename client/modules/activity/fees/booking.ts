@@ -81,7 +81,7 @@ async function cancel({ receipt, amount: paid }: Line) {
   const { student, name } = owing();
   if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
   const call = counter.cancelReceipt({ student, class: place.classId, id: receipt, paid, name });
-  const reply = await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' });
+  const reply = await ask(call, { done: 'Receipt Cancelled Successfully' });
   if (reply) take(reply.owed);
 }
 const lineRow = (line: Line) => {
@@ -109,7 +109,6 @@ const entry = formScreen({
       ...{ place: place.id, classId: place.classId, phone: phones.split(',')[0], first: splitName(name).first },
     });
     const saved = await ask(call, {
-      cover: true,
       done: 'Transaction Completed Successfully',
       codes: {
         2000({ freason, dt }) {

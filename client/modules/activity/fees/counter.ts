@@ -112,7 +112,7 @@ async function receive(entry: Entry) {
       payable: rupees(payable()),
       ...{ name, sameName: name, paid, mode, day },
     }),
-    { cover: true, done: texts.created },
+    { done: texts.created },
   );
   // Also when it was refused: a colleague may have received the fees meanwhile.
   await refreshStudent();
@@ -124,7 +124,7 @@ async function remove(line: Line) {
   const { key: student, name } = state.student!;
   const { id, due, type } = line;
   const call = server.deleteCharge({ id, student, amount: due, type, name });
-  if (!(await ask(call, { cover: true }))) return;
+  if (!(await ask(call))) return;
   state.lines = state.lines.filter(one => one !== line);
   proposePaid();
   await refreshStudent();

@@ -60,7 +60,7 @@ const reminder = formScreen({
         names: reminded.map(({ name }) => name),
         sms: way === 'S' ? 'Y' : 'N',
       }),
-      { cover: true, done: 'Notified Successfully' },
+      { done: 'Notified Successfully' },
     ),
 });
 function remind(students: readonly Owing[]) {

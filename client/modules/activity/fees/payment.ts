@@ -49,11 +49,11 @@ export async function pay(sum: string, activity?: Activity) {
     'Phone Number': phone,
   };
   const cancel = async () => {
-    if (await ask(server.cancelPayment({ id: txnid }), { cover: true })) close();
+    if (await ask(server.cancelPayment({ id: txnid }))) close();
   };
   const open = async (event: Event) => {
     event.preventDefault();
-    if (!(await ask(server.handOverPayment({ status: '2', id: txnid }), { cover: true }))) return;
+    if (!(await ask(server.handOverPayment({ status: '2', id: txnid })))) return;
     tell('openBrowser', address);
     close();
   };

@@ -64,7 +64,7 @@ async function cancel(receipt: Receipt) {
   const { id, paid } = receipt;
   if (!student || !(await showConfirm('Are you sure?', true, `Cancel: ${paid} of ${student.name}`))) return;
   const call = counter.cancelReceipt({ student: student.key, class: student.classId, id, paid, name: student.name });
-  if (!(await ask(call, { cover: true, done: 'Receipt Cancelled Successfully' }))) return;
+  if (!(await ask(call, { done: 'Receipt Cancelled Successfully' }))) return;
   state.receipts = state.receipts.filter(one => one.id !== id);
   await refreshStudent();
 }

@@ -64,7 +64,6 @@ const adding = formScreen({
         ...{ student: key, class: classId, billed: 'N', draft: 'Y', seen: state.seen },
       }),
       {
-        cover: true,
         done: texts.saved,
         codes: {
           2000({ freason, dt }) {

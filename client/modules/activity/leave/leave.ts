@@ -49,7 +49,7 @@ const ownScreen = formScreen({
   keeps: true,
   async save({ from, to, reason }) {
     if (from > to) return say('To date must be greater');
-    const saved = await ask(own.addLeave({ from, to, reason }), { cover: true, done: 'Sent Successfully' });
+    const saved = await ask(own.addLeave({ from, to, reason }), { done: 'Sent Successfully' });
     if (saved) state.applications = [{ days: `${from}@${to}`, reason, sent: true }, ...state.applications];
     return saved;
   },

@@ -41,7 +41,6 @@ function entry(type: Type) {
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
     async save(booking) {
       const saved = await ask(server.addBooking({ ...booking, type: types[type] }), {
-        cover: true,
         done: texts.added,
       });
       if (!saved) return false;

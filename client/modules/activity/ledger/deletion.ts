@@ -27,7 +27,7 @@ const form = createForm([
   { name: 'to', label: 'To', kind: 'date', rule: 'O_X_X_10_10', when: isCustom },
   { name: 'code', label: 'Enter OTP', kind: 'number', placeholder: 'Enter OTP' },
 ]);
-const sendCode = () => form.isValid() && ask(server.sendDeletionCode(), { cover: true, done: 'OTP Sent Successfully' });
+const sendCode = () => form.isValid() && ask(server.sendDeletionCode(), { done: 'OTP Sent Successfully' });
 
 const deletion = formScreen({
   title: 'Delete Records',
@@ -38,7 +38,7 @@ const deletion = formScreen({
   async save({ range, from, to, code }) {
     const days = range === 'all' ? { from: '0', to: '0' } : { from, to };
     const done = 'Transaction Deleted Successfully';
-    const deleted = await ask(server.deleteBookings({ code, ...days }), { cover: true, done });
+    const deleted = await ask(server.deleteBookings({ code, ...days }), { done });
     if (deleted) void refreshInstitute();
     return deleted;
   },

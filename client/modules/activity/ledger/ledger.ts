@@ -75,7 +75,7 @@ async function show(change: Partial<Query>) {
 
 async function cancel(booking: Booking) {
   if (!(await askSure(`Cancel: ${booking.note}`, true))) return;
-  const done = await ask(server.cancelBooking({ id: booking.id }), { cover: true });
+  const done = await ask(server.cancelBooking({ id: booking.id }));
   if (!done) return;
   pages.change(booking, { cancelled: 'Y' });
   void refreshInstitute();

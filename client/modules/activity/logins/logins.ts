@@ -86,7 +86,6 @@ const reminder = formScreen({
     <ul class="choices" aria-label="To">${state.reminded.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
   save: ({ text, channel }) =>
     ask(server.remind({ places: state.reminded.map(({ key }) => key), period: state.period, text, channel }), {
-      cover: true,
       done: 'Notified Successfully',
     }),
 });

@@ -30,7 +30,7 @@ const areas = formScreen({
   async save({ areas }) {
     const ids = picked(areas);
     if (ids.length !== areaCount) return say(`${areaCount} areas must be selected`);
-    return ask(server.chooseAreas({ ids }), { cover: true, done: texts.updated });
+    return ask(server.chooseAreas({ ids }), { done: texts.updated });
   },
 });
 export async function showAreas() {
@@ -44,7 +44,6 @@ export async function showAreas() {
 type Cycle = Row<'record? id name open status'>;
 const switchOf = async ({ id, name, record }: Cycle, what: 'A' | 'E', value: string) =>
   (await ask(server.switchCycle({ id, name, record, what, value, kind: 'B' }), {
-    cover: true,
     done: texts.updated,
   })) && {
     record: id,
@@ -53,11 +52,11 @@ const switchOf = async ({ id, name, record }: Cycle, what: 'A' | 'E', value: str
 const cycles = createNames<Cycle>({
   what: 'Cycle',
   async add(name) {
-    const reply = await ask(server.addCycle({ name, kind: 'B' }), { cover: true, done: texts.added });
+    const reply = await ask(server.addCycle({ name, kind: 'B' }), { done: texts.added });
     return reply && { id: String(reply.id), name, record: null, open: 'N', status: 'W' };
   },
-  rename: ({ id }, name) => ask(server.renameCycle({ name, id }), { cover: true, done: texts.updated }),
-  remove: ({ id }) => ask(server.deleteCycle({ id }), { cover: true, done: texts.deleted }),
+  rename: ({ id }, name) => ask(server.renameCycle({ name, id }), { done: texts.updated }),
+  remove: ({ id }) => ask(server.deleteCycle({ id }), { done: texts.deleted }),
   switches: [
     {
       label: 'Act',

@@ -65,7 +65,7 @@ const composer = formScreen({
       return say('Please select batch');
     }
     const call = server.send({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' });
-    const sent = await ask(call, { cover: true, done: 'SMS Sent Successfully' });
+    const sent = await ask(call, { done: 'SMS Sent Successfully' });
     if (!sent) return false;
     state.batch = undefined;
     void refreshInstitute();

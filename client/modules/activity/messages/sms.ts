@@ -21,7 +21,6 @@ const writing = formScreen({
   keeps: true,
   save: ({ text }) =>
     ask(server.send({ audience: 'X', text, to: numbers.join(), class: '' }), {
-      cover: true,
       done: 'SMS Sent Successfully',
     }),
 });

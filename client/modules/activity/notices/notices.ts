@@ -63,7 +63,7 @@ async function send() {
         website: website === 'Y' ? 'Y' : 'N',
       }),
     ),
-    { cover: true, done: 'Notice Created Successfully' },
+    { done: 'Notice Created Successfully' },
   );
   if (!sent) return;
   const next = composer.text;
@@ -88,7 +88,7 @@ const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {
   const website = notice.website === 'Y' ? 'N' : 'Y';
-  const saved = await ask(server.showOnWebsite({ website, id: notice.id }), { cover: true, done: texts.updated });
+  const saved = await ask(server.showOnWebsite({ website, id: notice.id }), { done: texts.updated });
   if (saved) sent.change(notice, { website });
 }
 

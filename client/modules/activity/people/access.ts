@@ -54,7 +54,7 @@ export const accessOf = (owner: () => { id: string }): Part => ({
       async run() {
         const access = written();
         const call = server.changeRights({ id: owner().id, access, before: state.saved });
-        if (await ask(call, { cover: true, done: texts.updated })) state.saved = access;
+        if (await ask(call, { done: texts.updated })) state.saved = access;
       },
     },
   ],

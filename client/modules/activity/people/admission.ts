@@ -94,7 +94,7 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
       if (state.proposed) void propose();
     },
   };
-  const admitted = await ask(call, { cover: true, done: texts.added, codes });
+  const admitted = await ask(call, { done: texts.added, codes });
   if (!admitted) return undefined;
   const student = {
     ...{ name: `${first} ${last}`.trim(), key: admitted.key },
@@ -108,7 +108,7 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
     ...{ ...toFees(entered), first, last, mail },
     ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId },
   });
-  const admitted = await ask(call, { cover: true, done: texts.added });
+  const admitted = await ask(call, { done: texts.added });
   if (!admitted) return undefined;
   void refreshInstitute();
   const id = String(admitted.id);

@@ -54,7 +54,7 @@ export const documentsOf = (owner: () => { id: string }, module: string): Part =
         const { type } = kind.values;
         if (!type) return say('Please select valid file type');
         const call = server.addDocument({ file, name, type, id: owner().id });
-        const saved = await ask(call, { cover: true, done: texts.updated });
+        const saved = await ask(call, { done: texts.updated });
         if (saved) documents.add({ id: file, file, name, type });
         return saved;
       },

@@ -21,7 +21,7 @@ const screen = formScreen({
   title: 'Remarks',
   form,
   async save({ text }) {
-    const saved = await ask(server.addRemark({ key: state.key, text }), { cover: true, done: texts.saved });
+    const saved = await ask(server.addRemark({ key: state.key, text }), { done: texts.saved });
     if (saved) state.remarks = [{ author: ownName, text, time: 'now' }, ...state.remarks];
     return saved;
   },

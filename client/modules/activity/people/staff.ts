@@ -65,7 +65,7 @@ async function switchStatus() {
   const ends = works(colleague);
   if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${colleague.name}`, ends))) return;
   const call = server.endMember({ id: colleague.id, ends: ends ? 'Y' : 'N', role: 'E' });
-  if (!(await ask(call, { cover: true, done: texts.updated }))) return;
+  if (!(await ask(call, { done: texts.updated }))) return;
   // Who comes into a list stands at its end.
   staff.remove(colleague);
   staff.add({ ...colleague, ended: ends ? '1' : '0' });
@@ -108,7 +108,7 @@ const adding = formScreen({
   keeps: true,
   async save({ name, phone, other, ...entered }) {
     const call = server.addColleague({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
-    const saved = await ask(call, { cover: true, done: texts.added });
+    const saved = await ask(call, { done: texts.added });
     if (!saved) return undefined;
     const colleague = {
       ...{ id: String(saved.id), ended: '0', photo: null },

@@ -41,9 +41,7 @@ async function choose(question: PollQuestion, option: number) {
 async function submit() {
   const { id: poll, questions, chosen } = state;
   const answers = questions.map(({ id }) => answerOf(chosen[id]!));
-  const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }), {
-    cover: true,
-  });
+  const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }));
   if (saved) Object.assign(state, { done: true, questions: [] });
 }
 

@@ -21,7 +21,7 @@ const screen = formScreen({
   title: 'Feedback',
   form,
   edits: true,
-  save: questions => ask(server.saveQuestions(questions), { cover: true, done: texts.updated }),
+  save: questions => ask(server.saveQuestions(questions), { done: texts.updated }),
 });
 export async function showQuestionnaire() {
   const reply = await ask(server.questions(), { cover: true });

@@ -32,7 +32,7 @@ const adding = formScreen({
   title,
   form: fields(),
   async save(route) {
-    const added = await ask(server.addRoute(route), { cover: true, done: texts.saved });
+    const added = await ask(server.addRoute(route), { done: texts.saved });
     if (added) routes.add({ ...route, id: String(added.id), travellers: '0' });
     return added;
   },
@@ -56,7 +56,7 @@ function edit(route: Route) {
   go(editing);
 }
 async function erase({ id }: Route) {
-  if (await ask(server.deleteRoute({ id }), { cover: true, done: texts.deleted })) routes.remove({ id });
+  if (await ask(server.deleteRoute({ id }), { done: texts.deleted })) routes.remove({ id });
 }
 const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
   go({

@@ -18,7 +18,7 @@ const travellers = createRecords<Traveller>();
 async function remove(traveller: Traveller) {
   if (!(await askSure(`Remove: ${traveller.name}`))) return;
   const { id } = traveller;
-  if (await ask(server.removeTraveller({ id }), { cover: true, done: texts.deleted })) travellers.remove(traveller);
+  if (await ask(server.removeTraveller({ id }), { done: texts.deleted })) travellers.remove(traveller);
 }
 
 const letter = createForm([
@@ -42,7 +42,6 @@ const message = formScreen({
     html`<p role="status">${letter.values.text.length} ${letter.values.text ? 'Character(s)' : 'characters'}</p>`,
   save: values =>
     ask(server.send({ ...values, students: travellers.rows.map(({ student }) => student) }), {
-      cover: true,
       done: 'Sent Successfully',
     }),
 });
@@ -93,7 +92,7 @@ async function chooseStudents(route: string, place: string) {
     const { rows = [] } = boarding.state;
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
     const call = server.chooseTravellers({ route, students, place });
-    if (await ask(call, { cover: true, done: texts.saved })) boarding.settle(rows);
+    if (await ask(call, { done: texts.saved })) boarding.settle(rows);
   };
   go({
     title: 'Select Students',

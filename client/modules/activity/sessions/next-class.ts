@@ -90,7 +90,7 @@ async function promote() {
     target,
     charges,
   });
-  await ask(call, { cover: true, done: 'Promoted Successfully' });
+  await ask(call, { done: 'Promoted Successfully' });
 }
 
 const placeRow = (place: Place) => html`<li>

@@ -55,10 +55,9 @@ const editing = formScreen({
     const { edited } = state;
     const saved = edited
       ? await ask(server.changeSession({ id: edited.id, name, starts, ends, changed: form.changed() }), {
-          cover: true,
           done: texts.updated,
         })
-      : await ask(server.addSession({ name, starts, ends, copy }), { cover: true, done: texts.added });
+      : await ask(server.addSession({ name, starts, ends, copy }), { done: texts.added });
     // The home works in a session too, in this one when it is the first.
     if (saved) await Promise.all([load(), loadInstitute()]);
     return saved;

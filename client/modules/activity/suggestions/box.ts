@@ -34,7 +34,7 @@ const screen = formScreen({
     const sender = `${name}@${[account.cname, account.sname].filter(Boolean).join('-')}`;
     const saved = await ask(
       isSchool ? server.addSuggestion({ title, text, sender }) : coaching.addSuggestion({ title, text }),
-      { cover: true, done: 'Sent Successfully' },
+      { done: 'Sent Successfully' },
     );
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;

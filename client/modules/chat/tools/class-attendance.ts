@@ -103,7 +103,7 @@ async function save() {
         notify: state.taken ? 'N' : 'Y',
       })
     : lessons.saveLessonSheet({ ...sent, subject: subject.values.subject, subjectName: subjectName() });
-  if (await ask<unknown>(call, { cover: true, done: texts.saved })) sheet.settle(all);
+  if (await ask<unknown>(call, { done: texts.saved })) sheet.settle(all);
 }
 
 const subject = createForm([

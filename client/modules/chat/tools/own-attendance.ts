@@ -48,7 +48,7 @@ async function check(direction: '1' | '2') {
     left: own?.left,
     direction,
   });
-  if (await ask(call, { cover: true, done: texts.saved })) await showOwnAttendance();
+  if (await ask(call, { done: texts.saved })) await showOwnAttendance();
 }
 
 const screen: Screen = {

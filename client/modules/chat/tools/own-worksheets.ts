@@ -40,7 +40,6 @@ async function submit(sheet: Sheet) {
   if (colouring === undefined) return say('Please color before submitting');
   const work = colouring ? { work: colouring, stars: '', kind: 'C' } : { work: rounds, stars, kind: 'D' };
   const handedIn = await ask(server.submitWorksheet({ id: sheet.id, ...work }), {
-    cover: true,
     done: 'Submitted Successfully',
     failed: loadOwnWorksheets,
   });

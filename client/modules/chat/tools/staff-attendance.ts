@@ -115,7 +115,7 @@ async function save() {
     notices: rows.flatMap((row, at) => noticesOf(row, rowOf(before[at]!, loaded).locked)),
     notify: state.taken ? 'N' : 'Y',
   });
-  if (!(await ask(call, { cover: true, done: texts.saved }))) return;
+  if (!(await ask(call, { done: texts.saved }))) return;
   sheet.settle(all);
   await takeStaffAttendance(group!, 'Staff');
 }

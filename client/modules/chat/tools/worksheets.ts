@@ -45,7 +45,7 @@ offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
 async function notify() {
   if (!(await showConfirm('Are you sure?', false, `Notify: ${state.group!.name}`))) return;
   const call = server.standing({ id: list.state.section, asked: `N@${account.bid}` });
-  await ask(call, { cover: true, done: 'Notified Successfully' });
+  await ask(call, { done: 'Notified Successfully' });
 }
 async function erase(sheet: Sheet) {
   if (!isAdmin && sheet.creatorId !== account.ovid) return say(texts.notAllowed);
@@ -116,7 +116,7 @@ function statusView() {
     <p class="by">- By ${sheet.creator}</p>`;
 }
 async function showStatus(sheet: Sheet) {
-  const reply = await ask(server.standing({ id: sheet.id, asked: `S@${sheet.stars}` }), { cover: true });
+  const reply = await ask(server.standing({ id: sheet.id, asked: `S@${sheet.stars}` }));
   if (!reply) return;
   const standing = reply.students;
   Object.assign(status, { sheet, standing, shown: undefined, picture: '' });

@@ -32,7 +32,7 @@ const linking = createVideoForm({
 
 async function watch({ id, video, title }: LibraryVideo) {
   // A colleague may have taken it away.
-  const reply = await ask(server.watch({ id }), { cover: true, failed: videos.refresh });
+  const reply = await ask(server.watch({ id }), { failed: videos.refresh });
   if (!reply) return;
   open.watched = id;
   // What the site says nothing of may well play here.

@@ -100,7 +100,6 @@ async function save({ students, ...values }: typeof form.values) {
   const problem = missing.find(([name]) => !all[name]);
   if (problem) return say(problem[1]);
   const done = await ask(service.addAssignment({ ...values, students: picked(students) }), {
-    cover: true,
     done: texts.created,
   });
   if (done) {

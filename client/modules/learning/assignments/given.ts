@@ -138,7 +138,7 @@ async function submit() {
     files: composer.list(),
     submission: opened.given.submission,
   });
-  if (!(await ask(call, { cover: true, done: texts.submitted }))) return;
+  if (!(await ask(call, { done: texts.submitted }))) return;
   composer.reset();
   await closeScreen(details);
   await load({ tab: 'Pending' });

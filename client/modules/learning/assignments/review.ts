@@ -70,7 +70,7 @@ const decide = (answer: 'Y' | 'N') => async () => {
   if (problem) return say(problem);
   if (!(await askSure(`${answer === 'Y' ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
   const call = service.reviewSubmission({ state: answer, rating, comment: comment.trim(), submission: submission.key });
-  if (!(await ask(call, { cover: true }))) return;
+  if (!(await ask(call))) return;
   writeDraft(draftOf(submission), '');
   await closeScreen(reviewing);
   void changed();

@@ -44,7 +44,7 @@ const options = (row: AssignmentRow) =>
         danger: true,
         confirm: 'Are you sure ?',
         async run() {
-          if (await ask(service.deleteAssignment({ assignment: row.key }), { cover: true })) records.remove(row);
+          if (await ask(service.deleteAssignment({ assignment: row.key }))) records.remove(row);
         },
       },
     ],

@@ -129,7 +129,7 @@ async function save() {
   for (const item of state.items) {
     const { id, size, duration, name } = item.file;
     const values = { name: joinName(item.name.trim(), nameParts(name).extension), size, file: id, duration };
-    const saved = await ask(server.addFile({ ...values, chapter, tag, topics: keysOf(topic) }), { cover: true });
+    const saved = await ask(server.addFile({ ...values, chapter, tag, topics: keysOf(topic) }));
     // Those that are left can be sent again.
     if (!saved) break;
     drop(item);

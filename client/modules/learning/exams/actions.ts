@@ -90,7 +90,7 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
       form: message,
       keeps: true,
       async save({ text }) {
-        const sent = await ask(exams.announceExam({ state, text, exam: key }), { cover: true, done: own.sent });
+        const sent = await ask(exams.announceExam({ state, text, exam: key }), { done: own.sent });
         if (sent && state === 'P') void reload();
         if (sent) state = 'D';
         return sent;
@@ -106,7 +106,7 @@ const facts = createForm([
   { name: 'code', label: 'Exam Code', kind: 'fixed' },
 ]);
 async function showInfo(exam: ExamRow) {
-  const [found] = (await ask(exams.about({ exam: exam.key }), { cover: true }))?.exams ?? [];
+  const [found] = (await ask(exams.about({ exam: exam.key })))?.exams ?? [];
   if (!found) return;
   facts.fill({ ...found, created: dateText(found.created), code: exam.id });
   go(formScreen({ title: titleOf(exam), form: facts, keeps: true, save: async () => true, actions: () => [] }));

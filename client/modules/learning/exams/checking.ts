@@ -58,8 +58,7 @@ async function startAnew({ key, name, attempted, appeared }: CheckingRow) {
   if (await askSure(appeared === '1' ? lost : `Start anew: ${name}`, true)) await clear(key, 'D');
 }
 async function clear(key: string, flag: 'P' | 'D') {
-  if (await ask(sittings.freeDevice({ sheet: key, flag }), { cover: true }))
-    state.freed = new Set([...state.freed, key]);
+  if (await ask(sittings.freeDevice({ sheet: key, flag }))) state.freed = new Set([...state.freed, key]);
 }
 
 const timeOf = (time: string | null) => (time ? hourText(here(time)) : '');

@@ -193,7 +193,7 @@ Do you wish to proceed?`;
 async function revert() {
   if (!(await showConfirm(warning, true))) return;
   const { sheet, question } = state.answer;
-  const reply = await ask(sittings.restorePhoto({ file: current().id, sheet, question }), { cover: true });
+  const reply = await ask(sittings.restorePhoto({ file: current().id, sheet, question }));
   if (reply) await replace(reply.file);
 }
 

@@ -52,7 +52,7 @@ function addSection() {
       keeps: true,
       async save({ total, ...values }) {
         const call = exams.addSection({ exam, total: total || '0', ...values });
-        return (await ask(call, { cover: true, done: texts.created })) && reload();
+        return (await ask(call, { done: texts.created })) && reload();
       },
     }),
   );
@@ -65,7 +65,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
       edits: true,
       async save({ total, ...values }) {
         const call = exams.changeSection({ section: key, total: total || '0', ...values });
-        return (await ask(call, { cover: true, done: texts.updated })) && reload();
+        return (await ask(call, { done: texts.updated })) && reload();
       },
     }),
   );

@@ -60,7 +60,7 @@ export function addExam(reload: () => unknown) {
       keeps: true,
       closes: true,
       async save(values) {
-        const reply = isInOrder(values) && (await ask(exams.addExam(values), { cover: true, done: texts.created }));
+        const reply = isInOrder(values) && (await ask(exams.addExam(values), { done: texts.created }));
         made = reply ? reply.key : '';
         return made;
       },

@@ -70,7 +70,7 @@ async function save(answer: Answer) {
   const problem = marks ? checkRule(remark, `O_X_X_0_${limits.remark}`) : 'Please choose the marks';
   if (problem) return say(problem);
   const call = sittings.saveMarks({ sheet: answer.key, question: answer.id, marks, remark });
-  if (!(await ask(call, { cover: true, done: texts.updated }))) return;
+  if (!(await ask(call, { done: texts.updated }))) return;
   writeDraft(draftOf(answer), '');
   change(answer.id, { score: marks, remark, checked: 'Y', recheck: 'N' });
 }

@@ -59,7 +59,7 @@ async function add() {
   if (!of) return say('Please Select Class');
   if (!subject) return say('Please Select Subject');
   const { exam } = state;
-  if (await ask(exams.addPart({ exam, class: of, subject }), { cover: true })) await load(exam);
+  if (await ask(exams.addPart({ exam, class: of, subject }))) await load(exam);
 }
 const nameOf = ({ className, subjectName }: Pair) => `${className}, ${subjectName}`;
 async function remove(pair: Pair) {
@@ -67,7 +67,7 @@ async function remove(pair: Pair) {
   const { class: of, subject } = pair;
   const { exam } = state;
   const call = exams.deletePart({ exam, subject, class: of });
-  if (await ask(call, { cover: true, done: texts.updated })) await load(exam);
+  if (await ask(call, { done: texts.updated })) await load(exam);
 }
 const pairRow = (pair: Pair) => {
   const { className, places } = pair;
@@ -158,7 +158,7 @@ async function save() {
     sections: [...new Set(students.map(({ section }) => section))],
     students: students.map(({ key }) => key),
   });
-  if (await ask(call, { cover: true, done: texts.updated })) await load(exam);
+  if (await ask(call, { done: texts.updated })) await load(exam);
 }
 
 const box = (label: string, on: boolean, change: (on: boolean) => unknown) =>

@@ -154,7 +154,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
           parent: state.mode === 'part' ? form.values.parent : '-1',
           files: composer.list(),
         });
-        if (!(await ask(call, { cover: true, done: texts.created }))) return false;
+        if (!(await ask(call, { done: texts.created }))) return false;
         composer.reset();
         void reload();
         void drawn().then(() => document.querySelector<HTMLElement>('.question-form textarea')?.focus());
@@ -185,7 +185,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
         if (!changed) return false;
         const { type: _, ...values } = changed;
         const call = exams.changeQuestion({ ...values, question: key });
-        const saved = await ask(call, { cover: true, done: texts.updated });
+        const saved = await ask(call, { done: texts.updated });
         if (saved) void reload();
         return saved;
       },

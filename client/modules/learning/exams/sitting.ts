@@ -120,7 +120,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
 async function askForRecheck(question: SatQuestion) {
   if (!(await askSure('Ask for a recheck'))) return;
   const call = service.askForRecheck({ sheet: question.key, question: question.id });
-  if (await ask(call, { cover: true, done: texts.updated })) question.recheck = 'Y';
+  if (await ask(call, { done: texts.updated })) question.recheck = 'Y';
 }
 
 /* While it runs */

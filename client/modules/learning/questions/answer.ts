@@ -29,7 +29,7 @@ async function save() {
     question: question.key,
     answer: answer?.key ?? '-1',
   });
-  if (!(await ask(call, { cover: true }))) {
+  if (!(await ask(call))) {
     // It may have been closed, or answered from another phone of this person.
     if (connection.online) void reload();
     return;

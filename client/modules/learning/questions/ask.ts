@@ -31,7 +31,7 @@ export async function addQuestion(
   topics: string[] = [],
 ) {
   const call = service.ask({ lesson, text, subject: subject.name, files, topics });
-  const reply = await ask(call, { cover: true });
+  const reply = await ask(call);
   if (reply) void content.renew().then(showLast);
   return !!reply;
 }

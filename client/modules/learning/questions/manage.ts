@@ -10,7 +10,7 @@ import { service } from './rows.ts';
 
 async function setClosed(question: QuestionRow, closed: 'Y' | 'N') {
   const call = service.closeQuestion({ closed, question: question.key, asker: question.authorId });
-  if (!(await ask(call, { cover: true }))) return;
+  if (!(await ask(call))) return;
   Object.assign(question, { closed, closedBy: name, closedAt: serverText(Date.now()) });
   redraw();
 }
@@ -33,7 +33,7 @@ export function showOptions(question: QuestionRow, { questions, removed }: List)
         danger: true,
         confirm: 'Are you sure ?',
         async run() {
-          if (await ask(service.deleteQuestion({ question: question.key }), { cover: true })) removed(question);
+          if (await ask(service.deleteQuestion({ question: question.key }))) removed(question);
         },
       },
     ],
@@ -51,7 +51,7 @@ async function savePrimary() {
   const { question, others, primary } = choice;
   const chosen = others.find(({ id }) => id === primary);
   const call = service.markDuplicate({ primary: chosen?.key ?? '0', text: chosen?.text ?? '', question: question.key });
-  if (!(await ask(call, { cover: true }))) return;
+  if (!(await ask(call))) return;
   Object.assign(question, {
     primaryId: chosen?.id ?? '0',
     primaryKey: chosen?.key ?? null,

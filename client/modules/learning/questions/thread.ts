@@ -86,7 +86,7 @@ interface Liked {
   liked: string;
 }
 async function like(item: Liked) {
-  if (item.liked === '1' || !(await ask(service.like({ item: item.key }), { cover: true }))) return;
+  if (item.liked === '1' || !(await ask(service.like({ item: item.key })))) return;
   Object.assign(item, { liked: '1', likes: String(Number(item.likes) + 1) });
   redraw();
 }
@@ -97,7 +97,7 @@ const likeButton = (item: Liked, what: string, word = '') =>
 /** Answers whether it was sent. */
 async function addComment(text: string) {
   const { question } = state;
-  const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }), { cover: true });
+  const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }));
   // It may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void loadThread();
   if (!reply || state.question !== question) return !!reply;

@@ -47,20 +47,20 @@ async function save() {
   const [rows, sent] = [changed(), state.marked];
   if (!rows.length) return true;
   const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
-  if (!(await ask(call, { cover: true, failed: () => load() }))) return false;
+  if (!(await ask(call, { failed: () => load() }))) return false;
   state.rows = state.rows.map(row => ({ ...row, answer: sent[row.id] ?? row.answer }));
   mark(Object.fromEntries(Object.entries(state.marked).filter(([id, option]) => sent[id] !== option)));
   return true;
 }
 async function add() {
-  const made = await ask(server.addRows({ test: state.test.key, count: '1' }), { cover: true });
+  const made = await ask(server.addRows({ test: state.test.key, count: '1' }));
   if (!made) return;
   state.rows = [...state.rows, { id: made.id, key: made.key, answer: null }];
   showEnd();
 }
 async function remove(row: KeyRow) {
   if (!(await askSure(`Delete: Q${state.rows.indexOf(row) + 1}`, true))) return;
-  if (await ask(server.deleteRow({ row: row.key }), { cover: true, failed: () => load() }))
+  if (await ask(server.deleteRow({ row: row.key }), { failed: () => load() }))
     state.rows = state.rows.filter(one => one !== row);
 }
 

@@ -88,7 +88,7 @@ async function read(test: GivenTest) {
   }
   const began = performance.now();
   const call = server.start({ test: test.key, flag: test.sheetId ? 'N' : 'Y', kind: 'B' });
-  const reply = await ask(call, { cover: true });
+  const reply = await ask(call);
   if (reply) clock.hear(reply.time, performance.now() - began);
   if (reply?.state === '') {
     say('Please wait.. Assessment not yet started');
@@ -190,7 +190,7 @@ export async function submit() {
   });
   const again = () => void review();
   const codes = { [testCodes.submitted]: again, [testCodes.over]: again };
-  const reply = await ask(call, { cover: true, done: texts.submitted, codes });
+  const reply = await ask(call, { done: texts.submitted, codes });
   if (!reply) return;
   paper.choices = reply.choices;
   if (WEB) noteEnd(reply.time);

@@ -105,7 +105,7 @@ async function save() {
     state.saved = current === state.current;
     return true;
   }
-  const made = await ask(server.addQuestion({ ...typed, test: test.key }), { cover: true });
+  const made = await ask(server.addQuestion({ ...typed, test: test.key }));
   if (!made) return false;
   state.questions = [...state.questions, { ...entry, id: made.id, key: made.key }];
   form.reset(sent);
@@ -121,7 +121,7 @@ async function meetNewer() {
 async function remove() {
   const question = state.questions[place()];
   if (!question || !(await askSure(`Delete: Q${place() + 1}`, true))) return;
-  if (!(await ask(server.deleteQuestion({ question: question.key }), { cover: true, failed: () => load() }))) return;
+  if (!(await ask(server.deleteQuestion({ question: question.key }), { failed: () => load() }))) return;
   form.reset();
   state.questions = state.questions.filter(one => one !== question);
   open();

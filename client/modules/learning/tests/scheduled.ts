@@ -40,7 +40,7 @@ function schedule({ id, key, type, title }: BatchTest, { batch, reload }: OpenBa
         if (wrong) return say(wrong);
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
         const call = server.schedule({ test: key, batch: batch.key, ...times, type, kind: 'B' });
-        const made = await ask(call, { cover: true });
+        const made = await ask(call);
         if (made) await reload();
         return made;
       },
@@ -52,7 +52,7 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
   const { key, type, title, state, reveal, starts } = test;
   const set = (label: string, kind: 'P' | 'A', value: string) => ({
     label,
-    run: async () => (await ask(server.publishAnswers({ value, test: key, kind }), { cover: true })) && reload(),
+    run: async () => (await ask(server.publishAnswers({ value, test: key, kind }))) && reload(),
   });
   showMenu(
     [
@@ -64,7 +64,7 @@ function openOptions(test: BatchTest, { batch, reload }: OpenBatch) {
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await ask(server.unschedule({ test: key, type }), { cover: true })) && reload(),
+        run: async () => (await ask(server.unschedule({ test: key, type }))) && reload(),
       },
     ],
     title,

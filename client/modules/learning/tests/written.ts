@@ -21,7 +21,7 @@ const openOptions = (test: Test, open: OpenSubject) =>
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await ask(server.deleteTest({ test: test.key }), { cover: true })) && open.reload(),
+        run: async () => (await ask(server.deleteTest({ test: test.key }))) && open.reload(),
       },
     ],
     test.title,
