@@ -107,3 +107,48 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await expect(rows.nth(1)).toContainText('5');
   await expect(rows.last()).toContainText('-');
 });
+
+test('two phones write on one question, and both answers are there to choose from', async ({ phone }) => {
+  const people = [await phone('9000000002', /Summit/), await phone('9000000002', /Summit/)] as const;
+  const open = async (person: (typeof people)[0]) => {
+    const page = await person.go('Learn');
+    await page.getByRole('button', { name: /^Physics/ }).click();
+    await page.getByRole('tab', { name: 'Assessment', exact: true }).click();
+    return page;
+  };
+  const [one, other] = [await open(people[0]), await open(people[1])];
+  const list = one.getByRole('list', { name: 'Assessments' });
+  const title = (await list.locator('b').first().innerText()).trim();
+  for (const page of [one, other]) {
+    await page.getByRole('button', { name: `Options, ${title}` }).click();
+    await page.getByRole('button', { name: 'Edit' }).click();
+  }
+  const rename = async (page: typeof one, to: string) => {
+    await page.getByLabel('Title').fill(to);
+    await page.getByRole('button', { name: 'Save' }).click();
+  };
+  await rename(one, 'Named here');
+  await expect(list).toContainText('Named here');
+  await rename(other, 'Named there');
+  await expect(other.getByText('Named here').last()).toBeVisible();
+  await other.getByRole('button', { name: 'Take this' }).click();
+  await other.getByRole('button', { name: 'Save' }).click();
+
+  for (const page of [one, other]) {
+    await page.getByRole('button', { name: /^Named here/ }).click();
+    await page.getByRole('button', { name: 'Quick' }).click();
+    await page.getByRole('button', { name: /^1/ }).click();
+  }
+  const option = { name: 'Option 1', exact: true };
+  const write = async (page: typeof one, text: string) => {
+    await page.getByRole('textbox', option).fill(text);
+    await page.getByRole('button', { name: 'Save' }).click();
+  };
+  await write(one, 'Mine');
+  await expect(one.getByText('Saved', { exact: true })).toBeVisible();
+  await write(other, 'Yours');
+  await expect(other.getByText(/^Mine \/ /)).toBeVisible();
+  if (process.env.SHOTS) await people[1].page.screenshot({ path: `${process.env.SHOTS}/newer-options.png` });
+  await other.getByRole('button', { name: 'Take this' }).click();
+  await expect(other.getByRole('textbox', option)).toHaveValue('Mine');
+});
