@@ -5,6 +5,7 @@ import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { readOutbox } from './outbox.ts';
+import { phoneOf } from './signin.ts';
 
 before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
@@ -212,6 +213,7 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [0, 1]);
   assert.ok((await people(only).changeDetails({ ...own, code: right() })).number);
   assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [1, 0]);
+  assert.equal(phoneOf('9000000001'), undefined, 'nobody signs in with the old number');
   assert.match(readOutbox()[0]!.text, /^Asha Rao signs in at Greenfield School with another number/);
   assert.equal(readOutbox()[0]!.to, '9000000001');
   // This device goes on, and everybody else's number is changed without a password.

@@ -20,7 +20,12 @@ export interface Phone {
   recovery_phone: string | null;
   recovery_email: string | null;
 }
-export const phoneOf = (number: string) => store.one<Phone>('select * from phone where number = ?', number);
+/** One whose people have all got other numbers is nobody's any more. */
+export const phoneOf = (number: string) =>
+  store.one<Phone>(
+    'select * from phone where number = ? and exists (select 1 from person where phone = number)',
+    number,
+  );
 
 /** The id under which a device remembers a number that has proved itself there. */
 export const personKey = (number: string) => opaque('person', number);
