@@ -9,9 +9,10 @@ const groupNamed = async (person: Person, name: string) =>
 function messages(group: number, msg: readonly string[], own: { attch?: string; toid?: string } = {}) {
   const each = (value: string) => msg.map(() => value);
   const none = each('');
-  const files = { attch: each(own.attch ?? ''), toid: each(own.toid ?? '') };
-  const rest = { byId: none, byName: none, role: none, deviceId: none, lcalId: none, gname: '', toname: none };
-  return { ...rest, ...files, msg, grpId: each(String(group)) };
+  const files = { files: each(own.attch ?? ''), addressees: each(own.toid ?? '') };
+  const names = { senders: none, senderNames: none, groupName: '', addresseeNames: none };
+  const rest = { ...names, roles: none, devices: none, localIds: none };
+  return { ...rest, ...files, texts: msg, groups: each(String(group)) };
 }
 const refused = (code: number) => expect.objectContaining({ code });
 

@@ -48,8 +48,14 @@ const mayText = holds({ role: account.role, access: account.accesslist }, fellow
 
 const write = ({ id, name, group }: Fellow, text: string) =>
   chat.sendMessages({
-    ...{ byId: [account.ovid], byName: [ownName], role: [account.role], deviceId: [device.info.uuid], lcalId: [null] },
-    ...{ msg: [text], grpId: [group], attch: [null], gname: null, toid: [id], toname: [name] },
+    ...{
+      senders: [account.ovid],
+      senderNames: [ownName],
+      roles: [account.role],
+      devices: [device.info.uuid],
+      localIds: [null],
+    },
+    ...{ texts: [text], groups: [group], files: [null], groupName: null, addressees: [id], addresseeNames: [name] },
   });
 async function send(call: (text: string) => Promise<unknown>) {
   if (!message.isValid()) return;

@@ -130,7 +130,8 @@ const chatSubjectFields: Wired<ChatSubject> = { key: 'xb', id: 'byId', name: 'by
 export const moreMessages = 20;
 
 const thread = { messages: as<ChatMessage[]>('cmntList', chatMessageFields) };
-const messages = 'byId[] byName[] msg[] grpId[] role[] attch[] deviceId[] lcalId[] gname toid[] toname[]';
+const messages =
+  'senders[] senderNames[] texts[] groups[] roles[] files[] devices[] localIds[] groupName addressees[] addresseeNames[]';
 
 export const chatService = service('dwrChatService', {
   groups: reads('getGroup', 'anyone', '$eaccountid', {

@@ -30,9 +30,17 @@ test('a file stays while any record uses it, and goes with the last one', async 
 
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const none = [''];
-  const about = { byId: none, byName: none, role: none, deviceId: none, lcalId: none, toid: none, toname: none };
+  const about = {
+    senders: none,
+    senderNames: none,
+    roles: none,
+    devices: none,
+    localIds: none,
+    addressees: none,
+    addresseeNames: none,
+  };
   const write = (files: string) =>
-    chat.sendMessages({ ...about, msg: ['Look'], grpId: [group.id], gname: '', attch: [files] });
+    chat.sendMessages({ ...about, texts: ['Look'], groups: [group.id], groupName: '', files: [files] });
   await write(entry(first) + entry(second));
   await write(entry(second));
   await asha

@@ -9,11 +9,21 @@ test('a thread of very long messages opens piece by piece, and no call gets more
   const chat = actAs('9000000001').service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const none = [''];
-  const about = { byId: none, byName: none, role: none, attch: none, deviceId: none, lcalId: none, toid: none };
+  const about = {
+    senders: none,
+    senderNames: none,
+    roles: none,
+    files: none,
+    devices: none,
+    localIds: none,
+    addressees: none,
+  };
   const ids: number[] = [];
   for (let n = 0; n < 45; n++) {
     const msg = [String(n).padEnd(90_000, '.')];
-    ids.unshift((await chat.sendMessages({ ...about, msg, grpId: [group.id], gname: '', toname: none })).id);
+    ids.unshift(
+      (await chat.sendMessages({ ...about, texts: msg, groups: [group.id], groupName: '', addresseeNames: none })).id,
+    );
   }
   const first = (await chat.newestMessages({ group: group.key })).messages;
   const more = (await chat.olderMessages({ group: group.key, oldest: first.at(-1)!.key })).messages;

@@ -143,22 +143,22 @@ serve(chatService, {
     return { messages: found.sort((a, b) => a.id - b.id).map(toWire), erasures };
   },
 
-  sendMessages(caller, { msg, grpId, attch, deviceId, lcalId, toid }) {
-    if (!msg.length || [grpId, attch, deviceId, lcalId, toid].some(list => list.length !== msg.length))
+  sendMessages(caller, { texts, groups, files: lists, devices, localIds, addressees }) {
+    if (!texts.length || [groups, lists, devices, localIds, addressees].some(list => list.length !== texts.length))
       throw new Refused('The lists of a call must be of one length.');
     const drafts: Draft[] = [];
-    for (const [at, text] of msg.entries()) {
-      const group = groupOf(caller, grpId[at]);
+    for (const [at, text] of texts.entries()) {
+      const group = groupOf(caller, groups[at]);
       if (!group) return noGroup;
-      const files = ownFiles(caller, attch[at] ?? '');
+      const files = ownFiles(caller, lists[at] ?? '');
       // Students attach nothing, whatever became of it.
       if (files === undefined) return caller.student ? notAllowed : missingFile;
       if (!text.trim() && !files) return nothingWritten;
-      const to = given(toid[at]);
+      const to = given(addressees[at]);
       const addressee = to === null ? null : membersOf(group, to)[0]?.account;
       if (addressee === undefined) return { errorCode: 31 };
-      const localId = given(lcalId[at]);
-      const draft = { group, text, files, addressee, device: deviceId[at]!, localId: localId === '0' ? null : localId };
+      const localId = given(localIds[at]);
+      const draft = { group, text, files, addressee, device: devices[at]!, localId: localId === '0' ? null : localId };
       if (!mayWrite(caller, draft)) return notAllowed;
       drafts.push(draft);
     }

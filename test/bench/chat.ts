@@ -15,8 +15,15 @@ async function write(person: Person, count: number) {
     const each = <T>(value: T) => Array.from({ length: 100 }, () => value);
     const msg = each('').map((_, at) => `Message ${n + at + 1} has a few words, as most of them do`);
     const none = each('');
-    const lists = { byId: none, byName: none, role: none, attch: none, deviceId: none, lcalId: none };
-    await chat.sendMessages({ ...lists, msg, grpId: each(group), gname: '', toid: none, toname: none });
+    const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
+    await chat.sendMessages({
+      ...lists,
+      texts: msg,
+      groups: each(group),
+      groupName: '',
+      addressees: none,
+      addresseeNames: none,
+    });
   }
 }
 

@@ -15,9 +15,16 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const each = <T>(value: T) => Array.from({ length: 50 }, () => value);
   const none = each('');
-  const lists = { byId: none, byName: none, role: none, attch: none, deviceId: none, lcalId: none };
+  const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
   const msg = none.map((_, at) => `Message ${at + 1} has a few words, as most of them do`);
-  await chat.sendMessages({ ...lists, msg, grpId: each(group.id), gname: '', toid: none, toname: none });
+  await chat.sendMessages({
+    ...lists,
+    texts: msg,
+    groups: each(group.id),
+    groupName: '',
+    addressees: none,
+    addresseeNames: none,
+  });
 
   const call = { service: chatService.name, method: 'getMsg', args: [group.key, '', ''] };
   const open = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, () => '');

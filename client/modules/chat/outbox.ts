@@ -162,17 +162,17 @@ function deliver(batch: readonly Outgoing[], options: CallOptions) {
   const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
   const call = () =>
     chat.sendMessages({
-      byId: list(() => account.ovid),
-      byName: list(() => name),
-      msg: list(({ msg }) => msg),
-      grpId: list(({ gid }) => gid),
-      role: list(() => account.role),
-      attch: list(({ attch }) => attch),
-      deviceId: list(() => deviceId),
-      lcalId: list(({ localId }) => localId),
-      gname: batch[0]!.gname,
-      toid: list(({ toId }) => toId),
-      toname: list(({ toName }) => toName),
+      senders: list(() => account.ovid),
+      senderNames: list(() => name),
+      texts: list(({ msg }) => msg),
+      groups: list(({ gid }) => gid),
+      roles: list(() => account.role),
+      files: list(({ attch }) => attch),
+      devices: list(() => deviceId),
+      localIds: list(({ localId }) => localId),
+      groupName: batch[0]!.gname,
+      addressees: list(({ toId }) => toId),
+      addresseeNames: list(({ toName }) => toName),
     });
   return withOptions(options, call);
 }
