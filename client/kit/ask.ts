@@ -77,11 +77,12 @@ export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promis
 
 /** With these codes the server can give its reason. */
 const ownWords = [1001, 2000];
+export const refusalInWords = ({ code, message: own }: Refused) => (ownWords.includes(code) && own) || message(code);
 function explain(error: unknown, { quiet, codes }: AskOptions) {
   if (error instanceof Refused) {
     const own = codes?.[error.code];
     if (own) own(error.reply);
-    else if (!quiet) say((ownWords.includes(error.code) && error.message) || message(error.code));
+    else if (!quiet) say(refusalInWords(error));
   } else if (!(error instanceof CallError)) {
     console.error(error);
     if (!quiet) say(texts.serverFailed);

@@ -7,9 +7,10 @@ import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { kept } from '../../device/kept.ts';
 import { connection } from '../../frame/server.ts';
 import { account, name } from '../../frame/session.ts';
+import { refusalInWords } from '../../kit/ask.ts';
 import { rows, sql } from '../../kit/cache.ts';
 import { wait } from '../../kit/draw.ts';
-import { message, say } from '../../kit/messages.ts';
+import { say } from '../../kit/messages.ts';
 import { Refused, withOptions } from '../../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../../remote/remote.ts';
 import { source } from './kind.ts';
@@ -190,7 +191,7 @@ async function sendBatch(batch: readonly Outgoing[]) {
     if (!(error instanceof Refused) && stumbles < enough) return false;
     stumbles = 0;
     if (batch.length > 1) single = true;
-    else await refuse(batch[0]!, error instanceof Refused ? message(error.code) : inWords(error as CallError));
+    else await refuse(batch[0]!, error instanceof Refused ? refusalInWords(error) : inWords(error as CallError));
     return true;
   }
 }
