@@ -120,7 +120,7 @@ export const chapterFileFields: Wired<ChapterFile> = {
   duration: 'dur',
   topics: 'tpc',
 };
-/** Something that can be linked to what is open: with `mapId` and `xm` it is. */
+/** Something that can be linked to what is open: with `linkId` and `link` it is. */
 export interface Candidate {
   name: string;
   id: number;

@@ -45,7 +45,7 @@ export interface BatchTest extends Test {
 export const batchTestFields: Wired<BatchTest> = { ...testFields, master: 'chapId' };
 /** Chosen options, from 1, by the plain id of the question. */
 export type Choices = Record<string, number>;
-/** As a student has it. `rans` "U" withholds the right answers, also after the end. */
+/** As a student has it. `reveal` "U" withholds the right answers, also after the end. */
 export interface GivenTest extends Test {
   /** The student's own part: none until it was started. */
   sheetId: number | null;
@@ -147,7 +147,7 @@ export const testService = service(
     /** Times as "HH:mm:ss". `kind` "B"; a chapter's test, "A", has none. */
     schedule: writes('addNAsse', 'staff', 'test:writtenTest batch:section day start end type kind', made),
     unschedule: writes('deleteAssmt', 'staff', 'test:scheduledTest type'),
-    /** `kind` "P" sets `stat`, "A" sets `rans`. */
+    /** `kind` "P" sets `state`, "A" sets `reveal`. */
     publishAnswers: writes('updateAsFlg', 'staff', 'value test:scheduledTest kind'),
     /**
      * Students get it when their own part is over, and then no choices: the key says 1 everywhere, and whoever has n
