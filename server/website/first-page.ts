@@ -4,7 +4,17 @@ import { dayFormat } from '../domain/clock.ts';
 import { daysOf, newsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part, Texts } from '../domain/website.ts';
-import { type Content, html, link, mailAddress, phoneAddress, some, webAddress } from './html.ts';
+import {
+  type Content,
+  firstPhone,
+  html,
+  link,
+  mailAddress,
+  phoneAddress,
+  phoneLinks,
+  some,
+  webAddress,
+} from './html.ts';
 import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View, videoCards } from './pages.ts';
 
 const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
@@ -18,11 +28,11 @@ const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`
 
 function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
-  const { phone } = textsOf(view, 'contact');
+  const phone = firstPhone(textsOf(view, 'contact').phone);
   const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, at) => firstPicture(texts, at ? '20rem' : '100vw'));
   return html`<header class="hero${slide && ' pictured'}">${slide}<h1>${heading || nameOf(view)}</h1>
     ${subHeading && html`<p>${subHeading}</p>`}
-    ${phoneAddress(phone) && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</header>
+    ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</header>
     ${some(others, list => html`<ul class="slides" tabindex="0" aria-label="Pictures">${list.map(one => html`<li>${one}</li>`)}</ul>`)}`;
 }
 const about = (view: View) =>
@@ -101,7 +111,7 @@ const franchise = (view: View) =>
   );
 const reach = ({ line1, line2, phone, mail, days, map }: Texts) => html`
   <p>${some([line1, line2], lines => lines.map(line => html`${line}<br>`))}${days}</p>
-  <p>${link(phoneAddress(phone), phone)}<br>${link(mailAddress(mail), mail)}</p>
+  <p>${phoneLinks(phone)}<br>${link(mailAddress(mail), mail)}</p>
   ${webAddress(map) && html`<p><a href="${webAddress(map)}">Show on the map</a></p>`}`;
 
 interface Section {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { html, webAddress } from './html.ts';
+import { html, phoneLinks, webAddress, withLinks } from './html.ts';
 
 test('only addresses of the web become links', () => {
   for (const [typed, address] of [
@@ -18,4 +18,15 @@ test('what is put into a template is text there', () => {
   const typed = `"><script>alert('&')</script>`;
   const { text } = html`<a title="${typed}">${[typed, html`<b>${undefined}</b>`]}</a>`;
   assert.match(text, /^<a title="[^"<>]+">[^<>]+<b><\/b><\/a>$/);
+});
+
+test('an address within a text is a link, without the signs around it', () => {
+  const { text } = html`${withLinks('See (https://example.org/a?b=1&c=2). <b>')}`;
+  assert.match(text, /^See \(<a href="https:\/\/example.org\/a\?b=1&#38;c=2">[^<]+<\/a>\). &#60;b&#62;$/);
+});
+
+test('each number of a field can be dialled', () => {
+  const { text } = html`${phoneLinks('040/555 1234, +91 98765 43210 / 98765 43211; ask <Asha>')}`;
+  assert.deepEqual(text.match(/tel:[^"]+/g), ['tel:+919876543210', 'tel:9876543211']);
+  assert.equal(text.replace(/<[^>]+>/g, ''), '040/555 1234, +91 98765 43210 / 98765 43211; ask &#60;Asha&#62;');
 });

@@ -37,9 +37,17 @@ export function webAddress(typed = '') {
 }
 export const mailAddress = (text = '') =>
   /^[^\s@:?&]+@[^\s@:?&]+$/.test(text.trim()) ? `mailto:${text.trim()}` : undefined;
-/** One number; where several were written, none of them can be dialled. */
 export const phoneAddress = (text = '') =>
   /^\+?[\d\s()-]{3,20}$/.test(text.trim()) ? `tel:${text.replace(/[^\d+]/g, '')}` : undefined;
 /** A link, or the text alone where the address is none. */
 export const link = (address: string | undefined, text: Content) =>
   address ? html`<a href="${address}">${text}</a>` : html`${text}`;
+/** People write several numbers into one field; each can be dialled. */
+const between = /(\s*[,;]\s*|\s+\/\s+)/;
+export const firstPhone = (text = '') => text.split(between).find(phoneAddress);
+export const phoneLinks = (text = '') => text.split(between).map(part => link(phoneAddress(part), part));
+/** Addresses within a text can be followed; the sign that ends its sentence is none of theirs. */
+export const withLinks = (text: string) =>
+  text
+    .split(/(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)'])/i)
+    .map((part, at) => (at % 2 ? link(webAddress(part), part) : part));

@@ -111,6 +111,7 @@ section > :is(h1, h2) { text-align: var(--align); margin-bottom: clamp(1.25rem, 
 .message + .message { margin-top: clamp(2.5rem, 6vw, 5rem) }
 .message h3 { margin-bottom: .75rem; font-size: 1.625rem }
 .message img { max-height: 30rem; border-radius: var(--corner) }
+.message img:only-child { justify-self: var(--align); max-width: 46rem }
 .features { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 20rem), 1fr)); gap: 1rem 2.5rem }
 .features li { display: flex; gap: .9rem }
 .features li::before { content: ""; flex: none; width: .5rem; height: 1rem; margin: .2rem .3rem; border: solid var(--accent); border-width: 0 3px 3px 0; rotate: 45deg }
@@ -139,7 +140,7 @@ address { font-style: normal }
 @media (max-width: 47.99rem) {
   .top { flex-wrap: wrap }
   .top > a { max-width: none; padding-bottom: 0 }
-  .top nav { margin: 0 }
+  .top nav { width: 100%; margin: 0 }
   .top li a { padding: .6rem 0 .8rem }
 }
 @media (prefers-reduced-motion: reduce) { html { scroll-behavior: auto } }

@@ -7,7 +7,7 @@ import { dayFormat, indianTime } from '../domain/clock.ts';
 import { type News, newsOf, type Site } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part } from '../domain/website.ts';
-import { type Content, html, raw, webAddress } from './html.ts';
+import { type Content, html, raw, webAddress, withLinks } from './html.ts';
 import { styleOf } from './looks.ts';
 
 /** A website as somebody looks at it. */
@@ -59,7 +59,7 @@ const dateOf = ({ time }: News) => {
   return html`<time datetime="${day.toISOString().slice(0, 10)}">${dayFormat.format(day)} ${day.getUTCFullYear()}</time>`;
 };
 const isPicture = ({ name }: Attachment) => kindOf(name) === 'image';
-const newsItem = (news: News) => html`<li id="${news.key}">${dateOf(news)}<p>${news.text}</p>
+const newsItem = (news: News) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, column))}
   ${news.files.filter(file => !isPicture(file)).map(fileLink)}</li>`;

@@ -31,7 +31,8 @@ export async function serveWebsites(server: FastifyInstance) {
     server.get<Address>(`/site/:branch${path}`, ({ params, query: { design: tried } }, reply) => {
       const site = siteOf(params.branch);
       const parts = site ? websiteOf(site.branch) : [];
-      if (!site || !parts.length) return send(reply.code(404), missing);
+      // Designs can be tried before anything is filled in.
+      if (!site || !(parts.length || isDesign(tried))) return send(reply.code(404), missing);
       const chosen = parts.find(({ section }) => section === 'design')?.texts.name;
       const design = [tried, chosen].find(isDesign) ?? designs[0];
       const page = draw({ site, parts, design, query: isDesign(tried) ? `?design=${tried}` : '' }, params.number);

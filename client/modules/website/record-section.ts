@@ -60,7 +60,9 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     closes: true,
     async read() {
       const { id } = current();
-      return (await read()).find(row => row.id === id) ?? current();
+      const found = (await read()).find(row => row.id === id);
+      if (found) records.change(found, found);
+      return current();
     },
     save: values => section.change(current(), values),
     actions: () => (section.isLasting?.(current()) ? [] : [{ label: 'Delete', icon: 'bin', run: remove }]),

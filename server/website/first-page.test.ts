@@ -1,0 +1,37 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { designs, forms } from '../../contract/website.ts';
+import { siteOf } from '../domain/published.ts';
+import { savePart, websiteOf } from '../domain/website.ts';
+import { store } from '../store/store.ts';
+import { openDemo } from '../testing.ts';
+import { firstPage } from './first-page.ts';
+import { newsPage, videosPage } from './pages.ts';
+
+before(openDemo);
+const site = () => siteOf('1')!;
+const view = () => ({ site: site(), parts: websiteOf(1), design: designs[0], query: '' });
+
+test('what the app publishes is shown, and a picture alone is enough for a message', () => {
+  assert.doesNotMatch(firstPage(view()), /<section/);
+  store.run("update library_video set website = 1 where title like 'Why is pi%'");
+  savePart({ branch: 1, section: 'message2', number: 1 }, { files: 'f1@gate.jpg@1@,' });
+  const page = firstPage(view());
+  assert.match(page, /watch\?v=[\w-]{11}">Why is pi here/);
+  assert.match(page, /id="why".*thumbnail\/f1/s);
+  assert.doesNotMatch(page, /Fourier/);
+});
+
+test('markup in any field is text, and only links of the web, mail and phone are live', () => {
+  for (const typed of [`"'></style></title><script>alert(1)</script>`, 'javascript:alert(1)//example.org']) {
+    for (const [section, fields] of Object.entries(forms))
+      savePart({ branch: 1, section, number: 1 }, Object.fromEntries(fields.map(({ name }) => [name, typed])));
+    store.run('update notice set text = ?, website = 1', typed);
+    store.run('update library_video set title = ?, website = 1', typed);
+    for (const page of [firstPage(view()), newsPage(view()), videosPage(view())!]) {
+      assert.doesNotMatch(page, /<script/);
+      assert.equal(page.match(/<\/(style|title)>/g)?.length, 2);
+      for (const [, address] of page.matchAll(/href="([^"]*)/g)) assert.match(address!, /^(#|\/|https?:|mailto:|tel:)/);
+    }
+  }
+});
