@@ -99,8 +99,7 @@ const unconnected = () =>
 function kept() {
   const { cached, failed } = view;
   const list = cached.length ? postList(cached, { cached: true }) : '';
-  if (!connection.online)
-    return list ? html`<section aria-label="Offline"><h2 class="offline">Offline</h2>${list}</section>` : unconnected();
+  if (!connection.online) return list || unconnected();
   return failed ? html`${retry()}${list}` : list || skeleton();
 }
 function feed() {

@@ -7,6 +7,7 @@ import { absencesIn, indexOn, lastAbsence, monthsBetween, presence } from '../..
 import { feedService } from '../../../../contract/services/feed.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
+import { amount } from '../../../kit/amounts.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { dateText, schoolDay, today } from '../../../kit/dates.ts';
@@ -159,7 +160,7 @@ const feeTile = ({ bal, xbal }: AttendanceRow) =>
   tile({
     name: 'Fee',
     icon: 'money',
-    title: `Fee : ${bal || 0}`,
+    title: `Fee : ${amount(bal)}`,
     actions: [
       { label: 'Pay Now', main: Number(bal) > 0, run: () => payOnline(xbal) },
       ...(isSchool
@@ -169,13 +170,13 @@ const feeTile = ({ bal, xbal }: AttendanceRow) =>
   });
 /** What a student can pay for beside the fee. */
 const payableTile = (activity: (typeof institute.payable)[number]) => {
-  const { item, name, about, amount, sum } = activity;
+  const { item, name, about, amount: price, sum } = activity;
   return tile({
     name: 'To pay',
     icon: 'ticket',
     key: item,
     title: name,
-    actions: [{ label: `Rs. ${amount}`, run: () => payOnline(sum, activity) }],
+    actions: [{ label: `Rs. ${amount(price)}`, run: () => payOnline(sum, activity) }],
     details: about ? () => html`<p class="about">${about}</p>` : undefined,
   });
 };

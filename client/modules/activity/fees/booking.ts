@@ -136,7 +136,7 @@ const booking: Screen = {
   view: () =>
     html`${payerCard(
       { name: owing().name, where: placeName(place) },
-      { label: 'Balance', figure: amount(owing().balance) },
+      { label: 'Balance', figure: owing().balance },
     )}${entry.view()}`,
 };
 

@@ -4,6 +4,7 @@ import { html } from 'lit-html';
 import { type Balance, duesService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
+import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
@@ -33,7 +34,7 @@ async function showBalances(place: Place) {
           recordRow({
             title: student.name,
             current: student.id === students.current()?.id,
-            end: html`<b class="figure">${student.balance}</b>`,
+            end: html`<b class="figure">${amount(student.balance)}</b>`,
             open: () => open(student),
           }),
         { label: 'Students', icon: 'people', none: { text: 'No students yet' } },

@@ -39,7 +39,7 @@ const collections: Screen = {
       ${
         days.length
           ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>
-              recordRow({ title: dateText(day, 'dd Mmm yyyy'), end: html`<b class="figure">${amount(sum)}</b>` }),
+              recordRow({ title: dateText(day), end: html`<b class="figure">${amount(sum)}</b>` }),
             )}</ul>`
           : noRows('money', true, { text: 'Nothing came in this month' })
       }`;

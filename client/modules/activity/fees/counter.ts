@@ -7,6 +7,7 @@ import { rupees, signedPaise } from '../../../../contract/money.ts';
 import { counterService, type OpenFee } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
+import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -120,7 +121,7 @@ async function receive(entry: Entry) {
 }
 
 async function remove(line: Line) {
-  if (!(await askSure(`Delete: ${shownName(line)}, ${line.due}`, true))) return;
+  if (!(await askSure(`Delete: ${shownName(line)}, ${amount(line.due)}`, true))) return;
   const { key: student, name } = state.student!;
   const { id, due, type } = line;
   const call = server.deleteCharge({ id, student, amount: due, type, name });
@@ -143,7 +144,7 @@ function lineRow(line: Line) {
       state.lines = state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
       proposePaid();
     }}><b>${name}</b><small>${dateText(line.day)}, ${line.type === 'C' ? 'Credit' : 'Debit'}</small></label>
-    <b>${line.due}</b>
+    <b>${amount(line.due)}</b>
     ${
       isWhole(line)
         ? html`<button class="tool" aria-label="Delete ${name}" @click=${() => remove(line)}>${icon('bin')}</button>`

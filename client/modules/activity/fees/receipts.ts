@@ -4,6 +4,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
 import { counterService, type LineType, receiptService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -62,7 +63,7 @@ async function toggle(receipt: Receipt) {
 async function cancel(receipt: Receipt) {
   const { student } = state;
   const { id, paid } = receipt;
-  if (!student || !(await showConfirm('Are you sure?', true, `Cancel: ${paid} of ${student.name}`))) return;
+  if (!student || !(await showConfirm('Are you sure?', true, `Cancel: ${amount(paid)} of ${student.name}`))) return;
   const call = counter.cancelReceipt({ student: student.key, class: student.classId, id, paid, name: student.name });
   if (!(await ask(call, { done: 'Receipt Cancelled Successfully' }))) return;
   state.receipts = state.receipts.filter(one => one.id !== id);
@@ -75,6 +76,8 @@ const types: Partial<Record<string, string>> = { C: 'Credit', D: 'Debit' };
 const sum = (lines: readonly Line[]) =>
   lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * (signs[line.type as LineType] ?? 0), 0);
 const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - signedPaise(paid) + signedPaise(more);
+
+const money = (paise: number) => amount(rupees(paise));
 
 const isCancellable = (receipt: Receipt) =>
   receipt.cancellable === 'Y' ? receipt === state.receipts[0] : receipt.cancellable === 'A';
@@ -90,13 +93,13 @@ function details(receipt: Receipt): TemplateResult {
         ? recordTable(listed, {
             'Component Name': ({ name }) => name,
             Date: ({ day }) => dateText(day, 'dd-Mmm'),
-            Amount: line => line.amount,
+            Amount: line => amount(line.amount),
             Type: ({ type }) => types[type],
           })
         : ''
     }
-    <p>Prev Bal (${rupees(before)}) + Unbilled Amt (${rupees(unbilled)}) = ${rupees(before + unbilled)}</p>
-    <p>Paid Amount (${paid}) , Balance (${rupees(balanceOf(receipt))})</p>
+    <p>Prev Bal (${money(before)}) + Unbilled Amt (${money(unbilled)}) = ${money(before + unbilled)}</p>
+    <p>Paid Amount (${amount(paid)}) , Balance (${money(balanceOf(receipt))})</p>
     ${
       isCancellable(receipt) && may('mnMnu_16')
         ? html`<button class="main soft" @click=${() => cancel(receipt)}>Cancel Receipt</button>`
@@ -107,8 +110,8 @@ function receiptRow(receipt: Receipt) {
   const open = state.open === receipt.id;
   return html`<li class="receipt">
     <button class="row" aria-expanded=${open} @click=${() => toggle(receipt)}>
-      <span class="text"><b>Paid ${receipt.paid} on ${dateText(receipt.day, 'dd-Mmm')}</b>
-        <small>Balance : ${rupees(balanceOf(receipt))}</small></span>${icon('down')}</button>
+      <span class="text"><b>Paid ${amount(receipt.paid)} on ${dateText(receipt.day, 'dd-Mmm')}</b>
+        <small>Balance : ${money(balanceOf(receipt))}</small></span>${icon('down')}</button>
     ${open ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
 }
 
@@ -116,7 +119,7 @@ const totals = () => {
   const { total, paid } = state;
   const figures = { 'Total Fees': total, 'Total Paid': paid, Balance: rupees(signedPaise(total) - signedPaise(paid)) };
   return html`<ul class="figures" aria-label="Fees">${Object.entries(figures).map(
-    ([label, figure]) => html`<li><span><b>${figure}</b>${label}</span></li>`,
+    ([label, figure]) => html`<li><span><b>${amount(figure)}</b>${label}</span></li>`,
   )}</ul>`;
 };
 const receipts: Screen = {

@@ -1,7 +1,7 @@
 /** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
 import { html, type TemplateResult } from 'lit-html';
 import { account, isSchool, isStudent } from '../../../frame/session.ts';
-import { shortAmount } from '../../../kit/amounts.ts';
+import { amount, shortAmount } from '../../../kit/amounts.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import type { Screen } from '../../../kit/screens.ts';
@@ -18,7 +18,8 @@ const state = store({ tab: 'Activity' });
 
 function counter({ label, figure, money, open }: CounterEntry) {
   const value = institute.figures?.[figure] ?? undefined;
-  const text = html`<b>${(money && isSchool ? shortAmount(value) : value) ?? '–'}</b>${label}`;
+  const shownAs = isSchool ? shortAmount : amount;
+  const text = html`<b>${(money && value !== undefined ? shownAs(value) : value) ?? '–'}</b>${label}`;
   return html`<li>${open ? html`<button @click=${open}>${text}</button>` : html`<span>${text}</span>`}</li>`;
 }
 function counters() {

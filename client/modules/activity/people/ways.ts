@@ -1,5 +1,6 @@
 /** Where a student's profile leads: the subjects that know more of the student add their rows here. */
 import { html } from 'lit-html';
+import { amount } from '../../../kit/amounts.ts';
 import { icon } from '../../../kit/icons.ts';
 import { may } from '../institute.ts';
 import type { Student } from './open-student.ts';
@@ -18,7 +19,7 @@ export const ways: Way[] = [
 /** What the student owes and what can be done about it, for those who take fees. */
 export const feeBlock = (student: Student, fee: string) =>
   may('mnMnu_16')
-    ? html`<div class="card line">${icon('money')}<span><b>Fee : ${fee}</b></span>
+    ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(fee)}</b></span>
         <button class="chip ${Number(fee) > 0 ? 'now' : ''}" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
         <button class="tool" aria-label="Add Transaction" @click=${async () =>
           (await import('../fees/transaction.ts')).addTransaction(student)}>${icon('plus')}</button></div>`

@@ -11,11 +11,11 @@ import { monthOf, periodText } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { keep, readKept, service } from '../answering/answers.ts';
+import { clock, keep, readKept, service } from '../answering/answers.ts';
 import { refusedLink } from '../answering/refused.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
-import { dayOver, whenText } from './parts.ts';
+import { dayOver, endOf, startOf, whenText } from './parts.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
@@ -35,10 +35,15 @@ const start = async (exam: GivenExam, mode: 'S' | 'V') =>
   (await import('./sitting.ts')).openExam(exam, mode, () => void load());
 const view = (exam: GivenExam) => (exam.results === 'Y' ? start(exam, 'V') : say('Result not Published'));
 
+const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
+/** The one thing to do here: the first exam that can be written now. */
+const isNext = (exam: GivenExam) =>
+  exam === records.rows.find(one => isShown(one) && startOf(one) <= clock.now() && clock.now() < endOf(one));
+
 const row = (exam: GivenExam) => {
   const { title, subject, remark, results, attempted, score, marksHidden, kind } = exam;
   const name = `${title} - ${subject}`;
-  return html`${dayOver(exam, records.rows)}<li class="exam" ?hidden=${!!state.subject && state.subject !== exam.subjectId}>
+  return html`${dayOver(exam, records.rows)}<li class="exam" ?hidden=${!isShown(exam)}>
     <h3>${name}</h3>
     <p class="when"><small>${whenText(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}
@@ -48,7 +53,7 @@ const row = (exam: GivenExam) => {
         : ''
     }
     <p class="ways">
-      ${state.tab === 'Active' ? html`<button class="main" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
+      ${state.tab === 'Active' ? html`<button class="main ${isNext(exam) ? '' : 'soft'}" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
       <button class="main soft" aria-label="View Result, ${name}" @click=${() => view(exam)}>View Result</button></p></li>`;
 };
 const months = () => new Map(sessionMonths().map(month => [month.from, periodText(month)]));

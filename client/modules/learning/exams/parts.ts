@@ -8,6 +8,7 @@ interface Times {
   endDay: string;
   endTime: string;
 }
+export const startOf = ({ startDay, startTime }: Times) => serverTime(`${startDay} ${startTime}:00`).getTime();
 export const endOf = ({ endDay, endTime }: Times) => serverTime(`${endDay} ${endTime}:00`).getTime();
 
 /** The device's "YYYY-MM-DD HH:mm:ss" of a server time. */
