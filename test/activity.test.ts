@@ -199,7 +199,7 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   await expect(home.getByText('No lessons on this day')).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
   // Figures are today's, whatever day was looked at.
-  await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7200\s*Earning/);
+  await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
 
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Branch' }).click();

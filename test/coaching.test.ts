@@ -110,7 +110,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await expect(home.getByRole('list', { name: 'Transactions' }).getByRole('listitem')).toHaveCount(4);
   await look('transactions');
   for (const _ of [1, 2, 3]) await back();
-  await expect(figures).toContainText(/1700\s*Earning/);
+  await expect(figures).toContainText(/1,700\s*Earning/);
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('tabpanel').getByRole('button', { name: 'Finance' }).click();
   await tap('Batch Wise');
@@ -134,7 +134,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
 test('a student pays online, suggests something to the office, and joins a second batch', async ({ phone }) => {
   const [lena, omar] = await Promise.all([phone('9000000010', 'Lena Voss'), phone('9000000009', 'Omar Khan')]);
   const [hers, office] = await Promise.all([lena.go('Erp'), omar.go('Erp')]);
-  await expect(hers.getByText('Fee : 1800')).toBeVisible();
+  await expect(hers.getByText('Fee : 1,800')).toBeVisible();
   await hers.getByRole('button', { name: 'Pay Now' }).click();
   const [bank] = await Promise.all([
     lena.page.context().waitForEvent('page'),
@@ -211,7 +211,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(cancel).toBeHidden();
   await lena.go('Erp');
-  await expect(hers.getByText('Fee : 2300')).toBeVisible();
+  await expect(hers.getByText('Fee : 2,300')).toBeVisible();
 });
 
 test('the office keeps the photo and the documents of a colleague', async ({ phone }) => {

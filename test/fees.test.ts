@@ -8,14 +8,14 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
   await press(/8 - A/);
   await press(/Dev Roy/);
-  await expect(home.getByText('Fee : 7500')).toBeVisible();
+  await expect(home.getByText('Fee : 7,500')).toBeVisible();
   await press('Add Transaction');
   await home.getByLabel('Component').selectOption('Late Fee');
   await home.getByLabel('Amount').fill('250');
   await home.getByRole('radio', { name: 'Debit' }).click();
   await home.getByLabel('Remark').fill('Two weeks');
   await press('Save');
-  await expect(home.getByText('Fee : 7750')).toBeVisible();
+  await expect(home.getByText('Fee : 7,750')).toBeVisible();
 
   await press('Receive Fee');
   await expect(home.getByLabel('Paid Amount')).toHaveValue('7750');
@@ -38,13 +38,13 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await home.getByLabel('Payment Mode').selectOption('Cash');
   await press('Save');
   await expect(asha.page.getByText('Created Successfully')).toBeVisible();
-  await expect(home.getByText('Fee : 4750')).toBeVisible();
+  await expect(home.getByText('Fee : 4,750')).toBeVisible();
 
   // What was paid too much counts for the next time. The receipt can be cancelled, and everything is open again.
   await press('Fee Summary');
   const receipt = home.getByRole('list', { name: 'Receipts' }).getByRole('listitem').first();
-  await receipt.getByRole('button', { name: /Paid 3000/ }).click();
-  await expect(receipt).toContainText('Prev Bal (0) + Unbilled Amt (2750) = 2750');
+  await receipt.getByRole('button', { name: /Paid 3,000/ }).click();
+  await expect(receipt).toContainText('Prev Bal (0) + Unbilled Amt (2,750) = 2,750');
   await expect(receipt).toContainText('Balance (-250)');
   await press('Back');
   await press('Back');
@@ -76,7 +76,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   };
 
   await home.getByRole('button', { name: 'Pay Now' }).click();
-  await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText('2500');
+  await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText('2,500');
   await home.getByRole('button', { name: 'Cancel' }).click();
   await expect(home.getByRole('dialog')).toHaveCount(0);
 

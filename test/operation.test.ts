@@ -125,7 +125,7 @@ test('a school opens with a file and a gateway, and has a student with fees and 
   await home.getByLabel('Number', { exact: true }).fill('9000000021');
   await home.getByLabel('DOB').fill('2018-05-04');
   await home.getByRole('button', { name: 'Save' }).click();
-  await expect(home.getByText('Fee : 14500')).toBeVisible();
+  await expect(home.getByText('Fee : 14,500')).toBeVisible();
 
   await rita.page.reload();
   await rita.open('Rita Paul');

@@ -5,6 +5,7 @@ import { type PaymentDetails, paymentService, toHandOff } from '../../../../cont
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
+import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { say } from '../../../kit/messages.ts';
 import { showOverlay } from '../../../kit/screens.ts';
@@ -39,12 +40,12 @@ function addressOf(details: PaymentDetails, activity: Activity | undefined): str
 export async function pay(sum: string, activity?: Activity) {
   const details = await ask(server.beginPayment({ sum: `${sum}@@Y` }), { cover: true });
   if (!details) return;
-  const { amount, convAmt, totAmt, fname, lname, phone, txnid } = details;
+  const { convAmt, totAmt, fname, lname, phone, txnid } = details;
   const address = addressOf(details, activity);
   if (!address) return say('Online payment is not activated');
   const facts = {
-    Amount: amount,
-    ...(details.paytm !== 'Y' && { Charge: convAmt, Total: totAmt }),
+    Amount: amount(details.amount),
+    ...(details.paytm !== 'Y' && { Charge: amount(convAmt), Total: amount(totAmt) }),
     Name: `${fname} ${lname}`,
     'Phone Number': phone,
   };
