@@ -12,6 +12,7 @@ import { drawn, store } from './draw.ts';
 import { digits, keys } from './keypad.ts';
 import { say } from './messages.ts';
 import { noRows } from './no-rows.ts';
+import { focusHeading } from './screens.ts';
 
 export interface ScoreRow {
   id: string;
@@ -128,7 +129,11 @@ export function createScoreGrid(changed = () => {}) {
 
   return {
     state,
-    fill: (rows: readonly ScoreRow[]) => void Object.assign(state, { rows, active: '', fresh: true, open: false }),
+    fill(rows: readonly ScoreRow[]) {
+      Object.assign(state, { rows, active: '', fresh: true, open: false });
+      // Without the pad, "Save" goes from the heading to the foot: who pressed it there with a key keeps a place.
+      void focusHeading();
+    },
     close: () => void Object.assign(state, { open: false }),
     /** Opens the pad for the first one without a score. */
     begin(pad: Pad) {

@@ -99,7 +99,7 @@ export function go(screen: Screen) {
   void focusHeading();
 }
 /** People with a screen reader hear where they are, unless the screen has put the focus somewhere itself. */
-async function focusHeading() {
+export async function focusHeading() {
   await drawn();
   const screen = document.querySelector('.screen:not(.covered)');
   if (document.hasFocus() && !screen?.contains(document.activeElement)) screen?.querySelector('h1')?.focus();
