@@ -11,7 +11,7 @@ async function enter(
   const home = await somebody.go('Erp');
   await expect(home.getByRole('tab')).toHaveText(tabs);
   await expect(home.getByRole('list', { name: 'Figures' }).getByRole('listitem')).toHaveText(
-    figures.map(label => new RegExp(`^\\s*[\\d.]+( [KL]| Cr)?\\s*${label}\\s*$`)),
+    figures.map(label => new RegExp(`^\\s*[\\d,.]+( [KL]| Cr)?\\s*${label}\\s*$`)),
   );
   await expect(home.getByRole('group', { name: 'Add' }).getByRole('button')).toHaveText(adds);
   return home;

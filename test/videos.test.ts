@@ -26,6 +26,7 @@ test('a video goes from its link to whoever watches it, and is found again', asy
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
   await press('Videos');
   await press(/^Mathematics/);
+  await office.getByRole('heading', { name: /^Mathematics/ }).waitFor();
 
   const add = async (link: string) => {
     await press('Add');
