@@ -117,6 +117,8 @@ function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: G
       ...[id, question.id, answer, files, time],
     );
 }
+const wasAnswered = ({ id }: Sheet, question: ExamQuestion) =>
+  !!store.one('select 1 from exam_version where sheet = ? and question = ?', id, question.id);
 /** Keeps an answer, unless a newer one is there. */
 export function keepAnswer(
   sheet: Sheet,
@@ -125,8 +127,12 @@ export function keepAnswer(
   { given, arrived }: Moment,
 ) {
   const before = answerIn(sheet, question);
-  // A call that was given up for lost may arrive after the next one.
-  if (given < (before?.time ?? 0)) return;
+  // A call that was given up for lost may arrive after the next one. One that found nothing to answer, as another phone
+  // only marked the question, is no newer answer.
+  if (before && given < (before.time ?? 0)) {
+    if (wasAnswered(sheet, question)) return;
+    review = before.review;
+  }
   const isNew = answer !== (before?.answer ?? '') || files !== (before?.files ?? '');
   store.run(
     `insert into exam_answer(sheet, question, answer, files, review, time, arrived) values (?, ?, ?, ?, ?, ?, ?)

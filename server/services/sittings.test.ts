@@ -223,6 +223,9 @@ test('what the phone before had not sent counts, where the next one has nothing 
   const after = (await paper(key, 'next', next)).questions[0]!.key;
   setClock(at(12));
   await save(next, after, 0, '1', at(11));
+  // The next phone only marks the second question.
+  const marked = { answer: '', files: '', review: 'Y', sheet: after, question: questions[1]!.id, given: at(11) };
+  await next.saveAnswer(marked);
   // Both were given on the old phone without a network.
   await save(old, before, 0, '0', at(9));
   await save(old, before, 1, '0', at(9));
@@ -234,6 +237,7 @@ test('what the phone before had not sent counts, where the next one has nothing 
     questions.slice(0, 2).map(({ id }) => ownQuestions.find(one => one.id === id)?.answer),
     ['1', '0'],
   );
+  assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, 'Y');
 
   const reset = async () => ravi().freeDevice({ sheet: (await row(key)).key, flag: 'D' });
   setClock(ends);
