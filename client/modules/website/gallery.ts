@@ -1,10 +1,10 @@
 /** Albums of pictures. */
 import { html } from 'lit-html';
-import { readList, toEntry } from '../../../contract/attachments.ts';
+import { readList } from '../../../contract/attachments.ts';
 import { forms } from '../../../contract/website.ts';
+import { addPictures } from '../../kit/add-pictures.ts';
 import { ask } from '../../kit/ask.ts';
 import { hide } from '../../kit/avatar.ts';
-import { composerFor } from '../../kit/composer.ts';
 import { previewAddress } from '../../kit/files/addresses.ts';
 import { openPictures } from '../../kit/files/gallery.ts';
 import { received } from '../../kit/files/received.ts';
@@ -13,7 +13,7 @@ import { texts } from '../../kit/messages.ts';
 import { createNames } from '../../kit/names.ts';
 import { noRows } from '../../kit/no-rows.ts';
 import { createReading } from '../../kit/reading.ts';
-import { askSure, closeScreen, go, type Screen } from '../../kit/screens.ts';
+import { askSure, go, type Screen } from '../../kit/screens.ts';
 import { module } from './pictures.ts';
 import { save, server } from './server.ts';
 
@@ -27,23 +27,10 @@ const thumbnail = (id: string) => html`<img src=${previewAddress(id)} alt="" loa
 async function showAlbum({ id, name }: Album) {
   const pictures = createReading<readonly { name: string; xi: string }[]>();
   const read = async () => (await ask(server.pictures({ id }), { cover: true }))?.albums[0]?.list;
-  const composer = composerFor(`website album ${id}`, {
-    module,
-    sources: ['camera', 'gallery'],
-    nothing: 'Nothing to save',
-  });
-  async function add() {
-    if (!(await composer.isReady())) return;
-    if (!(await save(server.addPictures({ id, pictures: composer.files.map(toEntry) })))) return;
-    composer.reset();
-    await closeScreen(adding);
-  }
-  const adding: Screen = {
-    title: 'Add Images',
-    full: true,
-    actions: () => [{ label: 'Save', run: add }],
-    view: () => html`<div class="form">${composer.view()}</div>`,
-  };
+  const add = () =>
+    addPictures(`website album ${id}`, { module, nothing: 'Nothing to save' }, files =>
+      save(server.addPictures({ id, pictures: files })),
+    );
   async function remove(picture: string) {
     if (!(await askSure('Delete: 1 picture', true))) return;
     if (await save(server.deletePicture({ id: picture }), texts.deleted)) await pictures.refresh();
@@ -61,7 +48,7 @@ async function showAlbum({ id, name }: Album) {
     title: name,
     look: 'website',
     full: true,
-    actions: () => [{ label: 'Add Images', run: () => go(adding) }],
+    actions: () => [{ label: 'Add Images', run: add }],
     again: pictures.refresh,
     view: () => pictures.view(tiles),
   };

@@ -1,0 +1,26 @@
+/** The screen on which pictures are picked for a gallery and saved together. */
+import { html } from 'lit-html';
+import { toEntry } from '../../contract/attachments.ts';
+import { type ComposerSettings, composerFor } from './composer.ts';
+import { closeScreen, go, type Screen } from './screens.ts';
+
+/** `draft` names what was picked, which stays until `save` answers that it was saved. */
+export function addPictures(
+  draft: string,
+  settings: Pick<ComposerSettings, 'module' | 'nothing'>,
+  save: (files: string[]) => Promise<unknown>,
+) {
+  const composer = composerFor(draft, { ...settings, sources: ['camera', 'gallery'] });
+  const screen: Screen = {
+    title: 'Add Images',
+    full: true,
+    actions: () => [{ label: 'Save', run: add }],
+    view: () => html`<div class="form">${composer.view()}</div>`,
+  };
+  async function add() {
+    if (!(await composer.isReady()) || !(await save(composer.files.map(toEntry)))) return;
+    composer.reset();
+    await closeScreen(screen);
+  }
+  go(screen);
+}
