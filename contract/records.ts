@@ -1,22 +1,40 @@
-/** Records that several services and screens share. Their field names are those of the wire and of the device's store. */
+/** People and accounts, as sign-in answers them and as the device keeps them. */
+import { recordFromWire, recordToWire, type Wired } from './service.ts';
 
-/** One person of a mobile number; a number can stand for several. */
+/** One person of a mobile number; a number can stand for several. What is always null travels for other pages alone. */
 export interface Person {
-  deviceid: string | null;
-  edeviceid: string | null;
-  euserid: string;
-  fname: string | null;
-  joindt: string | null;
-  lname: string | null;
-  logouttime: string | null;
-  phone1: string;
+  device: string | null;
+  deviceKey: string | null;
+  /** The opaque id of the number: it names the person in sign-in. */
+  numberKey: string;
+  firstName: string | null;
+  joined: string | null;
+  lastName: string | null;
+  left: string | null;
+  phone: string;
   photo: string | null;
-  photodt: string | null;
-  pstatus: string | null;
-  pstatusdt: string | null;
-  userid: string;
-  xuserid: string;
+  photographed: string | null;
+  status: string | null;
+  statusSince: string | null;
+  id: string;
+  key: string;
 }
+export const personFields = {
+  device: 'deviceid',
+  deviceKey: 'edeviceid',
+  numberKey: 'euserid',
+  firstName: 'fname',
+  joined: 'joindt',
+  lastName: 'lname',
+  left: 'logouttime',
+  phone: 'phone1',
+  photo: 'photo',
+  photographed: 'photodt',
+  status: 'pstatus',
+  statusSince: 'pstatusdt',
+  id: 'userid',
+  key: 'xuserid',
+} satisfies Wired<Person>;
 
 /** "S" a school, "C" a coaching institute. */
 export type OrgType = 'S' | 'C';
@@ -24,45 +42,108 @@ export type OrgType = 'S' | 'C';
 export type Role = 'A' | 'S' | 'I' | 'E' | 'O';
 
 /** What a person is in one branch of one institute. */
-export interface AccountFields {
-  accountid: string;
-  eaccountid: string;
-  phone1: string;
-  /** The member id; "-1" means none. */
-  ovid: string;
-  eovid: string;
-  fname: string | null;
-  lname: string | null;
-  oid: string;
-  oname: string;
-  otype: OrgType;
+export interface Account {
+  id: string;
+  key: string;
+  phone: string;
+  /** By this the institute's modules know the account; "-1" means that they don't. */
+  member: string;
+  memberKey: string;
+  firstName: string | null;
+  lastName: string | null;
+  organisation: string;
+  organisationName: string;
+  type: OrgType;
   role: Role;
-  aflag: string | null;
-  bid: string;
-  hbid: string;
-  bname: string;
-  cid: string | null;
-  cname: string | null;
-  sid: string | null;
-  sname: string | null;
-  accesslist: string | null;
-  /** The login key and the opaque id of the account's login address. */
-  cookie: string;
-  eid: string;
-  edate: string | null;
-  /** File server and box server, as host labels. */
-  fsvr: string | null;
-  dsvr: string;
+  flag: string | null;
+  branch: string;
+  head: string;
+  branchName: string;
+  class: string | null;
+  className: string | null;
+  section: string | null;
+  sectionName: string | null;
+  access: string | null;
+  /** The key and the opaque id of the account's login address. */
+  loginKey: string;
+  loginId: string;
+  since: string | null;
+  photo: string | null;
+  /** Host labels. */
+  fileServer: string | null;
+  boxServer: string;
 }
-/** As the server sends it. */
-export type SentAccount = AccountFields & { url: string | null };
-/** As the device keeps it: the picture's file id is named `iurl`. */
-export type Account = AccountFields & { iurl: string | null };
+export const accountFields = {
+  id: 'accountid',
+  key: 'eaccountid',
+  phone: 'phone1',
+  member: 'ovid',
+  memberKey: 'eovid',
+  firstName: 'fname',
+  lastName: 'lname',
+  organisation: 'oid',
+  organisationName: 'oname',
+  type: 'otype',
+  role: 'role',
+  flag: 'aflag',
+  branch: 'bid',
+  head: 'hbid',
+  branchName: 'bname',
+  class: 'cid',
+  className: 'cname',
+  section: 'sid',
+  sectionName: 'sname',
+  access: 'accesslist',
+  loginKey: 'cookie',
+  loginId: 'eid',
+  since: 'edate',
+  photo: 'url',
+  fileServer: 'fsvr',
+  boxServer: 'dsvr',
+} satisfies Wired<Account>;
 
-/** What ends every road of sign-in. */
-export interface PersonReply {
-  code: number;
-  cfsvr?: string;
-  user?: Person[];
-  account?: SentAccount[];
+/** What an open account supplies to the calls of its pages: the `$` parameters of the method tables. */
+export const contextOf = (account: Account) => recordToWire(account, accountFields) as Record<string, string | null>;
+
+/**
+ * The address of the learning page: "stu" for students, "admin" for everybody else, with the account's context for pages
+ * that are installed on their own.
+ */
+export function addressOf(account: Account, name: string) {
+  const isStudent = account.role === 'S';
+  const values = {
+    glblBid: account.branch,
+    glblHbid: account.head,
+    glblRole: account.role,
+    glbleOvId: account.memberKey,
+    glblCid: account.class,
+    glblSid: account.section,
+    glblOid: account.organisation,
+    glblOtype: account.type,
+    glblBName: account.branchName,
+    glblOName: account.organisationName,
+    glblName: name,
+    glblOvId: account.member,
+    glblCnt: '0',
+    ...(isStudent && { glblClsName: [account.className, account.sectionName].filter(Boolean).join('-') }),
+  };
+  const pairs = Object.entries(values).map(([key, value]) => `${key}=${encodeURIComponent(value ?? '')}`);
+  return `${isStudent ? 'stu' : 'admin'}?${pairs.join('&')}`;
 }
+
+/*
+ * Devices keep people and accounts in the form in which separately installed pages read them too: known fields alone, in
+ * this order; what the server left out stays out.
+ */
+const keptAccountFields = { ...accountFields, photo: 'iurl' };
+const toKept = <T extends object>(record: T, fields: Wired<T>) =>
+  Object.fromEntries(
+    Object.entries<string>(fields as Record<string, string>).flatMap(([name, kept]) => {
+      const value = record[name as keyof T];
+      return value === undefined ? [] : [[kept, value]];
+    }),
+  );
+export const toKeptPerson = (person: Person) => toKept<Person>(person, personFields);
+export const toKeptAccount = (account: Account) => toKept<Account>(account, keptAccountFields);
+export const fromKeptPerson = (kept: object) => recordFromWire<Person>(kept, personFields);
+export const fromKeptAccount = (kept: object) => recordFromWire<Account>(kept, keptAccountFields);

@@ -89,10 +89,14 @@ export interface As<T> {
 export const as = <T>(wire?: string, fields?: Wired<T>): As<T> =>
   Object.defineProperties({}, { wire: { value: wire }, fields: { value: fields } }) as As<T>;
 
+type FieldOf<F> = F extends string ? Row<F>[] : F extends As<infer T> ? T : never;
+/** What may be undefined can be left out. */
 export type Reply<R> =
   R extends As<infer T>
     ? T
-    : { [L in keyof R]: R[L] extends string ? Row<R[L]>[] : R[L] extends As<infer T> ? T : never };
+    : { [L in keyof R as undefined extends FieldOf<R[L]> ? never : L]: FieldOf<R[L]> } & {
+        [L in keyof R as undefined extends FieldOf<R[L]> ? L : never]?: FieldOf<R[L]>;
+      };
 
 /** The reply of one method of a table, and a row of one of its lists. */
 export type ReplyOf<S, K extends PropertyKey> =

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import fastify from 'fastify';
 import { receiptService } from '../contract/services/fees.ts';
-import { paymentService, toHandOff } from '../contract/services/payments.ts';
+import { cardHandOff, paymentService } from '../contract/services/payments.ts';
 import { serveBank } from './bank.ts';
 import { balanceOf, optionalCharges } from './domain/fees.ts';
 import { receiptsOf } from './domain/receipts.ts';
@@ -15,23 +15,16 @@ test('an address that was changed by hand pays nothing, and two windows pay once
   const server = fastify({ routerOptions: { maxParamLength: 500 } });
   await server.register(serveBank);
   const meera = actAs('9000000003');
-  const student = Number(meera.account.accountid);
+  const student = Number(meera.account.id);
   const open = (sum = opaque('fee', student)) => meera.service(paymentService).beginPayment({ sum: `${sum}@@Y` });
   const [first, second] = [await open(), await open()];
-  const visit = (change: object) =>
-    server.inject(`/Orvell/paymentA/${toHandOff({ ...first, errorCode: '', ...change } as Record<string, string>)}`);
-  const changes = [
-    { amount: '1' },
-    { totAmt: '1' },
-    { etxnId: '1' },
-    { etxnId: opaque('fee', 1) },
-    { amount: '2500.001' },
-  ];
+  const visit = (change: object) => server.inject(`/Orvell/paymentA/${cardHandOff({ ...first, ...change })}`);
+  const changes = [{ amount: '1' }, { total: '1' }, { key: '1' }, { key: opaque('fee', 1) }, { amount: '2500.001' }];
   for (const change of changes) assert.equal((await visit(change)).statusCode, 404, JSON.stringify(change));
   assert.match((await visit({})).body, /Rs\. 2500/);
 
   const receipts = receiptsOf(student).length;
-  const pay = ({ etxnId }: typeof first) => server.inject({ method: 'POST', url: `/Orvell/payment/${etxnId}/success` });
+  const pay = ({ key }: typeof first) => server.inject({ method: 'POST', url: `/Orvell/payment/${key}/success` });
   const pages = await Promise.all([pay(first), pay(second), pay(first)]);
   assert.deepEqual(
     pages.map(({ body }) => /<h1>(.*?)</.exec(body)![1]),

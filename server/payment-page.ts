@@ -53,9 +53,9 @@ export async function servePayments(
   for (const path of ['Orvell/paymentA', 'Orvell/activityPaytm', 'Coaching/paymentA'])
     server.get(`/${path}/*`, (request, reply) => {
       // As it was sent: the values are escaped one by one.
-      const { etxnId = '', amount, totAmt } = readHandOff(request.raw.url!.slice(`/${path}/`.length));
-      const payment = paymentByKey(etxnId);
-      if (!payment || [amount, totAmt].some(sum => sum !== rupees(payment.amount)))
+      const { key = '', amount, total } = readHandOff(request.raw.url!.slice(`/${path}/`.length));
+      const payment = paymentByKey(key);
+      if (!payment || [amount, total].some(sum => sum !== rupees(payment.amount)))
         return answer(reply.code(404), unknown);
       if (payment.receipt) return answer(reply, paid);
       return answer(reply, isWanted(payment) ? choice(payment, subjectOf(payment)) : unwanted);

@@ -12,7 +12,7 @@ before(openDemo);
 afterEach(() => setClock(Date.now()));
 
 function callerFor(phone: string) {
-  const { session, login } = actAs(phone, ({ otype }) => otype === 'S').sender;
+  const { session, login } = actAs(phone, ({ type }) => type === 'S').sender;
   return callerOf(sessionOf(session), login)!;
 }
 

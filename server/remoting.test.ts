@@ -26,8 +26,8 @@ test('records of others are refused before a handler runs, whoever asks', async 
 });
 
 test('a message may come late, for another account of the same person only', async () => {
-  const school = actAs('9000000002', ({ otype }) => otype === 'S');
-  const { sender } = actAs('9000000002', ({ otype }) => otype === 'C');
+  const school = actAs('9000000002', ({ type }) => type === 'S');
+  const { sender } = actAs('9000000002', ({ type }) => type === 'C');
   const staff = (await school.service(chatService).groups()).groups.find(({ name }) => name === 'Staff')!;
   const send = async (method: string, args: unknown[], account: string, app = '/device') => {
     const body = encodeRequest([{ service: 'dwrChatService', method, args }], {
@@ -40,12 +40,12 @@ test('a message may come late, for another account of the same person only', asy
   const one = (value: string) => [value];
   const message = [one(''), one(''), one('late'), one(String(staff.id)), one(''), one(''), one('d'), one('l1')];
   const late = [...message, '', one(''), one('')];
-  assert.equal(((await send('addMsg', late, school.account.accountid)) as { errorCode: null }).errorCode, null);
-  const others = actAs('9000000001').account.accountid;
+  assert.equal(((await send('addMsg', late, school.account.id)) as { errorCode: null }).errorCode, null);
+  const others = actAs('9000000001').account.id;
   assert.deepEqual(await send('addMsg', late, others), { errorCode: lateCall });
-  assert.deepEqual(await send('getGroup', [''], school.account.accountid), { errorCode: lateCall });
+  assert.deepEqual(await send('getGroup', [''], school.account.id), { errorCode: lateCall });
   // Windows of the web edition have an account each, of the person alone.
-  const groups = await send('getGroup', [''], school.account.accountid, '/web');
+  const groups = await send('getGroup', [''], school.account.id, '/web');
   assert.equal((groups as { errorCode: null }).errorCode, null);
   assert.equal(((await send('getGroup', [''], others, '/web')) as { error: Error }).error.name, notOpen);
 });

@@ -194,7 +194,8 @@ async function answer(
   const types = own ? [own.type] : ['S', 'C'];
   const found = [name, ...types.map(type => `${name} ${type}`)].map(one => served.get(one)).find(Boolean);
   if (!found) throw new Refused(`There is no method ${call.service}.${call.method}.`);
-  if (found.method.right === 'public') return found.run(visitor as never, readArguments(found, call.args) as never);
+  if (found.method.right === 'public')
+    return replyToWire(found.method.reply, await found.run(visitor as never, readArguments(found, call.args) as never));
   // Arguments are read last: they can be large, and whoever is refused has no say in what the server does.
   if (!open) throw new NotOpen('Please open your account again.');
   const acting = !isLate || found.method.late ? own : undefined;

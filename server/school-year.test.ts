@@ -19,7 +19,7 @@ import { type Acting, actAs, openDemo } from './testing.ts';
 beforeEach(openDemo);
 afterEach(() => setClock(Date.now()));
 const asha = (session?: string) => actAs('9000000001', undefined, session ? { session } : {});
-const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S');
+const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const nina = () => actAs('9000000008');
 const groupsOf = async (who: Acting) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
 const placeOf = async (title: string, session?: string) =>
@@ -59,13 +59,13 @@ test('on the first day of a year classes learn what they did, and the groups of 
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   assert.ok(before.length);
   // Not promoted yet: still in the last class, with its groups, lessons and results.
-  assert.deepEqual([nina().account.cname, await groupsOf(nina()), await subjects(nina())], ['7', ['7 B'], before]);
+  assert.deepEqual([nina().account.className, await groupsOf(nina()), await subjects(nina())], ['7', ['7 B'], before]);
   const results = async () => (await nina().service(resultService).results()).exams;
   const reports = async () => (await nina().service(reportService).reports()).reports;
   const last = [await results(), await reports()];
   assert.ok(last.every(({ length }) => length));
   await promote('7 B', '8 B');
-  assert.deepEqual([nina().account.cname, await groupsOf(nina())], ['8', ['8 B']]);
+  assert.deepEqual([nina().account.className, await groupsOf(nina())], ['8', ['8 B']]);
   // The new class has none yet.
   assert.deepEqual([await results(), await reports()], last);
   assert.deepEqual(await subjects(actAs('9000000004')), before);
@@ -97,9 +97,9 @@ test('who was admitted for the next year has a class on its first day, and atten
     return ella().service(attendanceService).classSheet({ group, branch: '', type: 'S' });
   };
   setClock(Date.parse(`${year}-12-31T23:59:00+05:30`));
-  assert.deepEqual([asim().account.cname, (await sheet()).people], [null, []]);
+  assert.deepEqual([asim().account.className, (await sheet()).people], [null, []]);
   setClock(Date.parse(`${year + 1}-01-01T00:01:00+05:30`));
-  assert.deepEqual([asim().account.cname, await groupsOf(asim())], ['One', ['One']]);
+  assert.deepEqual([asim().account.className, await groupsOf(asim())], ['One', ['One']]);
   assert.deepEqual(
     (await sheet()).people.map(({ name }) => name),
     ['Asim Das'],
@@ -107,14 +107,14 @@ test('who was admitted for the next year has a class on its first day, and atten
 });
 
 test('the first section of a class keeps its students, its talk and its group', async () => {
-  const kiran = () => actAs('9000000003', ({ cname }) => cname === '10');
+  const kiran = () => actAs('9000000003', ({ className }) => className === '10');
   const chat = asha().service(chatService);
   const groups = async () => (await chat.groups()).groups;
   const ten = (await groups()).find(({ name }) => name === '10')!;
   const classes = asha().service(classService);
-  const { id } = await classes.addSection({ name: 'A', id: kiran().account.cid });
-  await classes.addSection({ name: 'B', id: kiran().account.cid });
-  assert.equal(kiran().account.sid, String(id));
+  const { id } = await classes.addSection({ name: 'A', id: kiran().account.class });
+  await classes.addSection({ name: 'B', id: kiran().account.class });
+  assert.equal(kiran().account.section, String(id));
   assert.deepEqual(await groupsOf(kiran()), ['10 A']);
   const after = await groups();
   assert.equal(after.find(({ id }) => id === ten.id)?.name, '10 A');
@@ -126,12 +126,12 @@ test('the first section of a class keeps its students, its talk and its group', 
 
 test('a student who is moved hears from the new place at once', async () => {
   const phone = nina();
-  const { sid, cid } = phone.account;
+  const { section, class: own } = phone.account;
   const heard: string[] = [];
   const raw = { writeHead() {}, on: (_: string, close: () => void) => ends.push(close), write: heard.push.bind(heard) };
   const ends: (() => void)[] = [];
   const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
-  openStream(sessionOf(phone.sender.session)!, [`SS${sid}S`, `SC${cid}S`, `SD${phone.account.accountid}`], reply);
+  openStream(sessionOf(phone.sender.session)!, [`SS${section}S`, `SC${own}S`, `SD${phone.account.id}`], reply);
   await move('Nina Paul', '7 B', '8 A');
   assert.deepEqual(heard.splice(0).slice(1), ['data: places\n\n']);
   assert.deepEqual(await groupsOf(nina()), ['8 A']);

@@ -1,7 +1,7 @@
 /** For tests: the demo in memory, and its people as callers, in milliseconds and along the whole way of a call. */
 import { connect } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
-import type { SentAccount } from '../contract/records.ts';
+import { type Account, contextOf } from '../contract/records.ts';
 import type { Client, Service } from '../contract/service.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
@@ -21,16 +21,16 @@ export async function openDemo() {
 }
 
 export interface Acting {
-  account: SentAccount;
+  account: Account;
   /** What travels beside the body of each call; tests may change it. */
   sender: Sender;
   service<M>(service: Service<M>): Client<Service<M>>;
 }
 /** Somebody with an open account: the number's first, or the one that `which` chooses. */
-export function actAs(phone: string, which: (account: SentAccount) => boolean = () => true, supplied = {}): Acting {
+export function actAs(phone: string, which: (account: Account) => boolean = () => true, supplied = {}): Acting {
   const account = accountsOf(phone).find(which)!;
   const session = startSession(phone, true);
-  const { otype: type, role, eid: id, cookie: key } = account;
+  const { type, role, loginId: id, loginKey: key } = account;
   const sender: Sender = { session, login: openAccount(sessionOf(session)!, { type, role, id, key }) };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const body = encodeRequest([{ service, method, args }], { batchId: 0 });
@@ -39,6 +39,6 @@ export function actAs(phone: string, which: (account: SentAccount) => boolean = 
     if (answer && 'result' in answer) return answer.result;
     throw new Error(answer?.error.message ?? 'No answer');
   };
-  const context = () => ({ ...(account as unknown as Record<string, string | null>), ...supplied });
+  const context = () => ({ ...contextOf(account), ...supplied });
   return { account, sender, service: table => connect(table, { call } as unknown as Remote, context) };
 }

@@ -39,7 +39,7 @@ after(async () => {
 function signIn(phone: string) {
   const session = startSession(phone, true);
   const [account] = accountsOf(phone);
-  const { otype: type, role, eid: id, cookie: key } = account!;
+  const { type, role, loginId: id, loginKey: key } = account!;
   return `session=${session}; login=${openAccount(sessionOf(session)!, { type, role, id, key })}`;
 }
 const get = (path: string, cookie = '') => fetch(`${address}/Upload/${path}`, { headers: { cookie } });
@@ -149,7 +149,7 @@ test('files are read by their institute and removed by who sent them', async () 
   assert.equal(await remove(id, ravi), 204);
   assert.equal(await remove(post, asha), 204);
   assert.equal((await get(`download/${id}`, ravi)).status, 404);
-  store.run('update account set photo = ? where id = ?', portrait, accountsOf('9000000002')[0]!.accountid);
+  store.run('update account set photo = ? where id = ?', portrait, accountsOf('9000000002')[0]!.id);
   assert.equal(await remove(portrait, ravi), 404);
 });
 

@@ -18,12 +18,12 @@ export async function rows<Row>(query: string, ...values: Value[]): Promise<Row[
   return (outcome?.rows ?? []) as Row[];
 }
 
-export const section = account.sid ?? '';
+export const section = account.section ?? '';
 /**
  * In tables that all accounts of a device share, the rows of the open one: by member and branch for staff, by member and
  * section for students.
  */
 export const ownRowsOf = (role: 'role' | 'urole') => ({
   sql: `((ovid=? and bid=? and ${role}<>?) OR (ovid=? and secid=? and ${role}=?))`,
-  values: [account.ovid, account.bid, 'S', account.ovid, section, 'S'],
+  values: [account.member, account.branch, 'S', account.member, section, 'S'],
 });

@@ -131,7 +131,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     writeDraft(draft, state.text);
     writeDraft(filesDraft, left.length ? JSON.stringify(left.map(leave)) : '');
   }
-  const entry = `${account.accountid} ${draft || crypto.randomUUID()}`;
+  const entry = `${account.id} ${draft || crypto.randomUUID()}`;
   function empty() {
     forgetEntry(entry);
     state.items = [];

@@ -3,7 +3,7 @@ import { kept } from '../device/kept.ts';
 import { account } from '../frame/session.ts';
 
 const texts = new Map<string, string>();
-const keyOf = (name: string) => `draft ${account.accountid} ${name}`;
+const keyOf = (name: string) => `draft ${account.id} ${name}`;
 
 export const readDraft = (name: string) => texts.get(name) ?? kept.get(keyOf(name)) ?? '';
 /** What follows a beginning in the names of drafts that outlived the page. */

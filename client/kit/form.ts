@@ -73,7 +73,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   /** The name under which it outlives the page. */
   let draft = '';
   /** What it holds is one entry, until it is saved or given up. */
-  const entry = () => `${account.accountid} ${draft || `${page} ${form}`}`;
+  const entry = () => `${account.id} ${draft || `${page} ${form}`}`;
   const changed = () => all.flatMap(({ name }) => (values[name] !== before[name] ? [name] : []));
   const isChanged = () => changed().length > 0;
   /** Only what the person has written: others may change the rest of a record meanwhile. */

@@ -12,7 +12,7 @@ import { go } from '../kit/screens.ts';
 const server = serviceOf(addressService);
 
 const branches = createRecords<BranchAddress>();
-const mayWrite = holds({ role: account.role, access: account.accesslist }, addressService.methods.changeAddress.right);
+const mayWrite = holds({ role: account.role, access: account.access }, addressService.methods.changeAddress.right);
 const locked = () => !mayWrite;
 
 const form = createForm([

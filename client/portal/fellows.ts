@@ -44,12 +44,12 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
 }
 
 const message = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000' }]);
-const mayText = holds({ role: account.role, access: account.accesslist }, fellowSms.methods.send.right);
+const mayText = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
 
 const write = ({ id, name, group }: Fellow, text: string) =>
   chat.sendMessages({
     ...{
-      senders: [account.ovid],
+      senders: [account.member],
       senderNames: [ownName],
       roles: [account.role],
       devices: [device.info.uuid],
@@ -74,7 +74,7 @@ async function showCard(one: Fellow) {
     leave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?'),
     view: () => html`
       <section class="card">
-        <h2>${account.oname}</h2>
+        <h2>${account.organisationName}</h2>
         <header>${avatar(one.name, one.photo && previewAddress(one.photo))}<b>${one.name}</b>
           <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card.phone)}</header>
         ${facts(known(card))}

@@ -67,7 +67,7 @@ const entries: { label: string; right: Right; open(): unknown }[] = [
 
 export function showPortal(others: readonly { id: string; branch: string }[]) {
   const menu = [
-    ...entries.filter(({ right }) => holds({ role: account.role, access: account.accesslist }, right)),
+    ...entries.filter(({ right }) => holds({ role: account.role, access: account.access }, right)),
     ...others.map(({ id, branch }) => ({
       label: `Go to ${branch}`,
       async open() {
@@ -77,14 +77,14 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
     })),
   ];
   const home: Screen = {
-    title: account.oname,
+    title: account.organisationName,
     look: 'portal',
     actions: () => [
       { label: 'Lock', icon: 'lock', run: lock },
       { label: 'Log Out', icon: 'logout', run: leave },
     ],
     view: () => html`
-      <section class="card"><b>${name}</b><small>${account.bname}, user id ${account.ovid}</small></section>
+      <section class="card"><b>${name}</b><small>${account.branchName}, user id ${account.member}</small></section>
       <ul class="list">${menu.map(
         ({ label, open }) =>
           html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,

@@ -1,7 +1,7 @@
 /** The portal's page: its sign-in, what lies locked, or what it offers to who is signed in. */
 import './window.ts';
 import './portal.css';
-import { kept } from '../device/kept.ts';
+import { keepOpenAccount } from '../device/accounts.ts';
 import { CallError } from '../remote/remote.ts';
 import { showChrome } from '../shell/alone.ts';
 import { showError } from '../shell/chrome.ts';
@@ -11,7 +11,7 @@ import { portal, signIn } from './session.ts';
 async function start() {
   try {
     const { account, others } = await portal.accounts();
-    kept.write('aobj', { ...account, iurl: account.url });
+    keepOpenAccount(account);
     (await import('./home.ts')).showPortal(others);
   } catch (error) {
     if (!(error instanceof CallError) || error.reason !== 'server') throw error;

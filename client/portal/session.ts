@@ -27,8 +27,8 @@ settings.messages = {
 
 const login = 'ovUserLoginKey';
 /** The page starts anew with the account that is open now. */
-export function enter({ cookieString }: { cookieString: string }) {
-  writeCookie(login, cookieString);
+export function enter({ key }: { key: string }) {
+  writeCookie(login, key);
   location.reload();
 }
 export async function leave() {

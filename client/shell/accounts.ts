@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
+import { active } from '../../contract/tables.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { avatar, hueOf } from '../kit/avatar.ts';
@@ -29,25 +30,26 @@ const captfirst = (text: string | null) => {
 };
 const roles: Record<string, string> = { S: 'Student', A: 'Admin' };
 
-function institute({ bname, oname }: Account) {
-  const [branch, organisation] = [captfirst(bname), captfirst(oname)];
-  const alone = branch === organisation || (bname ?? '').length > (oname ?? '').length;
+function institute({ branchName, organisationName }: Account) {
+  const [branch, organisation] = [captfirst(branchName), captfirst(organisationName)];
+  const alone = branch === organisation || (branchName ?? '').length > (organisationName ?? '').length;
   return alone ? branch : `${branch} (${organisation})`;
 }
-const place = ({ cname, sname }: Account) => (cname ? `(${[cname, sname].filter(Boolean).join(' ')})` : '');
+const place = ({ className, sectionName }: Account) =>
+  className ? `(${[className, sectionName].filter(Boolean).join(' ')})` : '';
 
 /** Students of this organisation only have worksheets. */
 const worksheetOrganisation = '500';
-const isShown = ({ role, oid }: Account) => !(role === 'S' && oid === worksheetOrganisation);
+const isShown = ({ role, organisation }: Account) => !(role === 'S' && organisation === worksheetOrganisation);
 
 function accountRow(account: Account) {
-  const name = `${captfirst(account.fname)} ${captfirst(account.lname)}`.trim();
+  const name = `${captfirst(account.firstName)} ${captfirst(account.lastName)}`.trim();
   const role = roles[account.role] ?? 'Staff';
-  const picture = account.iurl && portraitAddress(account.iurl);
-  const isOpen = opened.account?.accountid === account.accountid;
+  const picture = account.photo && portraitAddress(account.photo);
+  const isOpen = opened.account?.id === account.id;
   return html`
     <li>
-      <button class="row ${account.otype}-role${account.role}" aria-current=${isOpen ? 'true' : 'false'}
+      <button class="row ${account.type}-role${account.role}" aria-current=${isOpen ? 'true' : 'false'}
         @click=${() => openAccount(account)}>
         ${avatar(name, picture)}
         <span class="text"><b>${name || 'New account'}</b><small>${institute(account)} <span class="place">${place(account)}</span></small></span>
@@ -58,10 +60,10 @@ function accountRow(account: Account) {
 
 /** Fetches the person's accounts again; at the start without a progress bar. */
 export async function refresh(silent = false) {
-  const person = people.users.find(({ phone1 }) => phone1 === people.number);
+  const person = people.users.find(({ phone }) => phone === people.number);
   if (!person || view.leaving) return;
   const { uuid, model } = device.info;
-  const call = () => accountsService.signIn({ evcode: person.euserid, uuid, model, token: 'token', pin: null });
+  const call = () => accountsService.signIn({ person: person.numberKey, uuid, model, token: 'token', pin: null });
   const reply = await (silent ? quietly(call) : ask(call()));
   // An answer that comes after Log Out would sign the person in again.
   if (!reply || view.leaving) return;
@@ -74,7 +76,7 @@ export async function refresh(silent = false) {
 /** The person signs in with another number from now on, and has proved it here: the accounts are those of that one. */
 export async function followNumber(person: string) {
   const { uuid, model } = device.info;
-  const call = () => accountsService.signIn({ evcode: person, uuid, model, token: 'token', pin: null });
+  const call = () => accountsService.signIn({ person, uuid, model, token: 'token', pin: null });
   const reply = await quietly(call);
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }
@@ -93,7 +95,7 @@ export async function logOut(forgets = false) {
   for (const key of ['iswrksht', 'autouser', 'afname', 'alname']) kept.set(key, '');
   for (const key of ['user', 'account', 'aobj']) kept.remove(key);
   if (forgets) await forgetAccounts().catch(console.error);
-  saveRows('Active', []);
+  saveRows(active, []);
   await Promise.race([sessionEnd, wait(3000)]);
   endOperation();
   location.reload();
@@ -112,12 +114,12 @@ export const accountList = () => {
       </header>
       <div class="scroll accounts">
         ${
-          all.some(({ otype }) => otype === 'S')
+          all.some(({ type }) => type === 'S')
             ? html`<button class="card line worksheet" @click=${() => openWorksheets(all)}>${icon('worksheet')}
                 <b>WorkSheet</b><small>${download.worksheets}</small>${icon('next')}</button>`
             : ''
         }
-        <ul class="list">${repeat(accounts, account => account.accountid, accountRow)}</ul>
+        <ul class="list">${repeat(accounts, account => account.id, accountRow)}</ul>
         ${
           accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`
         }

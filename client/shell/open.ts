@@ -1,5 +1,7 @@
 /** Opening an account: signed in at its server, recorded for the module pages, its modules loaded. */
 import type { Account } from '../../contract/records.ts';
+import { active } from '../../contract/tables.ts';
+import { keepOpenAccount } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { store, wait } from '../kit/draw.ts';
@@ -19,11 +21,16 @@ export const opened = store({
   cookies: '',
 });
 
-function loginAddress({ otype, role, eid, cookie, dsvr }: Account) {
-  if (!/^[\w-]+$/.test(dsvr)) throw new Error('This account has no server.');
+function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
+  if (!/^[\w-]+$/.test(boxServer)) throw new Error('This account has no server.');
   const { scheme, domain } = window.OVConfig;
-  const context = { S: 'School', C: 'Coaching' }[otype];
-  return [scheme + dsvr + domain, context, 'admin', ...[role, eid, eid, cookie].map(encodeURIComponent)].join('/');
+  const context = { S: 'School', C: 'Coaching' }[type];
+  return [
+    scheme + boxServer + domain,
+    context,
+    'admin',
+    ...[role, loginId, loginId, loginKey].map(encodeURIComponent),
+  ].join('/');
 }
 
 type Login = 'signed in' | 'offline' | 'refused';
@@ -50,7 +57,7 @@ let latest = 0;
 /** Another number after each time that an account was opened or closed. */
 export const opening = () => latest;
 export async function openAccount(account: Account) {
-  if (opened.account?.accountid === account.accountid) {
+  if (opened.account?.id === account.id) {
     latest++;
     showModules();
     menu.active = menu.left || 'Community';
@@ -72,15 +79,15 @@ export async function openAccount(account: Account) {
 }
 
 const before = () => kept.read<string[]>('opened') ?? [];
-const wasOpened = ({ accountid }: Account) => before().includes(accountid);
+const wasOpened = ({ id }: Account) => before().includes(id);
 
 /** Where module pages look for the account that they serve. */
 function record(account: Account) {
-  kept.set('fsid', account.fsvr ?? '');
-  kept.set('bxid', account.dsvr);
-  kept.set('afname', (account.fname ?? '').toLowerCase());
-  kept.set('alname', (account.lname ?? '').toLowerCase());
-  kept.write('aobj', account);
+  kept.set('fsid', account.fileServer ?? '');
+  kept.set('bxid', account.boxServer);
+  kept.set('afname', (account.firstName ?? '').toLowerCase());
+  kept.set('alname', (account.lastName ?? '').toLowerCase());
+  keepOpenAccount(account);
 }
 
 /** Where the modules' folders lie. */
@@ -97,11 +104,14 @@ async function enter(account: Account, signedIn: boolean) {
   const own = latest;
   record(account);
   if (WEB && goToSite(account)) return;
-  kept.write('opened', [...new Set([...before(), account.accountid])]);
+  kept.write('opened', [...new Set([...before(), account.id])]);
   // The dues of the account before are not this one's.
   kept.remove('astu');
   const person = personOf(account);
-  if (person) saveRows('Active', [{ ...person, fname: kept.get('afname'), lname: kept.get('alname') }]);
+  if (person) {
+    const [firstName, lastName] = [kept.get('afname') ?? '', kept.get('alname') ?? ''];
+    saveRows(active, [{ ...person, firstName, lastName }]);
+  }
   Object.assign(opened, { account, signedIn });
   menu.left = '';
 
@@ -114,7 +124,7 @@ async function enter(account: Account, signedIn: boolean) {
   const load = ({ name, folder, pages }: Module) => {
     // Another window may have opened another account since.
     if (WEB) record(account);
-    showPage(name, `${appRoot()}${folder}/${pages[account.otype]}?account=${account.accountid}`);
+    showPage(name, `${appRoot()}${folder}/${pages[account.type]}?account=${account.id}`);
   };
   load(first);
   await Promise.race([ready, wait(2000)]);

@@ -76,11 +76,11 @@ async function chooseTarget() {
   const reply = await ask(() => accounts.otpTargets({ phone: number }));
   if (!reply) return;
   if (reply.code === loginCode.unknownNumber) return showError('This number is not registered');
-  const { ecode, rphone, erphone, email, eemail } = reply;
+  const { own, phone, phoneId, mail, mailId } = reply;
   const targets: [string | null, string | null][] = [
-    [number, ecode],
-    [rphone, erphone],
-    [email, eemail],
+    [number, own],
+    [phone, phoneId],
+    [mail, mailId],
   ];
   state.targets = targets.flatMap(([text, id]) => (text && id ? [{ text, id }] : []));
   const [only, another] = state.targets;
@@ -119,17 +119,17 @@ async function enterOtp() {
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries)
     return showError('Too many tries. Please use "Resend OTP" or try again later.');
-  if (reply.code !== loginCode.ok || !reply.evcode || !reply.tmp) return showError('Incorrect OTP');
-  rememberNumber(state.number, reply.evcode);
+  if (reply.code !== loginCode.ok || !reply.person || !reply.next) return showError('Incorrect OTP');
+  rememberNumber(state.number, reply.person);
   kept.set('logoutdt', signedInMark);
-  state.person = reply.evcode;
-  state.next = reply.tmp;
+  state.person = reply.person;
+  state.next = reply.next;
   open('newPin');
 }
 
 async function enterPin() {
   if (state.code.length < 4) return;
-  const reply = await ask(() => accounts.checkPin({ evcode: state.person, pin: state.code }));
+  const reply = await ask(() => accounts.checkPin({ person: state.person, pin: state.code }));
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries) return showError(tooManyTries);
   if (reply.code === loginCode.noPin) {
@@ -143,7 +143,7 @@ async function enterPin() {
 const device1 = () => ({ uuid: device.info.uuid, model: device.info.model });
 /** Fetches the person's accounts, setting a new PIN on the way, and starts the shell anew with them. */
 async function finish(pin: string | null) {
-  const reply = await ask(() => accounts.signIn({ evcode: state.person, ...device1(), token: 'token', pin }));
+  const reply = await ask(() => accounts.signIn({ person: state.person, ...device1(), token: 'token', pin }));
   if (reply) enter(reply);
 }
 function enter(reply: Parameters<typeof acceptPerson>[0]) {
@@ -161,7 +161,7 @@ async function setPin() {
   const [firstName, lastName] = [state.firstName.trim(), state.lastName.trim()];
   if (!namePattern.test(firstName) || !namePattern.test(lastName)) return showError('Invalid Name');
   const reply = await ask(() =>
-    accounts.register({ evcode: state.person, firstName, lastName, ...device1(), token: null, pin: state.code }),
+    accounts.register({ person: state.person, firstName, lastName, ...device1(), token: null, pin: state.code }),
   );
   if (reply) enter(reply);
 }

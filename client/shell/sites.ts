@@ -2,8 +2,8 @@
  * The web edition's pages: one to sign in and to choose an account, and a site for each kind of institute, where the
  * account's modules are. Hosts are settings; a window goes to no other.
  */
-import type { Account, OrgType } from '../../contract/records.ts';
-import { kept } from '../device/kept.ts';
+import { type Account, fromKeptAccount, type OrgType, toKeptAccount } from '../../contract/records.ts';
+import { readOpenAccount } from '../device/accounts.ts';
 import { view } from './screens.ts';
 
 const sites = { S: 'school', C: 'coaching' } as const satisfies Record<OrgType, string>;
@@ -30,13 +30,14 @@ export function goToLastSite() {
 /** Each window has an account of its own, also after a reload. */
 const own = 'account';
 export function ownAccount(): Account | undefined {
-  return JSON.parse(sessionStorage.getItem(own) ?? 'null') ?? kept.read<Account>('aobj');
+  const found = JSON.parse(sessionStorage.getItem(own) ?? 'null');
+  return found ? fromKeptAccount(found) : readOpenAccount();
 }
 
 /** Leaves for the site of an account; false when this window is there already. */
 export function goToSite(account: Account) {
-  sessionStorage.setItem(own, JSON.stringify(account));
-  const address = addressOf(account.otype);
+  sessionStorage.setItem(own, JSON.stringify(toKeptAccount(account)));
+  const address = addressOf(account.type);
   if (isHere(address)) return false;
   window.setCookie(last, address, days);
   location.replace(address);

@@ -1,28 +1,25 @@
 /** The shell's own tables. Nothing in the app reads them back; separately installed pages do. */
+import type { Table } from '../../contract/tables.ts';
 import { runOwn } from './database.ts';
-
-const tables = {
-  Users: ['userid', 'phone1', 'fname', 'lname', 'photo'],
-  Accounts: ['phone1', 'ovid', 'fname', 'lname', 'oid', 'otype', 'role', 'bid', 'hbid', 'cid', 'sid'],
-  Active: ['userid', 'phone1', 'fname', 'lname'],
-};
 
 /**
  * Replaces what a table holds. Mostly that is what it holds already: then nothing is written, because the pages that load
  * meanwhile wait for the database.
  */
-export function saveRows(table: keyof typeof tables, records: readonly object[]) {
-  const columns = tables[table];
-  const key = table === 'Active' ? '' : 'id integer primary key autoincrement, ';
-  const textOf = (value: unknown) => (value == null ? null : String(value));
-  const rows = records.map(record => columns.map(name => textOf((record as Record<string, unknown>)[name])));
+export function saveRows<C extends string>(
+  { name, columns, create }: Table<C>,
+  records: readonly { readonly [K in C]: string | null }[],
+) {
+  const fields = Object.keys(columns) as C[];
+  const rows = records.map(record => fields.map(field => record[field] ?? null));
+  const own = Object.values<string>(columns).join(', ');
   const values = [JSON.stringify(rows)];
   void runOwn([
-    { sql: `CREATE TABLE IF NOT EXISTS ${table}(${key}${columns.map(name => `${name} char(50)`).join(', ')})` },
-    { sql: `DELETE FROM ${table} WHERE (SELECT json_group_array(json_array(${columns})) FROM ${table}) <> ?`, values },
+    { sql: create },
+    { sql: `DELETE FROM ${name} WHERE (SELECT json_group_array(json_array(${own})) FROM ${name}) <> ?`, values },
     {
-      sql: `INSERT INTO ${table}(${columns}) SELECT ${columns.map((_, at) => `value ->> ${at}`)} FROM json_each(?)
-        WHERE NOT EXISTS (SELECT 1 FROM ${table})`,
+      sql: `INSERT INTO ${name}(${own}) SELECT ${fields.map((_, at) => `value ->> ${at}`)} FROM json_each(?)
+        WHERE NOT EXISTS (SELECT 1 FROM ${name})`,
       values,
     },
   ]);

@@ -54,7 +54,7 @@ function showSignIn() {
 }
 
 async function showSite(account: Account) {
-  document.title = `${account.oname} – Orvellium`;
+  document.title = `${account.organisationName} – Orvellium`;
   watchSession();
   device.onBack(onBackKey);
   // What the window itself opens goes by the account that was opened last.

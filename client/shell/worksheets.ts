@@ -75,11 +75,11 @@ export async function openWorksheets(accounts: readonly Account[]) {
   const before = opening();
   const students = accounts.filter(({ role }) => role === 'S');
   if (kept.get('iswrksht') !== 'Y' && students.length === accounts.length) {
-    const organisations = [...new Set(students.map(({ oid }) => oid))].join(',');
+    const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;
     if (reply.code > 0) return showError('Oops!! Please try again!');
-    if (reply.ecode !== 'Y' && reply.evcode !== 'Y') return showError('Feature Not Enabled. Contact Admin');
+    if (reply.institute !== 'Y' && reply.number !== 'Y') return showError('Feature Not Enabled. Contact Admin');
   }
   // Meanwhile an account was opened, or the person has left.
   if (before !== opening() || view.screen !== 'accounts' || view.leaving) return undefined;
@@ -90,7 +90,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   switchCover('tandrel');
   menu.prepareFrames();
   menu.blankFrames();
-  await lendLogin(students.find(({ otype }) => otype === 'S'));
+  await lendLogin(students.find(({ type }) => type === 'S'));
   return latest === address ? void load('WorksheetMenu', address, 'tandrel') : undefined;
 }
 

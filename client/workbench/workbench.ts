@@ -62,7 +62,7 @@ startPage({
         )}
         ${attachments()}
         ${
-          account.otype === 'C'
+          account.type === 'C'
             ? html`<div class="line"><button class="main soft" @click=${openTests}>Tests of chapters</button></div>`
             : ''
         }

@@ -1,45 +1,61 @@
 /** The accounts service: sign-in, the person's accounts, module updates, reports of database failures. */
-import type { PersonReply } from '../records.ts';
-import { as, reads, service, writes } from '../service.ts';
+import { type Account, accountFields, type Person, personFields } from '../records.ts';
+import { as, type ReplyOf, reads, service, type Wired, writes } from '../service.ts';
 
 /** How the service answers in `code`. */
 export const loginCode = { ok: 0, unknownNumber: -1, wrong: 1, tooManyTries: 2, notSignedIn: 3, noPin: 4 } as const;
 
+/** Where a one-time password can go: ids of the number itself, the recovery phone and the mail, and what people read. */
 export interface OtpTargets {
   code: number;
-  /** Opaque ids of the number itself, the recovery phone and the recovery e-mail; the texts are masked for display. */
-  ecode: string | null;
-  rphone: string | null;
-  erphone: string | null;
-  email: string | null;
-  eemail: string | null;
+  own: string | null;
+  phone: string | null;
+  phoneId: string | null;
+  mail: string | null;
+  mailId: string | null;
 }
+const targetFields: Wired<OtpTargets> = {
+  own: 'ecode',
+  phone: 'rphone',
+  phoneId: 'erphone',
+  mail: 'email',
+  mailId: 'eemail',
+};
 /** "YY" a new PIN that may be skipped, "YN" one that may not, "NN" names and a PIN. */
 export type NextStep = 'YY' | 'YN' | 'NN';
 
+/** What ends every road of sign-in: the people and accounts of the number. */
+const signedIn = {
+  code: as<number>(),
+  fileServer: as<string | undefined>('cfsvr'),
+  people: as<Person[] | undefined>('user', personFields),
+  accounts: as<Account[] | undefined>('account', accountFields),
+};
+
+/** `person` is the opaque id of a number that was proved. */
 export const appLoginService = service(
   'appLoginService',
   {
-    otpTargets: reads('ecodeTarget', 'public', 'phone', as<OtpTargets>()),
-    sendOtp: writes('sendOtp', 'public', 'phone kind target', as<{ code: number }>()),
-    checkOtp: writes(
-      'validateOtp',
-      'public',
-      'phone otp',
-      as<{ code: number; evcode: string | null; tmp: NextStep | null }>(),
-    ),
-    checkPin: writes('validatePin', 'public', 'evcode pin', as<{ code: number }>()),
-    signIn: writes('refreshUser', 'public', 'evcode uuid model token pin', as<PersonReply>()),
-    register: writes('addUser', 'public', 'evcode firstName lastName uuid model token pin', as<PersonReply>()),
-    findWorksheets: reads(
-      'chkWrksht',
-      'public',
-      'organisations phone',
-      as<{ code: number; ecode: string; evcode: string }>(),
-    ),
+    otpTargets: reads('ecodeTarget', 'public', 'phone', as<OtpTargets>(undefined, targetFields)),
+    sendOtp: writes('sendOtp', 'public', 'phone kind target', { code: as<number>() }),
+    checkOtp: writes('validateOtp', 'public', 'phone otp', {
+      code: as<number>(),
+      person: as<string | null>('evcode'),
+      next: as<NextStep | null>('tmp'),
+    }),
+    checkPin: writes('validatePin', 'public', 'person pin', { code: as<number>() }),
+    signIn: writes('refreshUser', 'public', 'person uuid model token pin', signedIn),
+    register: writes('addUser', 'public', 'person firstName lastName uuid model token pin', signedIn),
+    /** "Y" where the institute, or this number alone, has worksheets. */
+    findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {
+      code: as<number>(),
+      institute: as<string>('ecode'),
+      number: as<string>('evcode'),
+    }),
     moduleUpdate: reads('fetchUpdate', 'public', 'module stamp', as<string | null>()),
     timestamp: reads('getTimestamp', 'public', '', as<string | null>()),
     reportError: writes('addOVErr', 'public', 'error user phone statement frame model platform version', as<null>()),
   },
   'Login',
 );
+export type SignedIn = ReplyOf<typeof appLoginService, 'signIn'>;

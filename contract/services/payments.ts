@@ -1,58 +1,112 @@
 /** Online payments of students. The server issues all figures; a page passes them on to the payment page unchanged. */
-import { as, service, writes } from '../service.ts';
+import { as, recordToWire, service, type Wired, writes } from '../service.ts';
 
-export interface PaymentDetails {
+export interface Payment {
   /** "Y": by the wallet, else by card. */
-  paytm: 'Y' | 'N';
+  byWallet: 'Y' | 'N';
   /** Where a fee is paid by the wallet. */
-  url: string;
+  address: string;
   amount: string;
   commission: string;
-  convAmt: string;
-  totAmt: string;
-  fname: string;
-  lname: string;
-  email: string;
+  /** What paying by card costs, and the sum with it. */
+  charge: string;
+  total: string;
+  firstName: string;
+  lastName: string;
+  mail: string;
   phone: string;
-  etxnId: string;
-  txnid: string;
+  /** The payment's opaque id, for its page and for calls. */
+  key: string;
+  id: string;
   hash: string;
-  merchant_key: string;
-  pInfo: string;
-  udf1: string;
-  udf2: string;
-  udf3: string;
-  udf4: string;
-  udf5: string;
-  udf6: string;
-  udf7: string;
+  merchant: string;
+  subject: string;
+  note1: string;
+  note2: string;
+  note3: string;
+  note4: string;
+  note5: string;
+  note6: string;
+  note7: string;
 }
+const paymentFields: Wired<Payment> = {
+  byWallet: 'paytm',
+  address: 'url',
+  charge: 'convAmt',
+  total: 'totAmt',
+  firstName: 'fname',
+  lastName: 'lname',
+  mail: 'email',
+  key: 'etxnId',
+  id: 'txnid',
+  merchant: 'merchant_key',
+  subject: 'pInfo',
+  note1: 'udf1',
+  note2: 'udf2',
+  note3: 'udf3',
+  note4: 'udf4',
+  note5: 'udf5',
+  note6: 'udf6',
+  note7: 'udf7',
+};
 
 export const paymentService = service('dwrPaymentService', {
   /** `sum`: what is to be paid, as the home and the dashboard name it, and "@@Y". */
-  beginPayment: writes('getPaymentDtlsA', 'student', 'sum $bid $eovid $name $otype $oid $hbid', as<PaymentDetails>(), {
-    again: true,
-  }),
+  beginPayment: writes(
+    'getPaymentDtlsA',
+    'student',
+    'sum $bid $eovid $name $otype $oid $hbid',
+    as<Payment>(undefined, paymentFields),
+    {
+      again: true,
+    },
+  ),
   cancelPayment: writes('deleteTxnA', 'student', 'id:payment $otype'),
   /** "2": the payment page has taken over, so the payment can't be cancelled any more. */
   handOverPayment: writes('updateTxnStatusA', 'student', 'status id:payment $otype'),
 });
 
-/**
+/*
  * The text in which a payment travels to its page: "key:value" joined by "@@". Values are escaped, so that none can end
  * its pair or leave the address.
  */
-export const toHandOff = (values: Record<string, string>) =>
+const handOff = (values: Record<string, string>) =>
   Object.entries(values)
     .map(([key, value]) => `${key}:${encodeURIComponent(value)}`)
     .join('@@');
-export const readHandOff = (text: string): Record<string, string | undefined> =>
-  Object.fromEntries(
+const pick = (payment: Payment, names: string) => {
+  const sent = recordToWire(payment, paymentFields) as Record<string, string>;
+  return Object.fromEntries(names.split(' ').map(name => [name, sent[name]!]));
+};
+const notes = 'udf2 udf3 udf4 udf5 udf1 udf6';
+export const cardHandOff = (payment: Payment) =>
+  handOff(
+    pick(
+      payment,
+      `amount commission convAmt email etxnId fname hash lname merchant_key pInfo phone totAmt txnid ${notes} udf7`,
+    ),
+  );
+/** An activity that is paid for, as its tile shows it. */
+export interface PaidActivity {
+  item: string;
+  name: string;
+}
+export const walletHandOff = (payment: Payment, { item, name }: PaidActivity) =>
+  handOff({
+    ...{ amount: payment.amount, eid: item, aname: name },
+    ...pick(payment, `email etxnId fname lname pInfo txnid ${notes}`),
+    ...{ phone: payment.phone.split(',')[0]!, totAmt: payment.amount, otype: 'S' },
+  });
+/** What the page has to know of it. */
+export function readHandOff(text: string) {
+  const values: Record<string, string | undefined> = Object.fromEntries(
     text.split('@@').map(pair => {
       const [key = '', ...value] = pair.split(':');
       return [key, unescaped(value.join(':'))];
     }),
   );
+  return { key: values.etxnId, amount: values.amount, total: values.totAmt };
+}
 function unescaped(text: string) {
   try {
     return decodeURIComponent(text);

@@ -2,7 +2,7 @@
  * The portal: people sign in with a user id and a password, at an address of its own or in a frame of their institute's
  * site, and find themselves, their colleagues or class, and their documents.
  */
-import type { SentAccount } from '../records.ts';
+import { type Account, accountFields } from '../records.ts';
 import { as, type RowOf, reads, service, writes } from '../service.ts';
 
 /** How the portal refuses; its page has a text for each. */
@@ -18,22 +18,20 @@ export const portalCode = {
   noMoreCodes: 1008,
 } as const;
 
-interface Opened {
-  /** The key that the account's calls carry. */
-  cookieString: string;
-}
+/** The key that the account's calls carry. */
+const opened = { key: as<string>('cookieString') };
 
 export const portalSignIn = service(
   'dwrLoginService',
   {
     /** `site`: the institute in whose site the portal is framed. A one-time password leads to a new password. */
-    signIn: writes('tryLogin', 'public', 'user password site?', as<Opened>()),
+    signIn: writes('tryLogin', 'public', 'user password site?', opened),
     choosePassword: writes('resetPassword', 'public', 'user password', as<object>()),
     /** Sends a one-time password to a number or address, if its person has this name. */
     sendPassword: writes('resetPwd', 'public', 'contact name', as<object>()),
     /** Answers whose account is locked; nothing when nobody is signed in. */
     lock: writes('lock', 'public', '', as<string | null>()),
-    unlock: writes('unlock', 'public', 'password', as<Opened>()),
+    unlock: writes('unlock', 'public', 'password', opened),
     signOut: writes('logOut', 'public', '', as<null>()),
   },
   'Login',
@@ -41,8 +39,8 @@ export const portalSignIn = service(
 
 export const portalService = service('dwrLoginService', {
   /** Whose portal it is, and the same person's accounts in other branches. */
-  accounts: reads('getApps', 'anyone', '', { account: as<SentAccount>(), others: 'id branch' }),
-  openAccount: writes('tryBranchLogin', 'anyone', 'account', { cookieString: as<string>() }),
+  accounts: reads('getApps', 'anyone', '', { account: as<Account>('account', accountFields), others: 'id branch' }),
+  openAccount: writes('tryBranchLogin', 'anyone', 'account', opened),
 });
 
 const listed = { people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId' } as const;

@@ -1,5 +1,5 @@
 /** The people of a number, their accounts, and who acts in a call. */
-import type { Person, Role, SentAccount } from '../../contract/records.ts';
+import type { Account, Person, Role } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { isDiskFull, store } from '../store/store.ts';
 import { now, today, wireTime } from './clock.ts';
@@ -63,55 +63,55 @@ export function peopleOf(phone: string): Person[] {
     joined: number | null;
   }>('select id, first_name, last_name, photo, joined from person where phone = ? order by id', phone);
   return rows.map(row => ({
-    deviceid: null,
-    edeviceid: null,
-    euserid: personKey(phone),
-    fname: row.first_name,
-    joindt: moment(row.joined),
-    lname: row.last_name,
-    logouttime: null,
-    phone1: phone,
+    device: null,
+    deviceKey: null,
+    numberKey: personKey(phone),
+    firstName: row.first_name,
+    joined: moment(row.joined),
+    lastName: row.last_name,
+    left: null,
+    phone,
     photo: row.photo,
-    photodt: null,
-    pstatus: null,
-    pstatusdt: null,
-    userid: String(row.id),
-    xuserid: opaque('user', row.id),
+    photographed: null,
+    status: null,
+    statusSince: null,
+    id: String(row.id),
+    key: opaque('user', row.id),
   }));
 }
 
-export function accountsOf(phone: string): SentAccount[] {
+export function accountsOf(phone: string): Account[] {
   const rows = store.all<AccountRow>(
     `${accountQuery} where p.phone = ? and ${isOpen} order by a.position, a.id`,
     phone,
   );
   return rows.map(row => ({
-    accountid: String(row.id),
-    eaccountid: opaque('account', row.id),
-    phone1: row.phone,
-    ovid: row.member ? String(row.id) : '-1',
-    eovid: opaque('member', row.id),
-    fname: row.first_name,
-    lname: row.last_name,
-    oid: String(row.organisation),
-    oname: row.organisation_name,
-    otype: row.type,
+    id: String(row.id),
+    key: opaque('account', row.id),
+    phone: row.phone,
+    member: row.member ? String(row.id) : '-1',
+    memberKey: opaque('member', row.id),
+    firstName: row.first_name,
+    lastName: row.last_name,
+    organisation: String(row.organisation),
+    organisationName: row.organisation_name,
+    type: row.type,
     role: row.role,
-    aflag: null,
-    bid: String(row.branch),
-    hbid: String(row.head),
-    bname: row.branch_name,
-    cid: text(row.class),
-    cname: row.class_name,
-    sid: text(row.section),
-    sname: row.section_name,
-    accesslist: row.access,
-    cookie: loginKey(row.id),
-    eid: opaque('account', row.id),
-    edate: moment(row.since),
-    url: row.photo,
-    fsvr: settings.fileServer,
-    dsvr: settings.boxServer,
+    flag: null,
+    branch: String(row.branch),
+    head: String(row.head),
+    branchName: row.branch_name,
+    class: text(row.class),
+    className: row.class_name,
+    section: text(row.section),
+    sectionName: row.section_name,
+    access: row.access,
+    loginKey: loginKey(row.id),
+    loginId: opaque('account', row.id),
+    since: moment(row.since),
+    photo: row.photo,
+    fileServer: settings.fileServer,
+    boxServer: settings.boxServer,
   }));
 }
 

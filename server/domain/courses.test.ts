@@ -247,7 +247,7 @@ test('a subject names its classes, whatever is in their names, and the authors w
   const first = async () => (await courses(asha).subjects()).subjects[0]!;
   assert.deepEqual([(await first()).classes, (await first()).authors], ['7', 'Ravi Sen,Joseph Varghese']);
   store.run("update class set name = '7, evening' where name = '7'");
-  store.run('update account set active = 0 where id = ?', actAs(ravi).account.accountid);
+  store.run('update account set active = 0 where id = ?', actAs(ravi).account.id);
   assert.deepEqual([(await first()).classes, (await first()).authors], ['7%2C evening', 'Joseph Varghese']);
 });
 
@@ -261,10 +261,10 @@ test('only files of the sender come into a chapter, and none that devices refuse
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values ('fabc', ?, 12, 'NOTICE', 'a.pdf', 'application/pdf', 1, 0, 0)`,
-    Number(actAs(asha).account.accountid),
+    Number(actAs(asha).account.id),
   );
   await assert.rejects(add('a.pdf'), refused(1001));
-  store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.accountid));
+  store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.id));
   await assert.rejects(add('a.exe'), refused(1002));
   const { key: first } = await add('a.pdf');
   await add('b.pdf');

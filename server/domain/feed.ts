@@ -45,13 +45,13 @@ export function addFeedItem({ type, title, text, files = [], audience, time = no
 const topicsOfCaller = (caller: Caller) => [
   ...topicsOf(
     {
-      otype: caller.type,
+      type: caller.type,
       role: caller.role,
-      oid: String(caller.organisation),
-      bid: String(caller.branch),
-      cid: caller.class ? String(caller.class) : null,
-      sid: caller.section ? String(caller.section) : null,
-      ovid: caller.member ? String(caller.account) : '-1',
+      organisation: String(caller.organisation),
+      branch: String(caller.branch),
+      class: caller.class ? String(caller.class) : null,
+      section: caller.section ? String(caller.section) : null,
+      member: caller.member ? String(caller.account) : '-1',
     },
     '',
   ),

@@ -25,7 +25,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
   const asha = actAs('9000000001');
   const chat = asha.service(chatService);
   const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end.repeat(28)}`) as [string, string, string];
-  for (const id of [first, second, third]) addFile(id, asha.account.accountid);
+  for (const id of [first, second, third]) addFile(id, asha.account.id);
   const entry = (id: string) => `${id}@what "is", this%2C.txt@1@,`;
 
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;

@@ -64,7 +64,7 @@ test('an SMS waits until the gateway takes it, and is gone then', async () => {
 
 test('who asks for a code hears that it could not be sent, and no code is kept or logged', async () => {
   const phone = phoneOf('9000000001')!;
-  const ask = () => sendOtp(phone.number, otpTargets(phone).ecode, { device: 'new', address: 'home' });
+  const ask = () => sendOtp(phone.number, otpTargets(phone).own, { device: 'new', address: 'home' });
   const rows = store.all('select 1 from outbox').length;
   got.length = 0;
   assert.equal(await ask(), 'sent');
@@ -74,7 +74,7 @@ test('who asks for a code hears that it could not be sent, and no code is kept o
   assert.equal(store.all('select 1 from outbox').length, rows);
   assert.ok(said.length && !said.some(line => line.includes(code!) || line.includes(phone.number)));
   // Without a mail server nobody is offered mail.
-  assert.equal(otpTargets(phoneOf('9000000003')!).email, null);
+  assert.equal(otpTargets(phoneOf('9000000003')!).mail, null);
 });
 
 test('a server that is half set up says what is missing', () => {

@@ -52,7 +52,7 @@ test('an admission takes the next id, counts in its section and signs in', async
   assert.deepEqual([phone, other, mother], ['9111111111', '9222222222', 'Mira']);
   assert.equal(Number((await people(asha()).nextAdmissionId({ year: '2026' })).id), Number(admissionId) + 1);
   assert.deepEqual(
-    accountsOf('9111111111').map(({ fname, sname }) => [fname, sname]),
+    accountsOf('9111111111').map(({ firstName, sectionName }) => [firstName, sectionName]),
     [['Ravi', 'A']],
   );
 
@@ -107,7 +107,8 @@ test('two who save the same student lose nothing', async () => {
 test('a new number signs in, and other accounts of the person stay as they are', async () => {
   const tara = await named(asha(), '5 A', 'Tara Sen');
   await people(asha()).changeDetails({ ...sent(tara), last: 'Sen Gupta', phones: '9333333333' });
-  const accounts = (phone: string) => accountsOf(phone).map(({ oname, lname }) => `${lname} ${oname}`);
+  const accounts = (phone: string) =>
+    accountsOf(phone).map(({ organisationName, lastName }) => `${lastName} ${organisationName}`);
   assert.deepEqual(accounts('9333333333'), ['Sen Gupta Greenfield School']);
   assert.deepEqual(accounts('9000000006'), ['Sen Sunrise School']);
 
@@ -157,9 +158,9 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   assert.ok((await isha.service(placeService).places({ list: '1' })).places.length);
   // She looks after staff now, but can't give herself or others more than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(1001));
-  await assert.rejects(people(isha).endMember({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
+  await assert.rejects(people(isha).endMember({ id: asha().account.member, ends: 'Y', role: 'E' }), refused(1001));
   // An administrator on her list is there: only the right is missing.
-  await assert.rejects(people(isha).details({ id: asha().account.ovid, role: 'E' }), {
+  await assert.rejects(people(isha).details({ id: asha().account.member, role: 'E' }), {
     ...refused(1001),
     message: /^(?!.*not there)/,
   });
@@ -243,7 +244,7 @@ test('staff are added, terminated and appointed again; nobody ends the own accou
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], ['1', 0]);
   await end('N');
   assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], ['0', 1]);
-  await assert.rejects(people(asha()).endMember({ id: asha().account.ovid, ends: 'Y', role: 'E' }), refused(1001));
+  await assert.rejects(people(asha()).endMember({ id: asha().account.member, ends: 'Y', role: 'E' }), refused(1001));
 });
 
 const upload = (phone: string, type = 'image/jpeg') => {
@@ -251,7 +252,7 @@ const upload = (phone: string, type = 'image/jpeg') => {
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values (?, ?, 12, 'EMPDP', 'a.jpg', ?, 1, 0, 0)`,
-    ...[id, actAs(phone).account.accountid, type],
+    ...[id, actAs(phone).account.id, type],
   );
   return id;
 };
@@ -259,20 +260,23 @@ const isStored = (file: string) => Boolean(store.one('select 1 from file where i
 
 test('a replaced photo leaves the server; others have no say about it', async () => {
   const [nina, mine] = [actAs('9000000008'), () => upload('9000000008')];
-  const { ovid } = nina.account;
+  const { member } = nina.account;
   const [first, second] = [mine(), mine()];
-  await people(nina).changePhoto({ file: first, id: ovid });
-  await people(nina).changePhoto({ file: second, id: ovid });
+  await people(nina).changePhoto({ file: first, id: member });
+  await people(nina).changePhoto({ file: second, id: member });
   assert.deepEqual([isStored(first), isStored(second)], [false, true]);
   assert.equal((await people(nina).profile()).people[0]!.photo, second);
   await assert.rejects(
-    people(nina).changePhoto({ file: upload('9000000008', 'application/pdf'), id: ovid }),
+    people(nina).changePhoto({ file: upload('9000000008', 'application/pdf'), id: member }),
     refused(1002),
   );
-  await assert.rejects(people(nina).changePhoto({ file: mine(), id: actAs('9000000003').account.ovid }), refused(1001));
+  await assert.rejects(
+    people(nina).changePhoto({ file: mine(), id: actAs('9000000003').account.member }),
+    refused(1001),
+  );
   // Nobody takes what somebody else has uploaded, or what a record holds already.
-  await assert.rejects(people(asha()).changePhoto({ file: mine(), id: ovid }), refused(1001));
-  await assert.rejects(people(nina).changePhoto({ file: second, id: ovid }), refused(1001));
+  await assert.rejects(people(asha()).changePhoto({ file: mine(), id: member }), refused(1001));
+  await assert.rejects(people(nina).changePhoto({ file: second, id: member }), refused(1001));
 });
 
 test('a document keeps its type until it is deleted', async () => {

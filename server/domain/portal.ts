@@ -1,7 +1,7 @@
 /** The portal's passwords and its lock. Each person has one for all accounts, also where a family shares a number. */
 
 import { phoneNumber } from '../../contract/phones.ts';
-import type { SentAccount } from '../../contract/records.ts';
+import type { Account } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller, openAccount } from './accounts.ts';
 import { groupsOf, membersOf } from './chat.ts';
@@ -14,7 +14,7 @@ export function accountBy(user: string) {
     'select p.phone from account a join person p on p.id = a.person where a.id = ?',
     Number(user) || 0,
   );
-  return owner && accountsOf(owner.phone).find(({ ovid }) => ovid === user.trim());
+  return owner && accountsOf(owner.phone).find(({ member }) => member === user.trim());
 }
 /** The accounts of a name, which have a number or an e-mail address in common. */
 export function accountsNamed(name: string, contact: string) {
@@ -25,15 +25,18 @@ export function accountsNamed(name: string, contact: string) {
   const plain = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
   return numbers
     .flatMap(({ number }) => accountsOf(number))
-    .filter(({ ovid, fname, lname }) => ovid !== '-1' && plain(`${fname ?? ''} ${lname ?? ''}`) === plain(name));
+    .filter(
+      ({ member, firstName, lastName }) =>
+        member !== '-1' && plain(`${firstName ?? ''} ${lastName ?? ''}`) === plain(name),
+    );
 }
 
-export async function enter({ ovid, phone1 }: SentAccount, password: string, asker: Asker): Promise<Outcome> {
+export async function enter({ member, phone }: Account, password: string, asker: Asker): Promise<Outcome> {
   const found = store.one<{ hash: string }>(
     'select hash from portal_password where person = (select person from account where id = ?)',
-    Number(ovid),
+    Number(member),
   );
-  return found ? checkPassword(phone1, password, found.hash, asker) : 'wrong';
+  return found ? checkPassword(phone, password, found.hash, asker) : 'wrong';
 }
 /** Never four digits: those are one-time passwords. */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
@@ -56,11 +59,11 @@ export async function setPassword(account: number, password: string, session: st
 }
 
 /** Opens an account in a session; answers the key that its calls carry. */
-export function open(session: string | Session, { ovid, otype: type, role, eid: id, cookie: key }: SentAccount) {
+export function open(session: string | Session, { member, type, role, loginId: id, loginKey: key }: Account) {
   const own = typeof session === 'string' ? sessionOf(session)! : session;
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ? on conflict do nothing',
-    ...[own.hash, Number(ovid)],
+    ...[own.hash, Number(member)],
   );
   store.run('delete from portal_lock where session = ?', own.hash);
   return openAccount(own, { type, role, id, key })!;

@@ -52,7 +52,7 @@ for (const [kind, open] of Object.entries(parts))
     const late = () => store.one<{ count: number }>(`select count(*) count from ${sheets} where arrived > 0`)!.count;
     const refused = (answer: number, given: number | '', why: string) =>
       assert.rejects(save(answer, given), { code: 96 }, why);
-    const elsewhere = actAs(person.account.phone1!);
+    const elsewhere = actAs(person.account.phone!);
     await save(1, '');
     setClock(ends + 2 * hour);
     await refused(2, ends + 2000, 'after the end');

@@ -37,11 +37,11 @@ export function otpTargets({ number, recovery_phone: phone, recovery_email: addr
   const target = (place: 'own' | 'phone' | 'mail') => opaque('target', `${place} ${number}`);
   const mail = canSend('mail') ? address : null;
   return {
-    ecode: target('own'),
-    rphone: phone && masked(phone),
-    erphone: phone && target('phone'),
-    email: mail?.replace(/^[^@]+/, masked) ?? null,
-    eemail: mail && target('mail'),
+    own: target('own'),
+    phone: phone && masked(phone),
+    phoneId: phone && target('phone'),
+    mail: mail?.replace(/^[^@]+/, masked) ?? null,
+    mailId: mail && target('mail'),
   };
 }
 

@@ -13,7 +13,7 @@ const month = () => `${today().slice(0, 7)}-01`;
 
 const ravi = () => actAs('9000000002').service(assignmentService);
 const nina = () => actAs('9000000008').service(assignmentService);
-const meera = () => actAs('9000000003', ({ fname }) => fname === 'Meera').service(assignmentService);
+const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera').service(assignmentService);
 
 /** What the form sends for a worksheet of the demo. */
 async function filled() {
@@ -85,7 +85,7 @@ test('students see their own answers alone, staff what they gave, and nobody wha
   const { submissions, files } = await nina().assignment({ assignment: given.key });
   assert.deepEqual(
     [submissions.map(({ account }) => account), files[0]?.name],
-    [[actAs('9000000008').account.ovid], 'Leaf experiment.pdf'],
+    [[actAs('9000000008').account.member], 'Leaf experiment.pdf'],
   );
   for (const phone of ['9000000061', '9000000011', '9000000009'])
     await assert.rejects(

@@ -18,7 +18,7 @@ after(() => setClock(Date.now()));
 const refused = (code: number) => ({ name: 'Refused', code });
 
 const asha = () => actAs('9000000001');
-const ravi = (type = 'S') => actAs('9000000002', ({ otype }) => otype === type);
+const ravi = (kind = 'S') => actAs('9000000002', ({ type }) => type === kind);
 const isha = () => actAs('9000000011');
 const meera = () => actAs('9000000003');
 /** Once its year is over, a group is called "7 B (2026-27)". */
@@ -101,7 +101,7 @@ test('a save from elsewhere, of another day or with other letters is refused', a
   const { save, load } = await open();
   await assert.rejects(save({ Meera: 'p' }), refused(1002));
   const { sessions } = await load();
-  const sent = { ...classSheet, ...sessions[0]!, notified: [meera().account.ovid], codes: ['A'] };
+  const sent = { ...classSheet, ...sessions[0]!, notified: [meera().account.member], codes: ['A'] };
   const service = ravi().service(attendanceService);
   await assert.rejects(service.saveClassSheet({ ...sent, date: '01-Jan-2020' }), refused(2000));
   await assert.rejects(service.saveClassSheet({ ...sent, section: 'c6', date: date() }), refused(1001));
@@ -133,14 +133,14 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
     });
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
   // Coaching institutes have no sessions: there a mistyped year is one as well.
-  const coached = actAs('9000000010', ({ otype }) => otype === 'C').service(leaveService);
+  const coached = actAs('9000000010', ({ type }) => type === 'C').service(leaveService);
   await assert.rejects(
     coached.addLeave({ from, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`, reason: 'Fever' }),
     refused(2000),
   );
   await coached.addLeave({ from, to, reason: 'Fever' });
   const { leaves } = await (await open()).load();
-  assert.deepEqual(leaves, [{ id: meera().account.ovid, from, to, reason: 'Fever', name: 'Meera Das' }]);
+  assert.deepEqual(leaves, [{ id: meera().account.member, from, to, reason: 'Fever', name: 'Meera Das' }]);
 });
 
 const direction = (to: '1' | '2') =>
@@ -176,7 +176,7 @@ test('the times of a check-in say who was late and who was there for half a day'
 
 test('a colleague checks in and out; what the office marked meanwhile stays', async () => {
   const own = isha().service(attendanceService);
-  const id = isha().account.ovid;
+  const id = isha().account.member;
   assert.deepEqual((await own.ownAttendance()).checkIn, []);
   await assert.rejects(direction('1'), refused(1002));
   const settings = asha().service(checkInService);
@@ -204,7 +204,7 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   assert.deepEqual([checksIn, times], ['1', [{ id, came: '08:05', left: null }]]);
   const at = (Date.parse(today()) - Date.parse(sessions[0]!.starts)) / 86_400_000;
   assert.equal(people.find(row => row.id === id)!.days![at], 'Q');
-  assert.ok(!people.some(row => row.id === asha().account.ovid));
+  assert.ok(!people.some(row => row.id === asha().account.member));
   await mark('A');
   assert.equal((await direction('1')).time, '08:05');
   assert.equal((await own.ownAttendance()).records[0]!.days![at], 'A');

@@ -82,15 +82,12 @@ test('batches and courses of others are out of reach, and each change asks for i
   await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: '1' }), refused(1001));
   const [course] = await courses();
   await assert.rejects(paul.saveBatch({ ...change, id: Number(course!.id), change: '2' }), refused(1001));
-  store.run(
-    "update account set access = '@mnMnu_12@@' where id = ?",
-    actAs('9000000002', isCoaching).account.accountid,
-  );
+  store.run("update account set access = '@mnMnu_12@@' where id = ?", actAs('9000000002', isCoaching).account.id);
   const ravi = actAs('9000000002', isCoaching).service(batchService);
   await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: '1' }), refused(1001));
   await ravi.saveBatch({ ...change, id: Number(course!.id), change: '2' });
 });
-const isCoaching = ({ otype }: { otype: string }) => otype === 'C';
+const isCoaching = ({ type }: { type: string }) => type === 'C';
 
 test('two who change the same batch or enquiry lose nothing', async () => {
   const { id } = await batch('Morning');
@@ -119,7 +116,7 @@ test('two who change the same batch or enquiry lose nothing', async () => {
 
 test('a student in two batches has the groups, lessons and notices of both, until one is left', async () => {
   const noon = await batch('Noon');
-  const student = lena().account.accountid;
+  const student = lena().account.id;
   const service = omar().service(enrolmentService);
   const joining = { ...paid, first: 'Lena', phone: '', place: noon.id, classId: noon.classId, student };
   const { id: enrolment } = await service.enrol(joining);
@@ -185,7 +182,7 @@ test('payments, charges and discounts change the balance, and a batch knows what
 
 test('two counters take a debt once, and a second try with another remark books nothing', async () => {
   const { id: place } = await batch('Morning');
-  const student = lena().account.accountid;
+  const student = lena().account.id;
   const counters = [omar(), omar()].map(one => one.service(accountService));
   const paying = {
     type: 'P',
@@ -210,7 +207,7 @@ test('two counters take a debt once, and a second try with another remark books 
 
 test('money goes to the batch that it was owed for, also to one that was left', async () => {
   const [morning, noon] = [await batch('Morning'), await batch('Noon')];
-  const student = lena().account.accountid;
+  const student = lena().account.id;
   const office = omar();
   const account = office.service(accountService);
   const total = async ({ id: place }: { id: string }) =>
@@ -242,7 +239,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
 test('who has left every batch is no student any more, but stays to be found until the fees are paid', async () => {
   const morning = await batch('Morning');
   const office = omar();
-  const student = lena().account.accountid;
+  const student = lena().account.id;
   const [enrolment] = (await office.service(peopleService).details({ role: 'S', id: student })).enrolments;
   const leave = { id: enrolment!.id, student, place: morning.id, change: '1' };
   await office.service(enrolmentService).changeEnrolment(leave);
@@ -274,7 +271,7 @@ test('who has left every batch is no student any more, but stays to be found unt
 
 test('a fee that was booked wrongly is cancelled in the cash book, money from the bank is not', async () => {
   const { id: place } = await batch('Morning');
-  const student = lena().account.accountid;
+  const student = lena().account.id;
   const office = omar();
   const range = { type: 'C', status: 'A', mode: 'X', from: today(), to: today(), direction: '0', anchor: '0' };
   const newest = async () => (await office.service(ledgerService).bookings(range)).rows[0]!;

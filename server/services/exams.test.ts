@@ -10,7 +10,7 @@ before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
 const month = () => `${today().slice(0, 7)}-01`;
 
-const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S').service(examService);
+const ravi = () => actAs('9000000002', ({ type }) => type === 'S').service(examService);
 const asha = () => actAs('9000000001').service(examService);
 
 const form = () => ({

@@ -18,7 +18,7 @@ before(openDemo);
 afterEach(() => setClock(Date.now()));
 const refused = (code: number) => ({ name: 'Refused', code });
 const office = () => actAs('9000000001');
-const idOf = (phone: string) => Number(actAs(phone, ({ role }) => role === 'S').account.accountid);
+const idOf = (phone: string) => Number(actAs(phone, ({ role }) => role === 'S').account.id);
 const keyOf = (phone: string) => opaque('member', idOf(phone));
 
 /** The receipt that the counter would send for all open fees. */
@@ -163,7 +163,7 @@ test('a payment is for what the student owes, whatever the page names', async ()
   await assert.rejects(lena.beginPayment({ sum: `${opaque('fee', idOf('9000000005'))}@@Y` }), refused(1001));
   await assert.rejects(lena.beginPayment({ sum: '1@@Y' }), refused(1001));
   const details = await lena.beginPayment({ sum: `${opaque('fee', idOf('9000000010'))}@@Y` });
-  assert.equal(details.totAmt, '1800');
-  await assert.rejects(actAs('9000000003').service(paymentService).cancelPayment({ id: details.txnid }), refused(1001));
-  await lena.cancelPayment({ id: details.txnid });
+  assert.equal(details.total, '1800');
+  await assert.rejects(actAs('9000000003').service(paymentService).cancelPayment({ id: details.id }), refused(1001));
+  await lena.cancelPayment({ id: details.id });
 });

@@ -31,7 +31,7 @@ test('bookings are deleted with the password that was sent, once, and only those
   const days = () =>
     store.all<{ day: string }>('select distinct day from ledger where branch = 1').map(({ day }) => day);
   const range = { from: today(), to: today() };
-  const student = Number(actAs('9000000003').account.accountid);
+  const student = Number(actAs('9000000003').account.id);
   const owed = balanceOf(student);
   await ledger.sendDeletionCode();
   const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];

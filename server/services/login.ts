@@ -1,7 +1,6 @@
 /** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
 
-import type { PersonReply } from '../../contract/records.ts';
-import { appLoginService, loginCode as code } from '../../contract/services/login.ts';
+import { appLoginService, loginCode as code, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
 import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
@@ -27,17 +26,17 @@ import { settings } from '../settings.ts';
 const codeOf: Record<Outcome, number> = { right: code.ok, wrong: code.wrong, blocked: code.tooManyTries };
 
 /** The number that this visitor proved, when the id in the call names it. */
-function provedNumber({ session, asker }: Visitor, evcode: string) {
-  if (!session || numberOf(evcode) !== session.phone) return undefined;
+function provedNumber({ session, asker }: Visitor, person: string) {
+  if (!session || numberOf(person) !== session.phone) return undefined;
   endOtp(session.phone, asker);
   return session.phone;
 }
 
 /** Whose people have all got other numbers is nobody's any more: then the device is signed out. */
-function personReply(phone: string): PersonReply {
-  const user = peopleOf(phone);
-  if (!user.length) return { code: code.notSignedIn };
-  return { code: code.ok, cfsvr: settings.fileServer, user, account: accountsOf(phone) };
+function personReply(phone: string): SignedIn {
+  const people = peopleOf(phone);
+  if (!people.length) return { code: code.notSignedIn };
+  return { code: code.ok, fileServer: settings.fileServer, people, accounts: accountsOf(phone) };
 }
 
 const isName = (text: string) => /^[a-z]{1,50}$/i.test(text);
@@ -46,7 +45,7 @@ servePublic(appLoginService, {
   otpTargets(_, { phone }) {
     const found = phoneOf(phone);
     if (found) return { code: code.ok, ...otpTargets(found) };
-    return { code: code.unknownNumber, ecode: null, rphone: null, erphone: null, email: null, eemail: null };
+    return { code: code.unknownNumber, own: null, phone: null, phoneId: null, mail: null, mailId: null };
   },
 
   async sendOtp({ asker }, { phone, target }) {
@@ -57,14 +56,14 @@ servePublic(appLoginService, {
 
   async checkOtp(visitor, { phone, otp }) {
     const outcome = await checkOtp(phone, otp, visitor.asker);
-    if (outcome !== 'right') return { code: codeOf[outcome], evcode: null, tmp: null };
+    if (outcome !== 'right') return { code: codeOf[outcome], person: null, next: null };
     visitor.signIn(phone, true);
-    const named = peopleOf(phone).every(person => person.fname);
-    return { code: code.ok, evcode: personKey(phone), tmp: !named ? 'NN' : phoneOf(phone)?.pin ? 'YY' : 'YN' };
+    const named = peopleOf(phone).every(person => person.firstName);
+    return { code: code.ok, person: personKey(phone), next: !named ? 'NN' : phoneOf(phone)?.pin ? 'YY' : 'YN' };
   },
 
-  async checkPin(visitor, { evcode, pin }) {
-    const phone = numberOf(evcode);
+  async checkPin(visitor, { person, pin }) {
+    const phone = numberOf(person);
     // Sign-in was left before its last step.
     if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
     const outcome = phone ? await checkPin(phone, pin) : 'wrong';
@@ -72,8 +71,8 @@ servePublic(appLoginService, {
     return { code: codeOf[outcome] };
   },
 
-  async signIn(visitor, { evcode, pin }) {
-    const phone = provedNumber(visitor, evcode);
+  async signIn(visitor, { person, pin }) {
+    const phone = provedNumber(visitor, person);
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
       if (!isCode(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
@@ -82,8 +81,8 @@ servePublic(appLoginService, {
     return personReply(phone);
   },
 
-  async register(visitor, { evcode, firstName, lastName, pin }) {
-    const phone = provedNumber(visitor, evcode);
+  async register(visitor, { person, firstName, lastName, pin }) {
+    const phone = provedNumber(visitor, person);
     if (!phone || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
     if (!isName(firstName) || !isName(lastName) || !isCode(pin)) return { code: code.wrong };
     namePerson(phone, firstName, lastName);
@@ -94,7 +93,7 @@ servePublic(appLoginService, {
   findWorksheets(_, { organisations }) {
     const asked = organisations.split(',').filter(id => /^\d+$/.test(id));
     const enabled = asked.some(hasWorksheets);
-    return { code: code.ok, ecode: enabled ? 'Y' : 'N', evcode: 'N' };
+    return { code: code.ok, institute: enabled ? 'Y' : 'N', number: 'N' };
   },
 
   moduleUpdate: (_, { module, stamp }) => newerArchive(module, stamp),

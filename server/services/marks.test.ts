@@ -10,7 +10,7 @@ import { type Acting, actAs, openDemo } from '../testing.ts';
 
 beforeEach(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
-const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S');
+const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
 const meera = () => actAs('9000000003');
 
 async function sheetOf(teacher: Acting, className = '7 B') {
@@ -49,8 +49,8 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   assert.equal(exams[0]?.name, 'First Term');
   assert.match(exams[0]!.subjects, /^90:English:N:/);
   assert.equal(highest[0]?.highest, '90');
-  const key = meera().account.eovid;
-  const seen = await ravi().service(memberResultService).results({ key, place: null, classId: meera().account.cid });
+  const key = meera().account.memberKey;
+  const seen = await ravi().service(memberResultService).results({ key, place: null, classId: meera().account.class });
   assert.equal(seen.exams[0]?.subjects, exams[0]?.subjects);
 });
 

@@ -25,25 +25,25 @@ serve(paymentService, {
     if (!payment) return nothingDue;
     const id = opaque('payment', payment.id);
     const amount = rupees(payment.amount);
-    const [fname = '', ...rest] = caller.name.split(' ');
+    const [firstName = '', ...rest] = caller.name.split(' ');
     const [{ phone, mail }] = reachAccounts([caller.account]) as [ReturnType<typeof reachAccounts>[number]];
     return {
-      paytm: charge ? 'Y' : 'N',
-      url: '',
+      byWallet: charge ? 'Y' : 'N',
+      address: '',
       amount,
       commission: '0',
-      convAmt: '0',
-      totAmt: amount,
-      fname,
-      lname: rest.join(' '),
-      email: mail ?? '',
+      charge: '0',
+      total: amount,
+      firstName,
+      lastName: rest.join(' '),
+      mail: mail ?? '',
       phone,
-      etxnId: id,
-      txnid: id,
+      key: id,
+      id,
       hash: opaque('sum', `${payment.id} ${amount}`),
-      merchant_key: merchant,
-      pInfo: subjectOf(payment),
-      ...{ udf1: '', udf2: '', udf3: '', udf4: '', udf5: '', udf6: '', udf7: '' },
+      merchant,
+      subject: subjectOf(payment),
+      ...{ note1: '', note2: '', note3: '', note4: '', note5: '', note6: '', note7: '' },
     };
   },
   handOverPayment(_, { status, id: payment }) {

@@ -8,7 +8,7 @@ import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
-const tara = () => actAs('9000000006', ({ oname }) => oname === 'Greenfield School');
+const tara = () => actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
 const meera = () => actAs('9000000003');
 
 test('a poll is open to those it asks until they have answered all of it', async () => {

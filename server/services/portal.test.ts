@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { connect, Refused } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
-import type { SentAccount } from '../../contract/records.ts';
+import type { Account } from '../../contract/records.ts';
 import { addressService } from '../../contract/services/branches.ts';
 import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
@@ -29,8 +29,8 @@ function browser(device: string) {
   };
   const remote = { call } as unknown as Remote;
   const signIn = connect(portalSignIn, remote);
-  const enter = async (opened: Promise<{ cookieString: string }>) => {
-    sender.login = (await opened).cookieString;
+  const enter = async (opened: Promise<{ key: string }>) => {
+    sender.login = (await opened).key;
   };
   return {
     sender,
@@ -67,7 +67,7 @@ test('only who gets the one-time password chooses a password, and wrong ones cou
   await assert.rejects(ravi.signIn.signIn({ ...right, site: '9999' }), refusal(portalCode.otherInstitute));
   // A site that belongs to no institute.
   await ravi.enter(ravi.signIn.signIn({ ...right, site: '-1' }));
-  assert.equal((await ravi.portal.accounts()).account.fname, 'Ravi');
+  assert.equal((await ravi.portal.accounts()).account.firstName, 'Ravi');
 });
 
 test('a locked account answers nothing but its password', async () => {
@@ -78,7 +78,7 @@ test('a locked account answers nothing but its password', async () => {
   await assert.rejects(asha.portal.accounts(), /open your account again/);
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   // Nor does a key from a phone of the same number open it.
-  const [{ otype: type, role, eid: id, cookie: key }] = accountsOf('9000000001') as [SentAccount];
+  const [{ type, role, loginId: id, loginKey: key }] = accountsOf('9000000001') as [Account];
   assert.equal(openAccount(sessionOf(asha.sender.session)!, { type, role, id, key }), undefined);
   await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refusal(portalCode.notUnlocked));
   await asha.enter(asha.signIn.unlock({ password: 'Summer2026' }));

@@ -1,5 +1,5 @@
 /** The portal: sign-in by password, the lock, and the people whom somebody works or learns with. */
-import type { SentAccount } from '../../contract/records.ts';
+import type { Account } from '../../contract/records.ts';
 import {
   fellowService,
   fellowSms,
@@ -48,19 +48,24 @@ servePublic(portalSignIn, {
     const account = accountBy(user);
     if (!account) return wrong;
     const byCode = isCode(password);
-    const outcome = await (byCode ? checkOtp(account.phone1, password, asker) : enter(account, password, asker));
+    const outcome = await (byCode ? checkOtp(account.phone, password, asker) : enter(account, password, asker));
     if (outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
-    if (site && site !== anyInstitute && site !== account.oid && !settings.portalGuests.includes(account.ovid))
+    if (
+      site &&
+      site !== anyInstitute &&
+      site !== account.organisation &&
+      !settings.portalGuests.includes(account.member)
+    )
       return { errorCode: refusal.otherInstitute };
-    const session = signIn(account.phone1, byCode);
-    return byCode ? { errorCode: refusal.signInAnew } : { cookieString: open(session, account) };
+    const session = signIn(account.phone, byCode);
+    return byCode ? { errorCode: refusal.signInAnew } : { key: open(session, account) };
   },
 
   async choosePassword({ session, asker }, { user, password }) {
     const account = accountBy(user);
-    if (!session || !maySetPin(session) || account?.phone1 !== session.phone) return { errorCode: refusal.signInAnew };
+    if (!session || !maySetPin(session) || account?.phone !== session.phone) return { errorCode: refusal.signInAnew };
     if (!isPassword(password)) return invalid;
-    await setPassword(Number(account.ovid), password, session.hash);
+    await setPassword(Number(account.member), password, session.hash);
     endOtp(session.phone, asker);
     endSession(session);
     return {};
@@ -70,12 +75,12 @@ servePublic(portalSignIn, {
     const found = accountsNamed(name, contact.trim());
     // Nobody learns who is known here.
     if (!found[0]) return {};
-    const number = found[0].phone1;
-    const { ecode, eemail } = otpTargets(phoneOf(number)!);
+    const number = found[0].phone;
+    const { own, mailId } = otpTargets(phoneOf(number)!);
     const users = found
-      .filter(({ phone1 }) => phone1 === number)
-      .map(({ ovid, bname, role }) => `${ovid} (${bname}, ${role === 'S' ? 'student' : 'staff'})`);
-    const target = contact.includes('@') ? eemail! : ecode;
+      .filter(({ phone }) => phone === number)
+      .map(({ member, branchName, role }) => `${member} (${branchName}, ${role === 'S' ? 'student' : 'staff'})`);
+    const target = contact.includes('@') ? mailId! : own;
     const outcome = await sendOtp(number, target, asker, ` Your user id: ${users.join(', ')}.`);
     if (outcome === 'unsent') throw new Refused(codeNotSent);
     return outcome === 'sent' ? {} : { errorCode: refusal.noMoreCodes };
@@ -83,15 +88,15 @@ servePublic(portalSignIn, {
 
   lock({ session }) {
     const account = session && lock(session);
-    return account ? [account.fname, account.lname].filter(Boolean).join(' ') : null;
+    return account ? [account.firstName, account.lastName].filter(Boolean).join(' ') : null;
   },
   async unlock({ session, asker }, { password }) {
     const account = session && lockedIn(session);
     if (!account) return { errorCode: refusal.signInAnew };
     const outcome = await enter(account, password, asker);
     if (outcome === 'blocked') return tooMany;
-    if (outcome === 'wrong') return { errorCode: refusal.notUnlocked, number: triesLeft(account.phone1, asker) };
-    return { cookieString: open(session, account) };
+    if (outcome === 'wrong') return { errorCode: refusal.notUnlocked, number: triesLeft(account.phone, asker) };
+    return { key: open(session, account) };
   },
   signOut({ session }) {
     if (session) endSession(session);
@@ -100,28 +105,26 @@ servePublic(portalSignIn, {
 });
 
 const ownAccounts = ({ phone, person, organisation, device: hash }: Caller) =>
-  accountsOf(phone).filter(({ accountid }) => {
-    const own = callerWith({ phone, hash, proved: null }, Number(accountid));
+  accountsOf(phone).filter(({ id }) => {
+    const own = callerWith({ phone, hash, proved: null }, Number(id));
     return own?.member && own.person === person && own.organisation === organisation;
   });
 
 serve(portalService, {
   accounts(caller) {
     const own = ownAccounts(caller);
-    const isOpen = ({ accountid }: SentAccount) => accountid === String(caller.account);
+    const isOpen = ({ id }: Account) => id === String(caller.account);
     return {
       // Its keys open it in the app too, where no password is asked for.
       account: { ...own.find(isOpen)!, cookie: '' },
       others: own
-        .filter(({ bid }) => bid !== String(caller.branch))
-        .map(({ ovid, bname }) => ({ id: ovid, branch: bname })),
+        .filter(({ branch }) => branch !== String(caller.branch))
+        .map(({ member, branchName }) => ({ id: member, branch: branchName })),
     };
   },
   openAccount(caller, { account }) {
-    const other = ownAccounts(caller).find(({ ovid }) => ovid === account);
-    return other
-      ? { cookieString: open({ phone: caller.phone, hash: caller.device, proved: null }, other) }
-      : notAllowed;
+    const other = ownAccounts(caller).find(({ member }) => member === account);
+    return other ? { key: open({ phone: caller.phone, hash: caller.device, proved: null }, other) } : notAllowed;
   },
 });
 

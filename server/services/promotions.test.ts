@@ -27,7 +27,7 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   const sees = () => Promise.all([asha, isha, nina, leela, omar].map(async who => !!(await find(who))));
   const [own, others] = [asha.service(promotionService), leela.service(promotionService)];
 
-  const id = (await own.addPromotion({ ...banner, reach: asha.account.bid })).id;
+  const id = (await own.addPromotion({ ...banner, reach: asha.account.branch })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);
   await assert.rejects(nina.service(promotionService).page({ id }), refused(1001));
   await own.publishPromotion({ id, published: 'Y' });
@@ -35,7 +35,7 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   await own.announce({ promotion: id, text: 'Come early' });
   assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(heard)), [1, 1, 1, 0, 0]);
 
-  await own.changePromotion({ ...banner, reach: asha.account.oid, id, seen: [] });
+  await own.changePromotion({ ...banner, reach: asha.account.organisation, id, seen: [] });
   assert.deepEqual(await sees(), [true, true, true, true, false]);
   // Another branch reads it, and changes nothing.
   const detail = (await own.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
@@ -58,7 +58,7 @@ test('a promotion is there for exactly its audience, which hears of it once', as
 test('two who edit a promotion lose nothing, and only own pictures come into its gallery', async () => {
   const asha = actAs('9000000001');
   const own = asha.service(promotionService);
-  const reach = asha.account.bid;
+  const reach = asha.account.branch;
   const id = (await own.addPromotion({ ...banner, reach })).id;
   await own.changePromotion({ ...banner, reach, id, heading: 'Open days', changed: 'heading', seen: [] });
   await own.changePromotion({ ...banner, reach, id, colour: '2', changed: 'colour', seen: [] });
@@ -73,7 +73,7 @@ test('two who edit a promotion lose nothing, and only own pictures come into its
     store.run(
       `insert into file(id, account, organisation, module, name, type, size, preview, time)
        values (?, ?, 12, ?, 'a.jpg', ?, 1, 0, 0)`,
-      ...[file, asha.account.accountid, module, type],
+      ...[file, asha.account.id, module, type],
     );
     return own.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
   };

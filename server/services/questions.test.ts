@@ -9,8 +9,8 @@ import { type Acting, actAs, openDemo } from '../testing.ts';
 before(openDemo);
 const why = (code: number, reason?: string) => ({ name: 'Refused', code, ...(reason && { message: reason }) });
 
-const meera = () => actAs('9000000003', ({ fname }) => fname === 'Meera');
-const kiran = () => actAs('9000000003', ({ fname }) => fname === 'Kiran');
+const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera');
+const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran');
 const nina = () => actAs('9000000008');
 const ravi = () => actAs('9000000002');
 const questions = (who: Acting) => who.service(questionService);
@@ -151,8 +151,8 @@ test('what no page sends is refused: blanks, six files, files and topics of othe
       id,
       account,
     );
-  add('fabc', Number(meera().account.accountid));
-  add('fdef', Number(nina().account.accountid));
+  add('fabc', Number(meera().account.id));
+  add('fdef', Number(nina().account.id));
   await ask(meera(), 'Five are fine', { files: files(5) });
   const [other] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
   for (const wrong of [{ files: files(6) }, { files: 'fdef@a.jpg@10@,' }, { topics: [other!.key] }, { text: ' \n ' }])

@@ -23,25 +23,25 @@ test('a route has its travellers, and they get its messages', async () => {
   await assert.rejects(mohan.addRoute(values), refused(1002));
   const { id: route } = await mohan.addRoute({ ...values, driverPhone: '9000000906' });
   const travellers = async () => (await mohan.travellers({ route })).travellers.map(({ name }) => name);
-  const put = (...students: string[]) => mohan.chooseTravellers({ route, students, place: meera.account.sid });
-  const nina = actAs('9000000008').account.ovid;
-  await put(meera.account.ovid, nina);
+  const put = (...students: string[]) => mohan.chooseTravellers({ route, students, place: meera.account.section });
+  const nina = actAs('9000000008').account.member;
+  await put(meera.account.member, nina);
   assert.deepEqual(await travellers(), ['Meera Das', 'Nina Paul']);
-  await put(meera.account.ovid);
+  await put(meera.account.member);
   assert.deepEqual(await travellers(), ['Meera Das']);
 
-  await put(meera.account.ovid, nina);
+  await put(meera.account.member, nina);
   store.run('update account set active = 0 where id = ?', nina);
   assert.equal((await mohan.routes()).routes.find(({ id }) => id === String(route))?.travellers, '1');
   store.run('update account set active = 1 where id = ?', nina);
 
   const send = (channel: string, students: string[]) => mohan.send({ channel, text: 'Ten minutes late', students });
   await assert.rejects(send('A', []), { ...refused(2000), message: 'No Participants' });
-  await send('A', [meera.account.ovid]);
+  await send('A', [meera.account.member]);
   const news = async (who = meera) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]?.text;
   assert.equal(await news(), 'Ten minutes late');
   assert.notEqual(await news(actAs('9000000008')), 'Ten minutes late');
-  await send('S', [meera.account.ovid]);
+  await send('S', [meera.account.member]);
   assert.equal(readOutbox()[0]?.to, '9000000003');
 
   // Not even an administrator has this right by role.

@@ -112,8 +112,8 @@ test('a new school charges its first student', async () => {
 test('what is in use stays, in whatever table it is used', async () => {
   const classes = asha().service(classService);
   const { account } = meera();
-  await assert.rejects(classes.deleteClass({ id: account.cid }), refused(28));
-  await assert.rejects(classes.deleteSection({ id: account.sid }), refused(28));
+  await assert.rejects(classes.deleteClass({ id: account.class }), refused(28));
+  await assert.rejects(classes.deleteSection({ id: account.section }), refused(28));
   const { id } = await classes.addClass({ name: 'Robotics', level: 1 });
   const { id: subject } = await classes.addSubject({ name: 'Motors', id });
   // What it would learn is no use of it.
@@ -121,7 +121,7 @@ test('what is in use stays, in whatever table it is used', async () => {
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
   const talk = store.insert(
     "insert into chat_message(chat_group, sender, role, text, files, time) values (?, ?, 'A', 'Hello', '', 0)",
-    ...[group, asha().account.accountid],
+    ...[group, asha().account.id],
   );
   await assert.rejects(classes.deleteClass({ id }), refused(28));
   store.run('delete from chat_message where id = ?', talk);
@@ -132,7 +132,7 @@ test('what is in use stays, in whatever table it is used', async () => {
 
 test('nobody loses the class by a tap on the running session', async () => {
   const sessions = asha().service(sessionService);
-  const { sid } = meera().account;
+  const { section } = meera().account;
   const today = new Date().toISOString().slice(0, 10);
   const { id } = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today)!;
   // In a school's second year the one before has students too.
@@ -143,7 +143,7 @@ test('nobody loses the class by a tap on the running session', async () => {
     id,
   );
   await sessions.switchSession({ id, value: 'W', what: '1' });
-  assert.equal(meera().account.sid, sid);
+  assert.equal(meera().account.section, section);
 });
 
 test('attendance stays with its days when a session begins on another day', async () => {
@@ -179,14 +179,14 @@ test('a folder for one class is seen by its students alone', async () => {
   const folders = async (who: ReturnType<typeof actAs>) =>
     (await who.service(feedService).dashboard({ part: 'D' })).folders!.map(({ name }) => name);
   await assert.rejects(drive.addFolder({ name: 'Maps', access: 'S', classes: [] }), refused(21));
-  const classes = [meera().account.cid];
+  const classes = [meera().account.class];
   const { id } = await drive.addFolder({ name: 'Maps', access: 'S', classes });
   await assert.rejects(drive.addFolder({ name: 'maps', access: 'A', classes: [] }), refused(6001));
   const dev = () => actAs('9000000005', ({ role }) => role === 'S');
   assert.deepEqual([(await folders(meera())).includes('Maps'), (await folders(dev())).includes('Maps')], [true, false]);
   const isha = () => actAs('9000000011');
   assert.ok(!(await folders(isha())).includes('Maps'));
-  store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.accountid);
+  store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.id);
   assert.ok((await folders(isha())).includes('Maps'));
   const add = () => drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
   // Only what the caller has uploaded.
@@ -194,7 +194,7 @@ test('a folder for one class is seen by its students alone', async () => {
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
-    asha().account.accountid,
+    asha().account.id,
   );
   await add();
   assert.match((await meera().service(feedService).studentFeed({ mark: 0 })).items[0]!.text, /Maps/);
@@ -210,9 +210,9 @@ test('a folder for one class is seen by its students alone', async () => {
 test('what a branch tells a class stays in the branch, where another one teaches it too', async () => {
   const leela = actAs('9000000012');
   const { places } = await leela.service(placeService).places({ list: '1' });
-  const kiran = () => actAs('9000000003', ({ cname }) => cname === '10');
+  const kiran = () => actAs('9000000003', ({ className }) => className === '10');
   const pupils = await Promise.all(
-    [kiran().account.cid, meera().account.cid].map(async (of, at) => {
+    [kiran().account.class, meera().account.class].map(async (of, at) => {
       const { id: place, classId } = places.find(one => one.classId === of)!;
       const phone = `900000007${at}`;
       await leela.service(peopleService).admitStudent({
@@ -230,10 +230,10 @@ test('what a branch tells a class stays in the branch, where another one teaches
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
-    asha().account.accountid,
+    asha().account.id,
   );
   const drive = asha().service(driveService);
-  const classes = [kiran().account.cid, meera().account.cid];
+  const classes = [kiran().account.class, meera().account.class];
   const { id } = await drive.addFolder({ name: 'Maps', access: 'S', classes });
   await drive.addFiles({ id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
 
@@ -282,7 +282,7 @@ test('two who edit the same entry, session or folder lose nothing', async () => 
 
   const drive = asha().service(driveService);
   const { id: folder } = await drive.addFolder({ name: 'Maps', access: 'A', classes: [] });
-  const classes = [meera().account.cid];
+  const classes = [meera().account.class];
   await drive.changeFolder({ id: folder, name: 'Maps', access: 'S', classes, changed: 'access,classes' });
   await drive.changeFolder({ id: folder, name: 'Atlas', access: 'A', classes: [], changed: 'name' });
   const { folders, classes: chosen } = await drive.folder({ id: folder });
@@ -324,7 +324,7 @@ test('a section is promoted once, however often it is tapped, and charged once',
   const [target, source] = [sessions[now - 1]!, sessions[now]!];
   const places = async (session: string) =>
     (await actAs('9000000001', undefined, { session }).service(placeService).places({ list: '1' })).places;
-  const from = (await places(source.id)).find(({ id }) => id === meera().account.sid)!;
+  const from = (await places(source.id)).find(({ id }) => id === meera().account.section)!;
   const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
   const promote = (to: { id: string; classId: string }, target: { id: string }) =>
@@ -338,7 +338,7 @@ test('a section is promoted once, however often it is tapped, and charged once',
   await assert.rejects(promote(from, target), refused(1002));
   for (const _ of [1, 2]) await promote(to, target);
   // Fees are received where students are today.
-  const profile = { key: opaque('member', meera().account.accountid), role: 'S', place: '' };
+  const profile = { key: opaque('member', meera().account.id), role: 'S', place: '' };
   const isOver = async (session: string) =>
     (
       await asha()
@@ -364,13 +364,13 @@ test('those who have not signed in are counted and reminded', async () => {
     (await asha().service(schoolHome).home({ day: '', session })).figures[0]!.logins;
   const active = rows.reduce((sum, one) => sum + Number(one.active), 0);
   assert.deepEqual([await figureOf(running!.id), await figureOf(last!.id)], [String(active), '0']);
-  const row = rows.find(({ last }) => last === account.sid)!;
+  const row = rows.find(({ last }) => last === account.section)!;
   const silent = async ({ key } = row) => (await logins.logins({ place: key, period: '15' })).rows.map(one => one.name);
   // Who has never signed in may have a number alone.
   assert.deepEqual(await silent(rows.find(one => one.class === '6' && one.name === 'A')), ['9000000004']);
   assert.equal((await silent()).length, Number(row.students) - Number(row.active));
   assert.ok(!(await silent()).includes('Meera Das'));
-  store.run("update visit set day = '2020-01-01' where account = ?", account.accountid);
+  store.run("update visit set day = '2020-01-01' where account = ?", account.id);
   assert.ok((await silent()).includes('Meera Das'));
   await logins.remind({ places: [row.key], period: '15', text: 'Have a look', channel: 'Y' });
   const sent = readOutbox()

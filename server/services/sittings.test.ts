@@ -17,8 +17,8 @@ afterEach(() => {
 const refused = (code: number) => ({ name: 'Refused', code });
 
 const nina = () => actAs('9000000008').service(sittingService);
-const meera = () => actAs('9000000003', ({ fname }) => fname === 'Meera').service(sittingService);
-const ravi = () => actAs('9000000002', ({ otype }) => otype === 'S').service(sittingService);
+const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera').service(sittingService);
+const ravi = () => actAs('9000000002', ({ type }) => type === 'S').service(sittingService);
 const asha = () => actAs('9000000001').service(examService);
 
 interface Row {
@@ -251,7 +251,7 @@ test('what the phone before had not sent counts, where the next one has nothing 
 test('options keep their places once somebody sits the exam', async () => {
   const { key: exam } = begin('Plants, practice');
   await paper(exam, 'm', meera());
-  const writer = actAs('9000000002', ({ otype }) => otype === 'S').service(examService);
+  const writer = actAs('9000000002', ({ type }) => type === 'S').service(examService);
   await writer.publishExam({ exam, state: 'D' });
   const { sections, questions } = await writer.questions({ exam });
   const question = questions.find(({ type }) => type === 'O')!;

@@ -21,7 +21,7 @@ const staff = person('9000000002');
 const lena = person('9000000010');
 /** A person of the coaching institute, whose two services are one for the pages. */
 function person(phone: string) {
-  const acting = () => actAs(phone, ({ otype }) => otype === 'C');
+  const acting = () => actAs(phone, ({ type }) => type === 'C');
   return {
     tests: () => acting().service(testService),
     chapterTests: () => acting().service(chapterTestService),
@@ -175,9 +175,9 @@ test('a choice still arrives after the family has opened the account of another 
   const { test: quiz, starts } = await scheduled('A', 'Prisms');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
-  const own = actAs('9000000010').account.accountid;
+  const own = actAs('9000000010').account.id;
   store.run("update person set phone = '9000000010' where phone = '9000000008'");
-  const { sender } = actAs('9000000010', ({ otype }) => otype === 'S');
+  const { sender } = actAs('9000000010', ({ type }) => type === 'S');
   const body = encodeRequest(
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${own}` },

@@ -49,7 +49,9 @@ test('videos reach those whom their category is for, once they are published', a
   assert.deepEqual(await counts(id), ['1', '1', undefined, '1', undefined]);
 
   const shownBy = ({ account }: Acting) =>
-    websiteVideosOf({ branch: Number(account.bid), organisation: Number(account.oid) }).map(({ title }) => title);
+    websiteVideosOf({ branch: Number(account.branch), organisation: Number(account.organisation) }).map(
+      ({ title }) => title,
+    );
   await own.publishVideo({ id: video, place: 'WB', published: 'Y' });
   assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
   await own.changeCategory({ ...category, audience: 'E', id, changed: 'reach', seen: [] });

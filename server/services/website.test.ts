@@ -10,7 +10,7 @@ import { actAs, openDemo } from '../testing.ts';
 before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
 const website = () => actAs('9000000001').service(websiteService);
-const account = () => Number(actAs('9000000001').account.accountid);
+const account = () => Number(actAs('9000000001').account.id);
 const picture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
 /** Saves all texts, whatever stands there. */
 const seen: string[] = [];

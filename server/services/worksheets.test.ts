@@ -10,7 +10,9 @@ before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
 
 test('a student hands worksheets in, and whoever teaches the class sees them', async () => {
-  const tara = actAs('9000000006', ({ oname }) => oname === 'Greenfield School').service(worksheetService);
+  const tara = actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School').service(
+    worksheetService,
+  );
   const [year, month] = today().split('-');
   const { place: section } = await tara.ownDays({ month, year });
   const list = async () => (await tara.worksheets({ day: today(), section })).worksheets;
@@ -40,7 +42,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const { submission } = await status(drawing!.id);
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);
 
-  const ravi = actAs('9000000002', ({ otype }) => otype === 'S');
+  const ravi = actAs('9000000002', ({ type }) => type === 'S');
   await assert.rejects(ravi.service(worksheetService).worksheets({ day: today(), section }), refused(1001));
   const { groups } = await asha.service(chatService).groups();
   const { key: group, branch } = groups.find(({ name }) => name === '5 A')!;
@@ -48,7 +50,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
 });
 
 test('what was left undone when a month ends can still be handed in', async () => {
-  const tara = actAs('9000000006', ({ oname }) => oname === 'Greenfield School');
+  const tara = actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
   const sheets = tara.service(worksheetService);
   const [year, month] = today().split('-');
   const first = Date.parse(`${year}-${month}-01`);
@@ -73,7 +75,9 @@ test('what was left undone when a month ends can still be handed in', async () =
 
 test('staff of a class hand worksheets out, once for each day, and take them back', async () => {
   const asha = actAs('9000000001').service(worksheetService);
-  const tara = actAs('9000000006', ({ oname }) => oname === 'Greenfield School').service(worksheetService);
+  const tara = actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School').service(
+    worksheetService,
+  );
   const [year, month] = today().split('-');
   const { place: section } = await tara.ownDays({ month, year });
   const sheet = { section, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
@@ -83,7 +87,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   const [given] = await found(tara);
   assert.deepEqual([given?.stars, given?.creator, given?.topic], ['10', 'Asha Rao', 'Adding']);
 
-  const ravi = actAs('9000000002', ({ otype }) => otype === 'S').service(worksheetService);
+  const ravi = actAs('9000000002', ({ type }) => type === 'S').service(worksheetService);
   const coach = actAs('9000000009').service(worksheetService);
   for (const other of [ravi, coach, tara]) await assert.rejects(other.giveWorksheet(sheet), refused(1001));
   for (const [wrong, code] of [

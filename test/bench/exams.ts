@@ -47,7 +47,7 @@ function enrolAll(data: string) {
       );
       store.run('insert into exam_student(part, account) values (?, ?)', part, account);
       const session = startSession(phone, true);
-      const { otype: type, role, eid: id, cookie: key } = accountsOf(phone)[0]!;
+      const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
       return { session, login: openAccount(sessionOf(session)!, { type, role, id, key })! };
     }),
   );

@@ -32,7 +32,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const print = console.log;
   console.log = () => {};
   const coaching = actAs('9000000009');
-  const school = [actAs('9000000001'), actAs('9000000002', ({ otype }) => otype === 'S'), actAs('9000000008')];
+  const school = [actAs('9000000001'), actAs('9000000002', ({ type }) => type === 'S'), actAs('9000000008')];
   const slowest = { read: { name: '', time: 0 }, write: { name: '', time: 0 } };
   let answered = 0;
   for (const served of servedMethods()) {

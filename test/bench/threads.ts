@@ -10,7 +10,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const print = console.log;
   await openDemo();
   console.log = print;
-  const { sender, service } = actAs('9000000002', ({ otype }) => otype === 'S');
+  const { sender, service } = actAs('9000000002', ({ type }) => type === 'S');
   const chat = service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const each = <T>(value: T) => Array.from({ length: 50 }, () => value);

@@ -45,8 +45,8 @@ export const deleteOwn = (table: Table, { sql = '', values = [] }: More = {}): S
 };
 const stamped = (table: Table, record: Record<string, Value>): Record<string, Value> => ({
   ...record,
-  ovid: account.ovid,
-  bid: account.bid,
+  ovid: account.member,
+  bid: account.branch,
   secid: section,
   [roleColumn(table)]: account.role,
 });

@@ -323,5 +323,5 @@ const entries: Entry[] = [
 export const shown = <Place extends Entry['place']>(place: Place) =>
   entries.filter(
     (entry): entry is Extract<Entry, { place: Place }> =>
-      entry.place === place && (entry.only ?? account.otype) === account.otype && may(entry.right),
+      entry.place === place && (entry.only ?? account.type) === account.type && may(entry.right),
   );

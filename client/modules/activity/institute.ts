@@ -19,7 +19,7 @@ export type Figure = keyof SchoolHome['figures'][number];
 export const institute = store({
   loading: false,
   role: account.role,
-  access: account.accesslist,
+  access: account.access,
   figures: undefined as SchoolHome['figures'][number] | undefined,
   sessions: [] as SchoolHome['sessions'],
   /** The academic session that the administration works in, and whose figures these are. */
@@ -79,7 +79,7 @@ let answered = false;
 async function takeKept() {
   const [, home] = await sql([
     { sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' },
-    { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.accountid] },
+    { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.id] },
   ]);
   const found = home?.rows[0];
   const reply: HomeReply | undefined = found && JSON.parse(String(found.reply));
@@ -90,7 +90,7 @@ const keep = (reply: HomeReply, day: string) =>
   sql([
     {
       sql: 'INSERT OR REPLACE INTO Home(account, day, reply) VALUES(?, ?, ?)',
-      values: [account.accountid, day, JSON.stringify(reply)],
+      values: [account.id, day, JSON.stringify(reply)],
     },
   ]);
 
@@ -102,7 +102,7 @@ export async function loadInstitute(session = picked()) {
   const day = schoolDay();
   const reply = await newest<HomeReply>('home', () =>
     isSchool
-      ? school.home({ day, session: `${session ?? 'null'}@@${account.sid ?? ''}` })
+      ? school.home({ day, session: `${session ?? 'null'}@@${account.section ?? ''}` })
       : coaching.home({ day, session: 'null' }),
   );
   institute.loading = false;

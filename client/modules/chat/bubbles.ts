@@ -38,7 +38,7 @@ interface Place {
 }
 
 const addressee = (toId: string | null, toName: string | null) =>
-  toId && toId !== 'null' ? html`<span class="to">To ${toId === account.ovid ? 'me' : toName}</span>` : '';
+  toId && toId !== 'null' ? html`<span class="to">To ${toId === account.member ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
 const text = (msg: string) => (msg.trim() ? richText(msg.trim(), { markup: true }) : '');
 function files(attch: string | null) {
@@ -136,7 +136,7 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[])
       message,
     })),
     ...outgoing.map(entry => ({
-      ...placeOf(entry, () => new Date(entry.time), account.ovid),
+      ...placeOf(entry, () => new Date(entry.time), account.member),
       key: entry.localId,
       entry,
     })),

@@ -10,8 +10,8 @@ import { wait } from '../../kit/draw.ts';
 import type { Part, Source } from './source.ts';
 import { chat, type Group, groupOf, readSeen, state } from './state.ts';
 
-const own = account.ovid;
-const erasedKey = `gperased${account.accountid}`;
+const own = account.member;
+const erasedKey = `gperased${account.id}`;
 const firstPart = 50;
 const nextPart = 30;
 

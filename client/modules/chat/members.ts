@@ -36,7 +36,7 @@ function memberRow(member: ChatMember) {
     <li class="member">
       ${avatar(name, picture)}<b>${name}</b>
       ${
-        member.account === account.ovid
+        member.account === account.member
           ? ''
           : html`<button class="tool" aria-label="Message to ${name}"
               @click=${() => openPost({ id: member.account, name, title: `Msg to ${name}` })}>${icon('chat')}</button>`

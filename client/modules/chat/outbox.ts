@@ -2,8 +2,8 @@
  * Messages on their way. Each is drawn and kept on the device before it is sent, and stays there until the server has
  * it; the server recognises one that comes again by its local id.
  */
-import type { Account } from '../../../contract/records.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
+import { readAccounts } from '../../device/accounts.ts';
 import { kept } from '../../device/kept.ts';
 import { connection } from '../../frame/server.ts';
 import { account, name } from '../../frame/session.ts';
@@ -17,7 +17,7 @@ import { source } from './kind.ts';
 import { playSent } from './sounds.ts';
 import { chat, deviceId, merge, type Outgoing, state, thread } from './state.ts';
 
-const own = account.accountid;
+const own = account.id;
 /** A call takes as many messages, and as many characters unless one message has more. */
 const most = { messages: 50, characters: 100_000 };
 /** A server that stumbles over a message, or answers what can't be read, as often as this in a row, refuses it. */
@@ -86,9 +86,8 @@ export async function loadOutbox() {
 
 /** What the same person wrote in other accounts goes out from here: nobody waits until that very account is open. */
 async function sendForOthers() {
-  const { accounts = [] } = kept.read<{ accounts: Account[] }>('account') ?? {};
-  for (const { accountid: owner, phone1 } of accounts) {
-    if (owner === own || phone1 !== account.phone1) continue;
+  for (const { id: owner, phone } of readAccounts()) {
+    if (owner === own || phone !== account.phone) continue;
     for (const entry of await leftBy(owner)) {
       let failures = 0;
       while (!entry.refused && (await sendFor(owner, entry)) === false) await pause(failures++);
@@ -163,7 +162,7 @@ function deliver(batch: readonly Outgoing[], options: CallOptions) {
   const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
   const call = () =>
     chat.sendMessages({
-      senders: list(() => account.ovid),
+      senders: list(() => account.member),
       senderNames: list(() => name),
       texts: list(({ msg }) => msg),
       groups: list(({ gid }) => gid),
@@ -203,7 +202,7 @@ async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
       id: ids[at]!,
       key: '',
       groupKey: '',
-      senderId: account.ovid,
+      senderId: account.member,
       sender: name,
       time: source.textOf(entry.time),
       role: account.role,

@@ -70,11 +70,11 @@ export function merge(list: readonly ChatMessage[], more: readonly ChatMessage[]
   return [...all.values()].sort((a, b) => a.id - b.id);
 }
 
-export const isMine = ({ senderId }: Pick<ChatMessage, 'senderId'>) => senderId === account.ovid;
+export const isMine = ({ senderId }: Pick<ChatMessage, 'senderId'>) => senderId === account.member;
 export const groupOf = (gid: number) => state.groups.find(({ id }) => id === gid);
 
 /** The newest message that the person has seen in each group. */
-const seenKey = `gpdta${account.accountid}`;
+const seenKey = `gpdta${account.id}`;
 export const readSeen = () => kept.read<Record<string, number>>(seenKey) ?? {};
 /** The groups of now: those that are gone lose their entry, new ones begin with 0. */
 export function keepSeen(groups: readonly Group[]) {

@@ -5,7 +5,7 @@ import { account } from '../../frame/session.ts';
 import { replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 
-const uid = account.ovid;
+const uid = account.member;
 const own = { sql: 'uid = ?', values: [uid] };
 
 /** Tables and columns, with the fields of the records that fill them. */
@@ -76,7 +76,7 @@ export const savePosts = (posts: readonly PostRow[]) =>
   );
 export const savedPosts = () => read<PostRow>('Post', postColumns);
 
-const promotions = `promotions ${account.accountid}`;
+const promotions = `promotions ${account.id}`;
 /** Not in the database, which answers too late for the first drawing. */
 export const savePromotions = async (rows: readonly PromotionRow[]) => kept.write(promotions, rows);
 export const savedPromotions = () => kept.read<PromotionRow[]>(promotions) ?? [];

@@ -44,7 +44,7 @@ export async function sendPost({ page, text, files = [], everywhere }: NewPost) 
     shared: 'N',
     scope: 'G',
     everyPage: 'N',
-    owner: everywhere ? account.oid : account.bid,
+    owner: everywhere ? account.organisation : account.branch,
   });
   const asked = turn();
   const reply = await ask(call);
@@ -52,7 +52,7 @@ export async function sendPost({ page, text, files = [], everywhere }: NewPost) 
   const row = {
     id: reply.id,
     key: reply.key,
-    authorId: account.ovid,
+    authorId: account.member,
     authorKey: reply.author,
     author: name,
     role: account.role,

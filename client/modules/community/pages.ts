@@ -30,8 +30,8 @@ const change = (page: Page, fields: Partial<Page>) => {
 /** The form's values as they travel and as a page has them. */
 function toFields({ name, reach }: typeof form.values) {
   const everywhere = reach === 'O';
-  const owner = everywhere ? account.oid : account.bid;
-  const audience = everywhere ? account.oid : '0';
+  const owner = everywhere ? account.organisation : account.branch;
+  const audience = everywhere ? account.organisation : '0';
   return { name, kind: reach, owner, audience };
 }
 const adding = formScreen({
@@ -48,13 +48,13 @@ const adding = formScreen({
       id: reply.id,
       key: reply.key,
       time: reply.time,
-      authorId: account.ovid,
+      authorId: account.member,
       author: name,
       text: '',
     };
     // A push message may have brought it already.
     const others = state.pages.filter(page => page.id !== made.id);
-    state.pages = [...others, { ...fields, ...made, state: 'A', ownerType: `${account.otype}@N` }];
+    state.pages = [...others, { ...fields, ...made, state: 'A', ownerType: `${account.type}@N` }];
     return true;
   },
 });
@@ -104,7 +104,7 @@ const showOptions = (page: Page) =>
 
 const noteOf = ({ state, kind }: Page) => {
   if (state !== 'A') return 'Withdrawn';
-  return kind === 'O' ? 'All branches' : account.bname;
+  return kind === 'O' ? 'All branches' : account.branchName;
 };
 export const pageRow = (page: Page) =>
   initialRow({

@@ -9,7 +9,7 @@ const standingOf = (access: string | null) => ({
   manages: isAdmin || (access ?? '').split(/[@,]/).includes('mShare'),
   writes: isAdmin || (!isStudent && !!access && access !== 'NA'),
 });
-export const standing = store(standingOf(mayUse('mShare') ? 'mShare' : account.accesslist));
+export const standing = store(standingOf(mayUse('mShare') ? 'mShare' : account.access));
 
 /** Asks for the rights as they are now; answers the person's details when they are to be confirmed. */
 export async function loadStanding() {
@@ -21,15 +21,15 @@ export async function loadStanding() {
 
 export type Details = NonNullable<Awaited<ReturnType<typeof loadStanding>>>;
 
-const isOwn = (page: Page) => page.owner === account.bid || page.owner === account.oid;
+const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;
 /** The page of the whole institute is there for good. */
 export const isInstitute = ({ kind, audience, ownerType }: Page) =>
-  kind === 'X' || (kind === 'O' && audience === account.oid && ownerType.endsWith('@Y'));
+  kind === 'X' || (kind === 'O' && audience === account.organisation && ownerType.endsWith('@Y'));
 
 export const mayChange = (page: Page) => standing.manages && isOwn(page) && !isInstitute(page);
 export const mayWriteOn = (page: Page) =>
-  standing.manages || (standing.writes && page.owner !== account.oid && page.owner !== account.hbid);
-export const isMine = (post: Post) => post.authorId === account.ovid;
+  standing.manages || (standing.writes && page.owner !== account.organisation && page.owner !== account.head);
+export const isMine = (post: Post) => post.authorId === account.member;
 export function runsPageOf(post: Post) {
   const page = state.pages.find(({ id }) => id === post.pageId);
   return standing.manages && !!page && isOwn(page);

@@ -53,7 +53,7 @@ async function createTables() {
 /** Nothing is read or written before the tables are as they should be. */
 const ready = createTables().catch(console.error);
 
-const scope: Value[] = [account.ovid, account.bid, section, account.role];
+const scope: Value[] = [account.member, account.branch, section, account.role];
 const pack = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(part ?? ''))).join('@@');
 
 /** Puts the lists of one parent in the place of those that were kept: all in one step, so that none is there twice. */

@@ -5,8 +5,7 @@ import { account } from '../../frame/session.ts';
 import { store } from '../../kit/draw.ts';
 
 /** Whether this account has a right, or one of several. */
-export const may = (right: Right | readonly Right[]) =>
-  holds({ role: account.role, access: account.accesslist }, right);
+export const may = (right: Right | readonly Right[]) => holds({ role: account.role, access: account.access }, right);
 
 /** Something that a screen offers to those who have the right. */
 export interface Entry {
@@ -15,7 +14,7 @@ export interface Entry {
   /** In this kind of institute alone. */
   only?: OrgType;
 }
-export const isOffered = ({ right, only = account.otype }: Entry) => only === account.otype && may(right);
+export const isOffered = ({ right, only = account.type }: Entry) => only === account.type && may(right);
 
 const state = store({ manages: may('mLMS') });
 export const managesCourses = () => state.manages;

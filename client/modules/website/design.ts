@@ -19,7 +19,7 @@ async function choose() {
 }
 const preview = () => {
   const design = state.chosen && `?design=${state.chosen}`;
-  tell('openBrowser', `${window.OVConfig.website}/site/${account.bid}${design}`);
+  tell('openBrowser', `${window.OVConfig.website}/site/${account.branch}${design}`);
 };
 
 const screen: Screen = {

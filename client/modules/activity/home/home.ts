@@ -102,7 +102,7 @@ export const home: Screen = {
       entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
     )}`,
   // A coaching student has no figures that could be refreshed.
-  corner: () => (isStudent && account.otype === 'C' ? undefined : refresh),
+  corner: () => (isStudent && account.type === 'C' ? undefined : refresh),
   /** What was done there counts here. */
   again: () => isStudent || loadInstitute(),
   view() {

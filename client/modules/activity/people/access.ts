@@ -17,7 +17,7 @@ const state = store({ marked: new Set<string>(), saved: '' });
 const groups: readonly { title: string; buttons: readonly AccessButton[] }[] = accessGroups;
 const shown = groups.map(({ title, buttons }) => ({
   title,
-  buttons: buttons.filter(({ only = account.otype }) => only === account.otype),
+  buttons: buttons.filter(({ only = account.type }) => only === account.type),
 }));
 const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
 const written = () =>

@@ -34,7 +34,7 @@ const askForCode = (number: string) =>
   });
 
 /** Saves somebody's details. A new number of one's own is asked for its password, until that is right. */
-export async function saveProved(number: string, save: (code?: string) => Promise<{ number: string | undefined }>) {
+export async function saveProved(number: string, save: (code?: string) => Promise<{ number?: string | undefined }>) {
   let code: string | undefined;
   for (;;) {
     let isUnproved = false;

@@ -38,7 +38,7 @@ const screen: Screen = {
   view() {
     const profile = state.profile!;
     const { name, photo } = profile;
-    return html`${portrait({ id: account.ovid, name, photo }, isStudent ? 'STUDP' : 'EMPDP', photo => {
+    return html`${portrait({ id: account.member, name, photo }, isStudent ? 'STUDP' : 'EMPDP', photo => {
       state.profile = { ...profile, photo };
     })}<div class="card">${facts(known(profile))}</div>`;
   },

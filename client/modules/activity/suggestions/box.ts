@@ -31,7 +31,7 @@ const screen = formScreen({
   button: 'Send',
   keeps: true,
   async save({ title, text }) {
-    const sender = `${name}@${[account.cname, account.sname].filter(Boolean).join('-')}`;
+    const sender = `${name}@${[account.className, account.sectionName].filter(Boolean).join('-')}`;
     const saved = await ask(
       isSchool ? server.addSuggestion({ title, text, sender }) : coaching.addSuggestion({ title, text }),
       { done: 'Sent Successfully' },

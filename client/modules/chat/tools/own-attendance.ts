@@ -43,7 +43,7 @@ async function check(direction: '1' | '2') {
     ...{ session: session.session, sessionStarts: session.starts, sessionEnds: session.ends },
     days: withLetter(own?.days ?? blankDays, indexOn(schoolDay(), session.starts), 'Q'),
     record: own?.record,
-    id: own?.id ?? account.ovid,
+    id: own?.id ?? account.member,
     came: own?.came,
     left: own?.left,
     direction,

@@ -17,7 +17,7 @@ const list = createSheets(day => dateText(day, 'dd Mmm'));
 /** Stars and rounds, as the player keeps them. */
 const store = 'wsHwDta';
 type Kept = Partial<Record<string, { s: number; d: number }>>;
-const keyOf = ({ id }: Sheet) => `${id}-${account.ovid}`;
+const keyOf = ({ id }: Sheet) => `${id}-${account.member}`;
 const progressOf = (sheet: Sheet) => kept.read<Kept>(store)?.[keyOf(sheet)] ?? { s: 0, d: 0 };
 
 const colours = (sheet: Sheet) => {

@@ -42,7 +42,7 @@ export const pictureFor = (sheet: { code: string }) => {
 export function play(sheet: Sheet) {
   const entry = entryOf(sheet);
   if (!entry) return say('Please wait. Updating..', 'note');
-  const address = playerAddress(sheet.code, entry, sheet.id, account.ovid, account.role);
+  const address = playerAddress(sheet.code, entry, sheet.id, account.member, account.role);
   tell('loadWorkSheet', address, entry.src.c ?? usualColour, entry.src.o, true);
 }
 

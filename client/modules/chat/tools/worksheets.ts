@@ -37,18 +37,18 @@ async function load(month: typeof state.month, wanted?: string) {
 /** The worksheet module knows what can be handed out; it tells the day when that was done. */
 function handOut() {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
-  const page = { account: account.accountid, section: list.state.section, group: state.group!.name };
+  const page = { account: account.id, section: list.state.section, group: state.group!.name };
   return tell('loadWorkSheet', `${module}give?${new URLSearchParams(page)}`, usualColour, 'p', true);
 }
 offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
 
 async function notify() {
   if (!(await showConfirm('Are you sure?', false, `Notify: ${state.group!.name}`))) return;
-  const call = server.standing({ id: list.state.section, asked: `N@${account.bid}` });
+  const call = server.standing({ id: list.state.section, asked: `N@${account.branch}` });
   await ask(call, { done: 'Notified Successfully' });
 }
 async function erase(sheet: Sheet) {
-  if (!isAdmin && sheet.creatorId !== account.ovid) return say(texts.notAllowed);
+  if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = sheet.deleted === 'Y' ? 'N' : 'Y';
   if (
     !(await showConfirm('Are you sure?', deleted === 'Y', `${deleted === 'Y' ? 'Delete' : 'Restore'}: ${sheet.topic}`))

@@ -25,7 +25,7 @@ const form = createForm([
     stays: true,
     options: colours.map((label, at) => ({ value: String(at + 1), label })),
   },
-  reachField(account.bid, account.oid),
+  reachField(account.branch, account.organisation),
 ]);
 type Entered = typeof form.values;
 let edited: PromotionRow | undefined;
@@ -55,7 +55,7 @@ async function add(entered: Entered) {
   const reply = await save(server.addPromotion(entered), texts.added);
   if (!reply) return false;
   made = String(reply.id);
-  keep({ ...entered, id: made, branch: account.bid, published: 'N' });
+  keep({ ...entered, id: made, branch: account.branch, published: 'N' });
   return true;
 }
 const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow): Entered => ({

@@ -10,7 +10,7 @@ import { standing } from '../standing.ts';
 export const server = serviceOf(promotionService);
 
 /** Those of other branches are there to be read. */
-export const isOwn = ({ branch }: PromotionRow) => standing.manages && branch === account.bid;
+export const isOwn = ({ branch }: PromotionRow) => standing.manages && branch === account.branch;
 
 /** As they are by now. */
 export async function readAgain() {

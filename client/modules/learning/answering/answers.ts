@@ -3,8 +3,8 @@
  * reload, an empty battery, a lost network, and until the next start of the app. What was given in time counts when it
  * arrives later.
  */
-import type { Account } from '../../../../contract/records.ts';
 import { sittingService } from '../../../../contract/services/exams.ts';
+import { readAccounts } from '../../../device/accounts.ts';
 import type { Statement } from '../../../device/database.ts';
 import { kept } from '../../../device/kept.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
@@ -19,7 +19,7 @@ import { CallError } from '../../../remote/remote.ts';
 import { server as tests } from '../tests/server.ts';
 
 export const service = serviceOf(sittingService);
-const own = account.accountid;
+const own = account.id;
 /** Under this and the question's id lie the photos of an answer that wait to be uploaded. */
 export const photoDraft = 'exam answer ';
 
@@ -151,8 +151,12 @@ type Waiting = Entry & { accountid: string };
 /** Everything that waits, also of the same person's other accounts. What the journal has is newer. */
 async function waiting(): Promise<Waiting[]> {
   await ready;
-  const { accounts = [] } = kept.read<{ accounts: Account[] }>('account') ?? {};
-  const ids = [own, ...accounts.filter(({ phone1 }) => phone1 === account.phone1).map(({ accountid }) => accountid)];
+  const ids = [
+    own,
+    ...readAccounts()
+      .filter(({ phone }) => phone === account.phone)
+      .map(({ id }) => id),
+  ];
   const stored = await rows<Waiting>(
     `SELECT * FROM Exm_Out WHERE accountid IN (${ids.map(() => '?')}) ORDER BY given`,
     ...ids,

@@ -16,7 +16,7 @@ export const keepPaper = (name: string, title: string, reply: object) =>
   keep(paperName + name, { title, reply, ahead: clock.now() - Date.now() } satisfies KeptPaper);
 
 /** A clock that is set back while the page is closed gives nobody more time. */
-const latest = `exmtime${account.accountid}`;
+const latest = `exmtime${account.id}`;
 export const noteTime = () => kept.write(latest, clock.now());
 /** Nothing when the server can be asked, or when its time is over. `shape` is the reply's in its table of methods. */
 export async function keptPaper<R>(shape: R, name: string, ends: number): Promise<Reply<R> | undefined> {

@@ -93,7 +93,7 @@ async function open(given: GivenRow) {
   };
   const reply = await ask(service.assignment({ assignment: given.key }), { cover: true, codes: { 2000: gone } });
   if (!reply) return;
-  const own = reply.submissions.find(({ account: whose }) => whose === account.ovid);
+  const own = reply.submissions.find(({ account: whose }) => whose === account.member);
   Object.assign(opened, { given, files: reply.files, own });
   go(details);
 }

@@ -55,14 +55,14 @@ function below({ question, label }: Row) {
 
 /** The institute and its branch, whose name often begins with the institute's. */
 const place = () => {
-  const branch = (account.bname ?? '').replace(account.oname, '').trim();
-  return [account.oname, branch].filter(Boolean).join(' - ');
+  const branch = (account.branchName ?? '').replace(account.organisationName, '').trim();
+  return [account.organisationName, branch].filter(Boolean).join(' - ');
 };
 const proceed = (step: typeof paper.step) =>
   html`<button class="main" @click=${() => (paper.step = step)}>Continue</button>`;
 const steps = {
   cover: () => html`<article class="card cover">
-    ${avatar(account.oname)}<b>${place()}</b><h2>${paper.around.heading}</h2>
+    ${avatar(account.organisationName)}<b>${place()}</b><h2>${paper.around.heading}</h2>
     <dl>${paper.around.facts.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}</dl>
     ${paper.around.marksHidden ? '' : html`<p class="score">M. M. : ${maximum()}</p>`}
     ${proceed(paper.around.instructions ? 'instructions' : 'questions')}</article>`,

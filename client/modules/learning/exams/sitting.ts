@@ -91,7 +91,7 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
     heading: `${exam.title} - ${exam.subject}`,
     facts: [
       ['Student', name],
-      ['Class', [account.cname, account.sname].filter(Boolean).join('-')],
+      ['Class', [account.className, account.sectionName].filter(Boolean).join('-')],
       ['Admission ID', stats.reply?.registration ?? ''],
     ],
     instructions: exam.instructions,

@@ -9,4 +9,4 @@ export const exams = serviceOf(examService);
 export const sittings = serviceOf(sittingService);
 
 export const titleOf = ({ title, subject }: ExamRow) => [title, subject].filter(Boolean).join(' - ');
-export const isAuthor = ({ author }: ExamRow) => author === account.ovid;
+export const isAuthor = ({ author }: ExamRow) => author === account.member;

@@ -101,13 +101,13 @@ async function addComment(text: string) {
   // It may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void loadThread();
   if (!reply || state.question !== question) return !!reply;
-  const author = isStudent ? `${name} (${[account.cname, account.sname].filter(Boolean).join('-')})` : name;
+  const author = isStudent ? `${name} (${[account.className, account.sectionName].filter(Boolean).join('-')})` : name;
   const own = {
     id: reply.id,
     key: reply.key,
     text,
     author,
-    authorId: account.ovid,
+    authorId: account.member,
     time: '',
     likes: '0',
     liked: '0',
@@ -149,7 +149,7 @@ const questionView = (question: QuestionRow) => html`
     }
   </article>`;
 
-const isOwn = ({ authorId }: { authorId: string }) => authorId === account.ovid;
+const isOwn = ({ authorId }: { authorId: string }) => authorId === account.member;
 const answerView = (answer: AnswerRow, accepted: boolean) => html`
   <li class="card ${accepted ? 'accepted' : ''}">
     ${answer.verified === 'Y' ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}

@@ -14,7 +14,7 @@ import { server } from './server.ts';
 const state = store({ title: '', questions: 0, rows: [] as readonly Ranked<Taker>[] });
 
 const row = ({ taker, marks, rank }: Ranked<Taker>, at: number) => html`<tr
-  class=${String(taker.account) === account.ovid ? 'own' : ''}>
+  class=${String(taker.account) === account.member ? 'own' : ''}>
   <td>${at + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
 const screen: Screen = {
   title: 'Results',

@@ -1,0 +1,23 @@
+/** The people and accounts that this device knows, and the account that is open, in the form that other pages read. */
+import {
+  type Account,
+  fromKeptAccount,
+  fromKeptPerson,
+  type Person,
+  toKeptAccount,
+  toKeptPerson,
+} from '../../contract/records.ts';
+import { kept } from './kept.ts';
+
+export const readPeople = (): Person[] => (kept.read<{ users: object[] }>('user')?.users ?? []).map(fromKeptPerson);
+export const keepPeople = (people: readonly Person[]) => kept.write('user', { users: people.map(toKeptPerson) });
+export const readAccounts = (): Account[] =>
+  (kept.read<{ accounts: object[] }>('account')?.accounts ?? []).map(fromKeptAccount);
+export const keepAccounts = (accounts: readonly Account[]) =>
+  kept.write('account', { accounts: accounts.map(toKeptAccount) });
+
+export function readOpenAccount(): Account | undefined {
+  const found = kept.read<object>('aobj');
+  return found && fromKeptAccount(found);
+}
+export const keepOpenAccount = (account: Account) => kept.write('aobj', toKeptAccount(account));
