@@ -1,7 +1,7 @@
-import { expect, test } from './fixture.ts';
+import { expect, farZone, test } from './fixture.ts';
 
 // A phone far from home: money and lessons keep to the day of the institute.
-test.use({ timezoneId: 'Pacific/Kiritimati' });
+test.use({ timezoneId: farZone });
 
 const dayFrom = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
 

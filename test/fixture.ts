@@ -191,6 +191,10 @@ export const test = base.extend<Tools>({
     }),
 });
 
+const indianHour = new Date(Date.now() + 330 * 60_000).getUTCHours();
+/** For phones far from home: a zone in which it is another day than at the institute, whatever the hour. */
+export const farZone = indianHour < 16 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
+
 /** Signs in to the web edition. */
 export async function signInAtDesk(page: Page, server: Server, number: string) {
   await page.goto(`${server.url}/login`);

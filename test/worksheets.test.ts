@@ -1,5 +1,8 @@
 import { feedService } from '../contract/services/feed.ts';
-import { expect, test } from './fixture.ts';
+import { expect, farZone, test } from './fixture.ts';
+
+// Homework is for a day of the institute, also where another one has begun.
+test.use({ timezoneId: farZone });
 
 test('a teacher hands worksheets out, a student does them, and the teacher sees it and takes one back', async ({
   phone,

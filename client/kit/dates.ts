@@ -75,9 +75,9 @@ export function hourText(time: string | null | undefined) {
 const inFull = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 /** Date and time in the way of the device. */
 export const fullTime = (time: Date) => inFull.format(time);
-/** The device's date, "YYYY-MM-DD". */
-export const today = () => clockText(Date.now()).slice(0, 10);
-/** Today's date where the institutes are, by which the server keeps attendance, money and lessons. */
+/** The device's date, "YYYY-MM-DD": for moments, which people read by their own clock. Days are the institute's. */
+export const dayHere = () => clockText(Date.now()).slice(0, 10);
+/** Today's date where the institutes are, by which the server keeps each day and month. */
 export const schoolDay = () => serverText(Date.now()).slice(0, 10);
 /** The day that is so many days later, or earlier. */
 export const plusDays = (date: string, days: number) =>
@@ -98,8 +98,8 @@ export function timeAgo(time: Date) {
   return unit && length ? inWords.format(-Math.floor(passed / length), unit) : 'just now';
 }
 /** How far a day lies from today: "Today", "in 3 days", "2 months ago". */
-export function daysAway(date: string) {
-  const away = Date.parse(date.slice(0, 10)) - Date.parse(today());
+export function daysAway(date: string, today = schoolDay()) {
+  const away = Date.parse(date.slice(0, 10)) - Date.parse(today);
   const [unit, length] = steps.find(([, length]) => Math.abs(away) >= length) ?? [];
   return unit && length ? inWords.format(Math.trunc(away / length), unit) : 'Today';
 }

@@ -2,7 +2,7 @@
  * A form from a list of fields: typed values, their rules, one message at a time.
  *
  *   const form = createForm([{ name: 'date', label: 'Date', kind: 'date', rule: 'O_X_X_10_10' }]);
- *   form.fill({ date: today() });   // then form.fields() in a view, form.isValid() and form.read() to save
+ *   form.fill({ date: schoolDay() });   // then form.fields() in a view, form.isValid() and form.read() to save
  */
 import { html, type TemplateResult } from 'lit-html';
 import { account } from '../frame/session.ts';

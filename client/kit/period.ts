@@ -1,13 +1,13 @@
 /**
  * The day or the month that a screen tells of, and the way to others: arrows, the device's calendar, a list of months.
  *
- *   const state = store({ period: dayOf(today()) });
+ *   const state = store({ period: dayOf(schoolDay()) });
  *   periodBar(state.period, period => load(period))
  */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { isDay } from '../../contract/dates.ts';
-import { dateText, plusDays, today } from './dates.ts';
+import { dateText, plusDays, schoolDay } from './dates.ts';
 import { icon } from './icons.ts';
 import { settings } from './settings.ts';
 import { typed } from './typed.ts';
@@ -29,7 +29,7 @@ const isOneDay = ({ from, to }: Period) => from === to;
 export const next = (period: Period, by: 1 | -1) =>
   isOneDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
 /** The running month and those before it. */
-export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back) => monthOf(today(), -back));
+export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back) => monthOf(schoolDay(), -back));
 export const periodText = (period: Period) => dateText(period.from, isOneDay(period) ? 'dd Mmm yyyy' : settings.month);
 
 /** The control lies unseen over the text that it changes. */

@@ -12,7 +12,7 @@ import { serviceOf } from '../frame/server.ts';
 import { tell } from '../frame/shell.ts';
 import { ask } from './ask.ts';
 import { hide } from './avatar.ts';
-import { dateText, today } from './dates.ts';
+import { dateText, schoolDay } from './dates.ts';
 import { store } from './draw.ts';
 import { createForm, type Field } from './form.ts';
 import { formScreen } from './form-screen.ts';
@@ -87,7 +87,7 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
         preview.video || preview.title
           ? html`<button type="button" class="card preview" ?disabled=${!preview.video} @click=${() => watchOutside(preview.video)}>
             ${still(preview.picture)}<b>${preview.title || 'Video Title'}</b>
-            <small>${edited?.age ?? dateText(today())}</small></button>`
+            <small>${edited?.age ?? dateText(schoolDay())}</small></button>`
           : ''
       }`,
     async save(entered) {

@@ -6,7 +6,7 @@ import { createConnection } from '../device/connection.ts';
 import { createDatabase, type DatabaseError } from '../device/database.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
-import { today } from '../kit/dates.ts';
+import { dayHere } from '../kit/dates.ts';
 import { mount, store } from '../kit/draw.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
@@ -20,8 +20,8 @@ const moduleTables = [
 ];
 
 const before = kept.read<{ dt: string; cnt: number }>('errcnt');
-const count = before?.dt === today() ? before.cnt + 1 : 1;
-kept.write('errcnt', { dt: today(), cnt: count });
+const count = before?.dt === dayHere() ? before.cnt + 1 : 1;
+kept.write('errcnt', { dt: dayHere(), cnt: count });
 
 const state = store({ cleaning: false, problem: '' });
 const restart = () => location.replace('login');
@@ -32,7 +32,7 @@ async function cleanUp() {
   database.open();
   try {
     await database.run(moduleTables.map(table => ({ sql: `DROP TABLE IF EXISTS ${table}` })));
-    kept.write('errcnt', { dt: today(), cnt: 0 });
+    kept.write('errcnt', { dt: dayHere(), cnt: 0 });
     restart();
   } catch (error) {
     Object.assign(state, { cleaning: false, problem: (error as DatabaseError).message });

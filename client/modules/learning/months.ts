@@ -1,5 +1,5 @@
 /** The months of a student's assignments and exams: those of the academic session, the first one first. */
-import { today } from '../../kit/dates.ts';
+import { schoolDay } from '../../kit/dates.ts';
 import { lastMonths, monthOf, type Period } from '../../kit/period.ts';
 import { sessionDates } from './courses/subjects.ts';
 
@@ -8,7 +8,7 @@ export function sessionMonths(): readonly Period[] {
   const [starts, ends] = sessionDates();
   const months = starts ? [monthOf(starts)] : [];
   while (ends && months.at(-1)!.to < ends) months.push(monthOf(starts!, months.length));
-  const runs = months.some(({ from }) => from === monthOf(today()).from);
+  const runs = months.some(({ from }) => from === monthOf(schoolDay()).from);
   return runs ? months : lastMonths().reverse();
 }
 /** After the last month comes the first one, and before the first one the last. */

@@ -2,7 +2,7 @@
 import { type Batches, batchService } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { daysAway, today } from '../../../kit/dates.ts';
+import { daysAway, schoolDay } from '../../../kit/dates.ts';
 import { studentCount } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
@@ -16,8 +16,8 @@ export type Listing = Batches;
 type Batch = Listing['batches'][number];
 const batches = createRecords<Batch>();
 
-const isOver = ({ ends }: Batch) => !!ends && ends < today();
-const isComing = (batch: Batch) => !isOver(batch) && batch.starts > today();
+const isOver = ({ ends }: Batch) => !!ends && ends < schoolDay();
+const isComing = (batch: Batch) => !isOver(batch) && batch.starts > schoolDay();
 const tabs = { Active: (batch: Batch) => !isOver(batch) && !isComing(batch), Ended: isOver, Upcoming: isComing };
 function when(batch: Batch) {
   if (isComing(batch)) return `Starting ${daysAway(batch.starts)}`;

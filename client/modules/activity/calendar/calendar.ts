@@ -4,7 +4,7 @@ import type { Row } from '../../../../contract/service.ts';
 import { calendarService } from '../../../../contract/services/calendar.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -112,7 +112,7 @@ const entryRow = (entry: Entry) => {
 };
 
 /** Next year, this one and the last. */
-const years = () => [1, 0, -1].map(by => String(Number(today().slice(0, 4)) + by));
+const years = () => [1, 0, -1].map(by => String(Number(schoolDay().slice(0, 4)) + by));
 const openYear = (year: string) => {
   state.year = year;
   entries.state.tab = 'All';
@@ -142,5 +142,5 @@ const screen: Screen = {
     })}`,
 };
 export async function showCalendar() {
-  if (await openYear(today().slice(0, 4))) go(screen);
+  if (await openYear(schoolDay().slice(0, 4))) go(screen);
 }

@@ -10,7 +10,7 @@ import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts
 import { amount } from '../../../kit/amounts.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
-import { dateText, schoolDay, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { refresher } from '../../../kit/refresh.ts';
@@ -119,14 +119,14 @@ function attendanceTile({ att, sdt, edt }: AttendanceRow) {
     title: last ? `Last Absent on ${dayAndMonth(last)}` : 'No absents',
     about: isStudent ? (todays[days[indexOn(schoolDay(), sdt)] ?? ''] ?? 'Not taken yet today') : undefined,
     note: share && `${share} %`,
-    details: () => attendanceMonths(months, today().slice(0, 7)),
+    details: () => attendanceMonths(months, schoolDay().slice(0, 7)),
   });
 }
 
 const entryTypes: Record<string, string> = { H: 'Holiday', W: 'Working', E: 'Event' };
 const calendarMonths = createMonths();
 function calendarTile(entries: readonly CalendarRow[]) {
-  const next = entries.find(({ sdt }) => sdt.slice(0, 10) >= today());
+  const next = entries.find(({ sdt }) => sdt.slice(0, 10) >= schoolDay());
   const day = (date: string) => dayAndMonth(date.slice(0, 10));
   const keys = [...new Set(entries.map(({ sdt }) => sdt.slice(0, 7)))];
   const table = (key: string) => html`<table>
@@ -145,7 +145,7 @@ function calendarTile(entries: readonly CalendarRow[]) {
     details: () =>
       calendarMonths(
         keys.map(key => ({ key, title: monthTitle(key), view: () => table(key) })),
-        today().slice(0, 7),
+        schoolDay().slice(0, 7),
       ),
   });
 }

@@ -1,7 +1,7 @@
 /** What the office keeps of students and staff alike, and how a change of it is saved. */
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { joinPhones, splitName } from '../../../kit/people.ts';
@@ -27,8 +27,8 @@ export const dateOfBirth = {
   label: 'DOB',
   kind: 'date',
   rule: 'O_X_X_10_10',
-  max: today,
-  check: day => (day <= today() ? undefined : texts.onlyPast),
+  max: schoolDay,
+  check: day => (day <= schoolDay() ? undefined : texts.onlyPast),
 } as const satisfies Field;
 
 export const genderName = (code: string | null) => genders.find(({ value }) => value === code)?.label ?? '';

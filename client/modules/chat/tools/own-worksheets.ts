@@ -5,7 +5,7 @@ import { kept } from '../../../device/kept.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { rows, sql } from '../../../kit/cache.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { showConfirm } from '../../../kit/screens.ts';
@@ -67,7 +67,7 @@ const details = (sheet: Sheet) => {
 };
 
 export async function loadOwnWorksheets() {
-  const [year, month] = today().split('-');
+  const [year, month] = schoolDay().split('-');
   const [reply] = await Promise.all([ask(server.ownDays({ month, year }), { quiet: true }), loadCatalogue()]);
   if (!reply) return;
   const days = reply.days.map(({ day }) => day);

@@ -5,7 +5,7 @@ import { offer } from '../../../frame/bridge.ts';
 import { account, isAdmin } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -16,7 +16,7 @@ import { isColouring, usualColour } from '../../worksheets/entry.ts';
 import type { Group } from '../state.ts';
 import { createSheets, entryOf, loadCatalogue, module, pictureFor, type Sheet, server } from './worksheet-cards.ts';
 
-const state = store({ group: undefined as Group | undefined, month: monthOf(today()) });
+const state = store({ group: undefined as Group | undefined, month: monthOf(schoolDay()) });
 const list = createSheets(day => day.slice(8));
 
 /** Opens a month on one of its days: `wanted`, or else today's worksheets. */
@@ -29,7 +29,7 @@ async function load(month: typeof state.month, wanted?: string) {
   state.month = month;
   Object.assign(list.state, { section: reply.place, days, day: '' });
   // Today's, else the last that was given before, else the last of the month.
-  const day = wanted ?? days.findLast(one => one <= today()) ?? days.at(-1);
+  const day = wanted ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
   if (day) await list.open(day);
   return true;
 }
@@ -135,7 +135,7 @@ const details = (sheet: Sheet) => html`<p>${sheet.done} out of ${sheet.students}
 export async function showWorksheets(group: Group) {
   await loadCatalogue();
   state.group = group;
-  if (!(await load(monthOf(today())))) return;
+  if (!(await load(monthOf(schoolDay())))) return;
   go({
     title: `WS HW - ${group.name}`,
     look: 'worksheets',

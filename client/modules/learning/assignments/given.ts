@@ -6,7 +6,7 @@ import { type GivenRow, limits, type SubmissionRow } from '../../../../contract/
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -23,7 +23,7 @@ const kinds = { Pending: 'P', Submitted: 'S', All: 'A' } as const;
 type Tab = keyof typeof kinds;
 const tabs = Object.keys(kinds) as Tab[];
 
-const state = store({ tab: 'Pending' as Tab, month: monthOf(today()), subject: '' });
+const state = store({ tab: 'Pending' as Tab, month: monthOf(schoolDay()), subject: '' });
 const records = createRecords<GivenRow>();
 
 function load(change: Partial<typeof state> = {}) {
@@ -60,7 +60,7 @@ const list: Screen = {
   title: 'Assignment',
   look: 'assignments',
   view: () => html`
-    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(today()) }))}
+    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
     ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month: turnTo(month) }), sessionMonths())}
     <div class="narrows">${filter(
       'Subject',

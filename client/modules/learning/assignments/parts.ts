@@ -5,7 +5,7 @@ import { type Attachment, readList } from '../../../../contract/attachments.ts';
 import { type AssignmentRow, assignmentService } from '../../../../contract/services/assignments.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
-import { clockText, dateText, serverTime, today } from '../../../kit/dates.ts';
+import { clockText, dateText, dayHere, serverTime } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { managesCourses } from '../rights.ts';
@@ -15,7 +15,7 @@ export const service = serviceOf(assignmentService);
 /** The device's day of a server's time, "yyyy-mm-dd". */
 export const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 10);
 export const shortDay = (time: string) => dateText(dayOf(time), 'dd-Mmm');
-export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(today())) / 86_400_000);
+export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / 86_400_000);
 const inWords = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
 export const dueText = (due: string) => `Submit ${inWords.format(daysLeft(due), 'day')}`;
 

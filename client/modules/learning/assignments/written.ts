@@ -3,7 +3,7 @@
 import { html } from 'lit-html';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -18,7 +18,7 @@ import { openReviews } from './review.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
 type Tab = (typeof tabs)[number];
-const state = store({ tab: 'Active' as Tab, month: monthOf(today()), class: '', date: '' });
+const state = store({ tab: 'Active' as Tab, month: monthOf(schoolDay()), class: '', date: '' });
 const records = createRecords<AssignmentRow>();
 
 function load(next: Partial<typeof state> = {}) {
@@ -80,7 +80,7 @@ const list: Screen = {
   look: 'assignments',
   actions: () => [{ label: 'Assign Assignment', icon: 'plus', run: () => handOut(refresh) }],
   view: () => html`
-    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(today()) }))}
+    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
     ${state.tab === 'Active' ? '' : periodBar(state.month, month => load({ month }))}
     ${filters()}
     ${records.view(row, {

@@ -1,7 +1,7 @@
 /** When an exam is, and what it is called. */
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -34,9 +34,9 @@ const form = createForm([
       { value: 'N', label: 'No' },
     ],
   },
-  { name: 'startDay', label: 'Start Date', kind: 'date', rule: 'O_X_X_10_10', min: today, changed: follow },
+  { name: 'startDay', label: 'Start Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, changed: follow },
   { name: 'startTime', label: 'Time', kind: 'time', rule: 'O_X_X_5_5' },
-  { name: 'endDay', label: 'End Date', kind: 'date', rule: 'O_X_X_10_10', min: today },
+  { name: 'endDay', label: 'End Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay },
   { name: 'endTime', label: 'Time', kind: 'time', rule: 'O_X_X_5_5' },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_1000' },
 ]);

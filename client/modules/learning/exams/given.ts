@@ -3,7 +3,7 @@ import './exams.css';
 import { html } from 'lit-html';
 import type { GivenExam } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
-import { today } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { say } from '../../../kit/messages.ts';
@@ -61,7 +61,7 @@ const list: Screen = {
   title: 'Assessment',
   look: 'exams',
   view: () => html`
-    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(today()).from }))}
+    ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()).from }))}
     <div class="narrows">
       ${filter(
         'Subject',

@@ -3,7 +3,7 @@
 import { html } from 'lit-html';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, today } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -27,7 +27,7 @@ type Tab = (typeof tabs)[number];
 const none = { class: '', subject: '', kind: '' };
 const state = store({
   tab: 'Draft' as Tab,
-  month: monthOf(today()),
+  month: monthOf(schoolDay()),
   /** The caller writes exams, and publishes them. */
   writes: false,
   publishes: false,
@@ -38,7 +38,7 @@ const clock = createServerClock();
 
 /** From the first one that the institute can have exams in to half a year from now, the newest first. */
 function allMonths() {
-  const found = [monthOf(today(), 6)];
+  const found = [monthOf(schoolDay(), 6)];
   while (found.at(-1)!.from > '2020-04-01') found.push(monthOf(found.at(-1)!.from, -1));
   return found;
 }
@@ -65,7 +65,7 @@ function load(change: Partial<typeof state> = {}) {
   });
 }
 const reload = () => load();
-const choose = (tab: Tab) => load({ tab, month: monthOf(today()) });
+const choose = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
 const has = (list: string, id: string) => !id || list.split(',').includes(id);
 const isShown = (exam: ExamRow) =>

@@ -1,6 +1,6 @@
 /** Counts and times as questions show them. */
 import { shortAmount } from '../../../kit/amounts.ts';
-import { clockText, serverTime, timeAgo, today } from '../../../kit/dates.ts';
+import { clockText, dayHere, serverTime, timeAgo } from '../../../kit/dates.ts';
 
 /** 1234 is "1.23K". */
 export const shortCount = (count: string) => shortAmount(count)?.replace(' ', '');
@@ -8,5 +8,5 @@ export const shortCount = (count: string) => shortAmount(count)?.replace(' ', ''
 /** A server's time: "today", or how long ago. */
 export function age(text: string) {
   const time = serverTime(text);
-  return clockText(time.getTime()).startsWith(today()) ? 'today' : timeAgo(time);
+  return clockText(time.getTime()).startsWith(dayHere()) ? 'today' : timeAgo(time);
 }

@@ -6,7 +6,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, daysAway, hourText, serverTime, today } from '../../../kit/dates.ts';
+import { dateText, dayHere, daysAway, hourText, serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
@@ -27,7 +27,7 @@ const stateOf = (test: GivenTest) => {
   return test.sheetId ? 'Started' : '';
 };
 const whenOf = ({ starts, ends }: GivenTest) =>
-  html`<small>${daysAway(here(starts!))}</small><small>${spanText(here(starts!), here(ends!))}</small>`;
+  html`<small>${daysAway(here(starts!), dayHere())}</small><small>${spanText(here(starts!), here(ends!))}</small>`;
 
 const opening = ({ starts }: GivenTest) => `on ${dateText(here(starts!), 'dd-Mmm')} at ${hourText(here(starts!))}`;
 
@@ -66,7 +66,7 @@ const row = (test: GivenTest) => {
   return html`<li class="record wide given-test"><button class="row" @click=${() => open(test)}><span class="text">
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span>${icon('next')}</button>
     ${
-      here(test.starts!).slice(0, 10) > today()
+      here(test.starts!).slice(0, 10) > dayHere()
         ? ''
         : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
     }</li>`;
