@@ -1,4 +1,5 @@
 /** Amounts are whole paise wherever they are kept and added; they travel as rupees. */
+import { dateText } from './dates.ts';
 
 /** "1200" or "1200.50" rupees. */
 export const rupees = (paise: number) => (paise % 100 ? (paise / 100).toFixed(2) : String(paise / 100));
@@ -19,7 +20,6 @@ export function firstMoneyDay(sessions: readonly { starts: string }[], today: st
   const running = begun.at(-1) ?? (april <= today ? april : yearBefore(april));
   return begun.at(-2) ?? yearBefore(running);
 }
-const inWords = new Intl.DateTimeFormat('en-GB', { dateStyle: 'long', timeZone: 'UTC' });
 /** What is wrong with a day of money, if anything: most likely its year was mistyped. */
 export const moneyDayProblem = (day: string, first: string, today: string) =>
-  day >= first && day <= today ? undefined : `Please enter a date from ${inWords.format(new Date(first))} to today`;
+  day >= first && day <= today ? undefined : `Please enter a date from ${dateText(first)} to today`;

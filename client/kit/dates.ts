@@ -1,10 +1,10 @@
 /** Dates as people type them (dd/mm/yyyy), as screens show them (dd-Mmm-yyyy) and as the server sends them. */
-const names = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
-const fullNames = 'January February March April May June July August September October November December'.split(' ');
+import { dateText, monthName, monthNames } from '../../contract/dates.ts';
+
+export { dateText };
+
 const day = 86_400_000;
 
-export const monthName = (month: number) => names[month - 1] ?? '';
-export const fullMonthName = (month: number) => fullNames[month - 1] ?? '';
 const two = (number: number) => String(number).padStart(2, '0');
 
 const numbers = (text: string) => text.split('/').map(part => Number.parseInt(part, 10)) as [number, number, number];
@@ -34,29 +34,13 @@ export function convertMMM(text: string) {
 /** dd-Mmm-yyyy becomes dd/mm/yyyy; any other text stays. */
 export function convertMM(text: string) {
   const [date = '', month = '', year = ''] = text.split('-');
-  const typed = `${date}/${two(names.indexOf(month) + 1)}/${year}`;
+  const typed = `${date}/${two(monthNames.indexOf(month) + 1)}/${year}`;
   return isValidDateFormat(typed) && isValidDate(typed) ? typed : text;
 }
 /** Whole days from the second date to the first; a day of 23 or 25 hours counts as one. */
 export function dateDiff(date1: string, date2: string) {
   const read = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
   return Math.round((read(date1) - read(date2)) / day);
-}
-/**
- * The server's "yyyy-mm-dd", with or without a time, in the form that a screen wants: 'dd Mmm yyyy' gives "17 Apr 2018",
- * "'yy" the short year. No date gives no text.
- */
-export function dateText(text: string | null | undefined, form = 'dd-Mmm-yyyy') {
-  const [, year = '', month = '', date = ''] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text ?? '') ?? [];
-  if (!date) return '';
-  const parts: Record<string, string> = {
-    dd: date,
-    Mmmm: fullMonthName(Number(month)),
-    Mmm: monthName(Number(month)),
-    yyyy: year,
-    yy: year.slice(2),
-  };
-  return form.replace(/dd|Mmmm|Mmm|yyyy|yy/g, part => parts[part]!);
 }
 export const formatDateForJsp = (text: string | null | undefined) => dateText(text);
 
@@ -72,9 +56,11 @@ export function hourText(time: string | null | undefined) {
   const [, hour = '', minute = ''] = /\b(\d\d):(\d\d)/.exec(time ?? '') ?? [];
   return hour && `${two(Number(hour) % 12 || 12)}:${minute} ${Number(hour) < 12 ? 'AM' : 'PM'}`;
 }
-const inFull = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-/** Date and time in the way of the device. */
-export const fullTime = (time: Date) => inFull.format(time);
+/** Date and time on the device's clock: "17-Apr-2018 09:30 PM". */
+export function fullTime(time: Date) {
+  const text = clockText(time.getTime());
+  return `${dateText(text)} ${hourText(text)}`;
+}
 /** The device's date, "YYYY-MM-DD": for moments, which people read by their own clock. Days are the institute's. */
 export const dayHere = () => clockText(Date.now()).slice(0, 10);
 /** Today's date where the institutes are, by which the server keeps each day and month. */

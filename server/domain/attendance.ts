@@ -3,13 +3,14 @@
  * as they are; who became absent by it, or is no longer, hears of that once.
  */
 
+import { dateText } from '../../contract/dates.ts';
 import { newYearsDay, placeIn, positionOf, withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
-import { dayFormat, now, today, wireTime } from './clock.ts';
+import { now, today, wireTime } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { refuse } from './refusals.ts';
 
@@ -98,12 +99,11 @@ export function take(
 }
 const news = (type: OrgType, account: number, text: string) =>
   addFeedItem({ type, title: 'Attendance', text, audience: [{ account }] });
-const spokenToday = () => dayFormat.format(new Date(today()));
 const tell = (type: OrgType, account: number, what: string, of = '') =>
-  news(type, account, `${[what, of].filter(Boolean).join(' ')} on ${spokenToday()}.`);
+  news(type, account, `${[what, of].filter(Boolean).join(' ')} on ${dateText(today())}.`);
 /** A colleague who didn't check in hears who stood in for that. */
 export const tellMarked = ({ type, name }: Caller, account: number, half: 'first' | 'second') =>
-  news(type, account, `${name} marked the ${half} half of your ${spokenToday()}, without a check-in.`);
+  news(type, account, `${name} marked the ${half} half of your ${dateText(today())}, without a check-in.`);
 
 export interface CheckInPlace {
   latitude: number;

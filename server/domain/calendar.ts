@@ -1,12 +1,13 @@
 /** The calendar of a school: who sees an entry hears of it. */
 
+import { daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { CalendarEntry } from '../../contract/services/feed.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
-import { dayFormat, today } from './clock.ts';
+import { today } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { reach, sendSms } from './messages.ts';
 import { notify } from './push.ts';
@@ -42,8 +43,7 @@ const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry
   const who = readers[audience as keyof typeof readers];
   return reach === 'O' ? { organisation, who } : { branch, who };
 };
-const wordsOf = ({ name, type, starts, ends }: Entry) =>
-  `${types[type]}: ${name}, ${dayFormat.formatRange(new Date(starts), new Date(ends))}`;
+const wordsOf = ({ name, type, starts, ends }: Entry) => `${types[type]}: ${name}, ${daysText(starts, ends)}`;
 
 /** What is over needs no words, but everybody's calendar is drawn anew. */
 function tell(caller: Caller, entry: Entry, text = wordsOf(entry)) {

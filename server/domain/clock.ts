@@ -12,5 +12,3 @@ export const indianTime = 330 * minutes;
 export const wireTime = (time: number) => new Date(time + indianTime).toISOString().slice(0, 19).replace('T', ' ');
 /** Today's date in India, "YYYY-MM-DD". */
 export const today = () => wireTime(now()).slice(0, 10);
-/** Writes a day as people say it: "12 March". */
-export const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });

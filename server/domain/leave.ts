@@ -1,12 +1,11 @@
 /** Leave that students apply for: the sheets of their classes show it. */
 
+import { dateText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
 import { refuse } from './refusals.ts';
-
-const longDay = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' });
 
 export interface Leave {
   starts: string;
@@ -38,7 +37,7 @@ function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | 
   );
   const [own = around()] = sessions;
   if ([own, ...sessions].some(session => session.starts <= starts && ends <= session.ends)) return undefined;
-  const [from, to] = [own.starts, own.ends].map(day => longDay.format(new Date(day)));
+  const [from, to] = [own.starts, own.ends].map(day => dateText(day));
   return refuse(`Leave lies ${sessions.length ? 'within the session, ' : ''}from ${from} to ${to}`);
 }
 

@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
 import { after, beforeEach, test } from 'node:test';
+import { dateText } from '../../contract/dates.ts';
 import { lastAbsence } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
-import { dayFormat, setClock, today } from '../domain/clock.ts';
+import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
@@ -32,7 +33,7 @@ const classSheet = {
 const date = () => today();
 const attendanceNews = async (who: ReturnType<typeof actAs>) =>
   (await who.service(feedService).studentFeed({ mark: 0 })).items
-    .filter(({ title, text }) => title === 'Attendance' && text.includes(dayFormat.format(new Date(today()))))
+    .filter(({ title, text }) => title === 'Attendance' && text.includes(dateText(today())))
     .map(({ text }) => text);
 
 /** The sheet of 7 B, and a save of it. */
@@ -60,7 +61,7 @@ test('two teachers and a stale sheet change nothing but their own day, and an ab
   await first.save({ Meera: 'A', Nina: 'P' });
   await second.save({ Meera: 'A', Nina: 'L' });
   assert.equal(await first.letters(), 'MA NL');
-  assert.deepEqual(await attendanceNews(meera()), [`Meera Das was absent on ${dayFormat.format(new Date(today()))}.`]);
+  assert.deepEqual(await attendanceNews(meera()), [`Meera Das was absent on ${dateText(today())}.`]);
   noon('2026-06-16');
   await second.save({ Meera: 'P', Nina: 'P' });
   noon('2026-06-15');
@@ -129,7 +130,7 @@ test('who is on leave stands on the sheet; a day is applied for once', async () 
   ])
     await assert.rejects(leave.addLeave({ ...days, reason: 'Wedding' }), {
       ...refused(2000),
-      message: 'Leave lies within the session, from 1 April 2026 to 31 March 2027',
+      message: 'Leave lies within the session, from 01-Apr-2026 to 31-Mar-2027',
     });
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
   // Coaching institutes have no sessions: there a mistyped year is one as well.

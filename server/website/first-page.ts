@@ -1,6 +1,7 @@
 /** The first page: each section that has something to say, in this order. A new section is a new row. */
+
 import { readList } from '../../contract/attachments.ts';
-import { dayFormat } from '../domain/clock.ts';
+import { daysText } from '../../contract/dates.ts';
 import { daysOf, newsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part, Texts } from '../domain/website.ts';
@@ -76,8 +77,7 @@ function videos(view: View) {
 }
 function news(view: View) {
   const days = daysOf(view.site).map(({ name, starts, ends }) => {
-    const range = dayFormat.formatRange(new Date(starts), new Date(ends));
-    return html`<li><b>${range}</b>${name}</li>`;
+    return html`<li><b>${daysText(starts, ends)}</b>${name}</li>`;
   });
   const all = newsOf(view.site);
   return some([

@@ -1,9 +1,11 @@
 /** What every page of a website has: its head, its menu, and how pictures, news and links are shown. */
+
 import { type Attachment, readList } from '../../contract/attachments.ts';
+import { dateText } from '../../contract/dates.ts';
 import { kindOf, sizeText } from '../../contract/files.ts';
 import { pictureSite, watchAddress } from '../../contract/video-links.ts';
 import type { Design } from '../../contract/website.ts';
-import { dayFormat, indianTime } from '../domain/clock.ts';
+import { wireTime } from '../domain/clock.ts';
 import { type News, newsOf, type Site } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part } from '../domain/website.ts';
@@ -55,8 +57,8 @@ export const cardWidth = '(min-width: 48rem) 24rem, 100vw';
 const fileLink = ({ id, name, size }: Attachment) =>
   html`<p><a href="/Upload/download/${id}">${name}</a> <small>${sizeText(size)}</small></p>`;
 const dateOf = ({ time }: News) => {
-  const day = new Date(time + indianTime);
-  return html`<time datetime="${day.toISOString().slice(0, 10)}">${dayFormat.format(day)} ${day.getUTCFullYear()}</time>`;
+  const day = wireTime(time).slice(0, 10);
+  return html`<time datetime="${day}">${dateText(day)}</time>`;
 };
 const isPicture = ({ name }: Attachment) => kindOf(name) === 'image';
 const newsItem = (news: News) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>

@@ -88,7 +88,7 @@ const cancelButton = (booking: Booking) =>
     : html`<button class="quiet" aria-label="Cancel ${booking.note}" @click=${() => cancel(booking)}>Cancel</button>`;
 const columns = {
   Transaction: ({ note }: Booking) => note,
-  Date: ({ day }: Booking) => dateText(day, 'dd-Mmm-yy'),
+  Date: ({ day }: Booking) => dateText(day),
   Mode: ({ mode }: Booking) => payModes[mode as PayMode],
   Amount: (booking: Booking) => html`<b class="figure">${amount(booking.amount)}</b>`,
   '': cancelButton,
