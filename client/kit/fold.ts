@@ -7,6 +7,7 @@ import './fold.css';
 import { html } from 'lit-html';
 import { dateBlock } from './dateblock.ts';
 import { store } from './draw.ts';
+import { icon } from './icons.ts';
 
 const unfolded = store({} as Record<string, boolean>);
 
@@ -20,4 +21,4 @@ export const foldedRow = ({ key, date, text, note }: FoldedRow) => html`<li clas
   ${dateBlock(date)}
   <div><button aria-expanded=${!!unfolded[key]} @click=${() => {
     unfolded[key] = !unfolded[key];
-  }}>${text}</button><small>${note}</small></div></li>`;
+  }}>${text}</button><small>${note}</small></div>${icon('down')}</li>`;

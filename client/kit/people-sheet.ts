@@ -47,6 +47,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     rows: undefined as readonly Row[] | undefined,
     /** Whose reason is open. */
     reason: '',
+    /** The box that a keyboard comes to, as row and column; arrow keys lead to the others. */
+    at: [0, 0] as readonly [number, number],
   });
   /** The rows as they were filled in, or saved; what differs is kept on the device under a name. */
   let before: readonly Row[] = [];
@@ -81,12 +83,23 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     else change(row, { ticks: { ...row.ticks, [box]: !row.ticks[box] } });
   }
 
-  const boxOf = (row: Row) => (box: Box) => {
+  function moveFocus(event: KeyboardEvent) {
+    const by = { ArrowUp: [-1, 0], ArrowDown: [1, 0], ArrowLeft: [0, -1], ArrowRight: [0, 1] }[event.key];
+    if (!by) return;
+    const [row, column] = state.at;
+    const table = event.currentTarget as HTMLTableElement;
+    const next = table.tBodies[0]!.rows[row + by[0]!]?.querySelectorAll<HTMLElement>('.box')[column + by[1]!];
+    event.preventDefault();
+    next?.focus();
+  }
+  const boxOf = (row: Row, at: number, last: number) => (box: Box, column: number) => {
+    const isNext = at === Math.min(state.at[0], last) && column === state.at[1];
     const locked = row.locked?.includes(box);
     const absent = !locked && !row.ticks[box] && presence.includes(box);
     const mark = row.ticks[box] ? icon('check') : locked ? icon('lock') : absent ? 'A' : '';
     return html`<td role="cell"><button class="box ${locked ? 'is-locked' : absent ? 'is-absent' : ''}" role="checkbox"
       aria-checked=${!!row.ticks[box]} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
+      tabindex=${isNext ? 0 : -1} @focus=${() => (state.at = [at, column])}
       @click=${() => tap(row, box)}><i>${mark}</i></button></td>`;
   };
   function awayList(rows: readonly Row[]) {
@@ -111,7 +124,11 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       draft = name;
       before = rows ?? [];
       const left: Record<string, Taps<Box>> = JSON.parse((name && readDraft(name)) || '{}');
-      Object.assign(state, { rows: rows?.map(row => (left[row.id] ? withTaps(row, left[row.id]!) : row)), reason: '' });
+      Object.assign(state, {
+        rows: rows?.map(row => (left[row.id] ? withTaps(row, left[row.id]!) : row)),
+        reason: '',
+        at: [0, 0],
+      });
     },
     /** Those with taps that nobody saved. */
     changed,
@@ -126,15 +143,15 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
       const cells = figures
         ? (row: Row) => Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`)
-        : (row: Row) => shown.map(boxOf(row));
+        : (row: Row, at: number) => shown.map(boxOf(row, at, rows!.length - 1));
       if (!rows?.length) return noRows('people', !!rows);
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
-        <table class="people-sheet" role="table">
+        <table class="people-sheet" role="table" @keydown=${figures ? undefined : moveFocus}>
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${heads.map(head => html`<th role="columnheader">${head}</th>`)}</tr></thead>
           <tbody role="rowgroup">${rows.map(
             (row, at) => html`<tr role="row" class=${row.away ? 'is-away' : ''}>
-              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${cells(row)}</tr>`,
+              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${cells(row, at)}</tr>`,
           )}</tbody></table>`;
     },
   };

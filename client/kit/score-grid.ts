@@ -54,7 +54,10 @@ export function createScoreGrid(changed = () => {}) {
     if (document.activeElement?.closest('.score-list')) row?.querySelector('button')?.focus({ preventScroll: true });
   }
   const move = (by: 1 | -1) => {
-    const at = rows().findIndex(({ id }) => id === state.active);
+    const at = Math.max(
+      0,
+      rows().findIndex(({ id }) => id === state.active),
+    );
     const next = rows()[at + by];
     // Above the first there is nobody: a number that was begun goes on.
     return next || by > 0 ? choose(next?.id ?? state.active) : undefined;
@@ -90,14 +93,15 @@ export function createScoreGrid(changed = () => {}) {
   const clear = (absent: boolean) => change({ cells: active()!.cells.map(() => ''), absent });
   /** A keyboard does what the pad does. */
   const typeOn = (pad: Pad) => (event: KeyboardEvent) => {
-    if (typeof pad === 'string' || !state.open || event.ctrlKey || event.metaKey) return;
-    const does: Partial<Record<string, () => unknown>> = {
-      ArrowUp: () => move(-1),
-      ArrowDown: () => move(1),
-      Backspace: () => clear(false),
-    };
+    if (event.ctrlKey || event.metaKey) return;
     const { key } = event;
-    const run = 'digits' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.digits, pad.next) : does[key];
+    const moves: Partial<Record<string, () => unknown>> = { ArrowUp: () => move(-1), ArrowDown: () => move(1) };
+    const types = () => {
+      if (typeof pad === 'string' || !state.open) return undefined;
+      if (key === 'Backspace') return () => clear(false);
+      return 'digits' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.digits, pad.next) : undefined;
+    };
+    const run = moves[key] ?? types();
     if (!run) return;
     event.preventDefault();
     void run();
@@ -142,6 +146,8 @@ export function createScoreGrid(changed = () => {}) {
     },
     view(columns: readonly string[], pad: Pad) {
       if (!rows().length) return noRows('people', !!state.rows);
+      // The tab key comes to one person; arrow keys lead to the others.
+      const next = active() ?? rows()[0];
       return html`<div class="scroll score-list" @keydown=${typeOn(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(
             column =>
@@ -150,7 +156,7 @@ export function createScoreGrid(changed = () => {}) {
           <tbody role="rowgroup">${rows().map(
             (row, at) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
               aria-current=${row.id === state.active ? 'true' : nothing}>
-              <th role="rowheader"><button><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
+              <th role="rowheader"><button tabindex=${row === next ? 0 : -1}><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
                 (cell, column) => html`<td role="cell"><span>${row.absent ? (column ? '' : 'Abs') : cell}</span></td>`,
               )}</tr>`,
           )}</tbody></table></div>

@@ -55,4 +55,5 @@ async function openCourse(course: Class) {
 }
 
 export const showBatches = () => chooseClass({ title: 'Courses', list: '1' }, openCourse);
-export const chooseCourse = () => chooseClass({ title: 'Courses' }, addBatch);
+export const chooseCourse = () =>
+  chooseClass({ title: 'Courses', purpose: 'Choose a course for the new batch' }, addBatch);

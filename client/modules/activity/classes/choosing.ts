@@ -65,8 +65,10 @@ export function noClasses(): Nothing {
 interface Choice {
   title: string;
   list?: List;
+  /** What it is chosen for, where several ways lead to this list. */
+  purpose?: string;
 }
-export async function chooseClass({ title, list = '2' }: Choice, open: (chosen: Class) => unknown) {
+export async function chooseClass({ title, list = '2', purpose }: Choice, open: (chosen: Class) => unknown) {
   if (!(await classes.load(() => read(list)))) return;
   const choose = (one: Class) => {
     classes.open(one);
@@ -74,6 +76,7 @@ export async function chooseClass({ title, list = '2' }: Choice, open: (chosen: 
   };
   go({
     title,
+    purpose,
     // Some may have been added, and what is counted may have changed.
     again: () => (list === '2' && classes.rows.length) || classes.refresh(),
     view: () =>

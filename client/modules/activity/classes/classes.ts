@@ -84,18 +84,29 @@ const subjectsOf = (of: Named) =>
     rename: ({ id }, name) => renamed(server.renameSubject({ name, id })),
     remove: ({ id }) => removed(server.removeSubject({ id }), isSchool ? texts.deleted : texts.updated),
   });
-async function open(of: Named, names: ReturnType<typeof sectionsOf>, read: () => Promise<Named[] | undefined>) {
+async function open(
+  of: Named,
+  what: string,
+  names: ReturnType<typeof sectionsOf>,
+  read: () => Promise<Named[] | undefined>,
+) {
   if (!(await names.load(read))) return;
-  if (isSchool) go({ title: of.name, full: true, view: names.view });
+  if (isSchool) go({ title: of.name, purpose: what, full: true, view: names.view });
   else go({ title: 'Add Subjects', full: true, view: () => html`<h2 class="section">${of.name}</h2>${names.view()}` });
 }
 const openSections = (of: Named) =>
-  open(of, sectionsOf(of), async () => (await ask(sections.sections({ id: of.id }), { cover: true }))?.sections);
+  open(
+    of,
+    'Sections',
+    sectionsOf(of),
+    async () => (await ask(sections.sections({ id: of.id }), { cover: true }))?.sections,
+  );
 function openSubjects(of: Named) {
-  return open(of, subjectsOf(of), () => ask(server.subjects(of.id), { cover: true }));
+  return open(of, 'Subjects', subjectsOf(of), () => ask(server.subjects(of.id), { cover: true }));
 }
 
 /** First the class, then what it has. */
-const choose = (next: (of: Named) => unknown) => chooseClass({ title: words.one }, next);
-export const showSections = () => choose(openSections);
-export const showSubjects = () => choose(openSubjects);
+const choose = (what: string, next: (of: Named) => unknown) =>
+  chooseClass({ title: words.one, purpose: `Choose a ${words.one.toLowerCase()} for its ${what}` }, next);
+export const showSections = () => choose('sections', openSections);
+export const showSubjects = () => choose('subjects', openSubjects);

@@ -50,7 +50,10 @@ const adding = formScreen({
   },
 });
 export const addEnquiry = () =>
-  chooseClass({ title: 'Add Enquiry' }, one => {
-    chosen = one;
-    go(adding);
-  });
+  chooseClass(
+    { title: 'Add Enquiry', purpose: `Choose the ${isSchool ? 'class' : 'course'} that is asked about` },
+    one => {
+      chosen = one;
+      go(adding);
+    },
+  );

@@ -27,6 +27,7 @@ async function showBalances(place: Place) {
   };
   go({
     title: placeName(place),
+    purpose: 'Who pays, and what each owes',
     look: 'fees',
     view: () =>
       students.view(

@@ -138,6 +138,10 @@ function view() {
 const screen: Screen = {
   title: () => (isSchool ? `Att (${state.group!.name})` : state.group!.name),
   full: true,
+  get purpose() {
+    if (!sheet.state.rows?.length) return undefined;
+    return `Tap A/P for who is absent${state.marksLate ? ', L for who is late' : ''}`;
+  },
   actions: () => [{ label: 'Save', run: save }],
   leave: leaveSheet(sheet),
   view,

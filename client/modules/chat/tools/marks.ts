@@ -8,7 +8,7 @@ import { openScoreSheet, type Score } from './score-sheet.ts';
 
 const server = serviceOf(markService);
 
-export async function enterMarks({ key: group, type, branch }: Group) {
+export async function enterMarks({ key: group, name, type, branch }: Group) {
   const reply = await ask(server.markedSubjects({ group, type, branch }), { cover: true });
   if (!reply) return;
   const { exam: ownExam, subjects, students, grades } = reply;
@@ -19,11 +19,14 @@ export async function enterMarks({ key: group, type, branch }: Group) {
   /** What the chosen subject is marked out of. */
   let maximum: number | undefined;
   const isPractical = ({ name }: MarkedSubject) => Number(practical) > 0 && name.includes('Practical');
+  const highest = () => maximum ?? Number(theory) + Number(practical);
   const isGraded = ({ graded }: MarkedSubject) => graded === 'Y';
 
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam} ${section}`,
     title,
+    purpose: subject =>
+      subject ? `${name}${isGraded(subject) ? '' : `, out of ${highest()}`}` : `Choose a subject to mark ${name}`,
     subjects,
     students,
     columns: ['Marks'],
@@ -42,7 +45,7 @@ export async function enterMarks({ key: group, type, branch }: Group) {
     pad(subject) {
       if (!subject) return 'Please select subject';
       if (isGraded(subject)) return { grades: grades.map(({ grade }) => grade) };
-      const digits = maximum ?? Number(theory) + Number(practical);
+      const digits = highest();
       return { digits, next: isPractical(subject) ? (maximum ?? Number(practical)) : digits };
     },
     save(subject, rows) {

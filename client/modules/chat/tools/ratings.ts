@@ -8,7 +8,7 @@ import { openScoreSheet } from './score-sheet.ts';
 
 const server = serviceOf(ratingService);
 
-export async function enterRatings({ key: group, type }: Group) {
+export async function enterRatings({ key: group, name, type }: Group) {
   const reply = await ask(server.ratedSubjects({ group, type }), { cover: true });
   if (!reply) return;
   const { cycle: ownCycle, subjects, students, areas } = reply;
@@ -21,6 +21,7 @@ export async function enterRatings({ key: group, type }: Group) {
   openScoreSheet<(typeof subjects)[number]>({
     name: `ratings ${cycle} ${section}`,
     title,
+    purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
     subjects,
     students,
     columns: heads ?? ['', '', '', ''],

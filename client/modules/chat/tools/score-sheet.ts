@@ -25,6 +25,8 @@ interface Sheet<S extends Subject> {
   /** Names what is typed and not saved yet. */
   name: string;
   title: string;
+  /** Whose scores, and what there is to know about them. */
+  purpose(subject: S | undefined): string;
   subjects: readonly S[];
   students: readonly { id: string; name: string }[];
   columns: readonly string[];
@@ -123,6 +125,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   fill([]);
   const screen: Screen = {
     title,
+    get purpose() {
+      return sheet.purpose(state.subject);
+    },
     full: true,
     // The pad takes the place at the foot.
     actions: () => [{ label: 'Save', run: save, above: grid.state.open }],

@@ -141,6 +141,9 @@ const reports = {
 const screen: Screen = {
   title: () => `Att (${state.name})`,
   full: true,
+  get purpose() {
+    return state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined;
+  },
   // Who only reads a report saves nothing: today's boxes are out of sight there.
   actions: () => (state.tab === 'Take Attendance' ? [{ label: 'Save', run: save }] : []),
   leave: leaveSheet(sheet),
