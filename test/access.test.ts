@@ -57,3 +57,38 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   await expect(office.getByRole('radio', { name: 'Staff' })).toBeFocused();
   await expect(office.getByRole('radio', { name: 'Staff' })).toBeChecked();
 });
+
+test('a class gets its attendance and marks with the keyboard alone', async ({ phone }) => {
+  const ravi = await phone('9000000002', /Ravi Sen.*Main/);
+  const { keyboard } = ravi.page;
+  const chat = await ravi.go('Chat');
+  const focused = (name: string, role: 'checkbox' | 'button' = 'checkbox') =>
+    expect(chat.getByRole(role, { name })).toBeFocused();
+  await chat.getByRole('button', { name: 'Attendance of 7 B' }).press('Enter');
+  await expect(chat.getByRole('heading', { name: 'Att (7 B)' })).toBeFocused();
+  await keyboard.press('Tab');
+  await focused('A/P, Meera Das');
+  await keyboard.press('ArrowDown');
+  await focused('A/P, Nina Paul');
+  await keyboard.press('Space');
+  await keyboard.press('ArrowRight');
+  await focused('L, Nina Paul');
+  // However many there are in a class, "Save" is one step away.
+  await keyboard.press('Tab');
+  await focused('Save', 'button');
+  await keyboard.press('Enter');
+  await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
+  await expect(chat.getByRole('checkbox', { name: 'A/P, Nina Paul' })).not.toBeChecked();
+  await keyboard.press('Escape');
+  await focused('Attendance of 7 B', 'button');
+
+  await chat.getByRole('button', { name: 'Options, 7 B' }).press('Enter');
+  await focused('Exam', 'button');
+  await keyboard.press('Enter');
+  await chat.getByLabel('Subject').selectOption('English');
+  await chat.getByRole('group', { name: 'Keypad for Meera Das' }).waitFor();
+  await chat.getByLabel('Subject').press('Tab');
+  await keyboard.type('7568');
+  await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('75');
+  await expect(chat.getByRole('row', { name: /Nina Paul/ })).toContainText('68');
+});
