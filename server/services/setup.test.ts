@@ -166,7 +166,7 @@ test('a holiday reaches its audience: calendar, feed and SMS', async () => {
   assert.ok((await dashboard(meera())).includes('Kite day'));
   assert.ok(!(await dashboard(actAs('9000000002'))).includes('Kite day'));
   const [news] = (await meera().service(feedService).studentFeed({ mark: 0 })).items;
-  assert.match(news!.text, /^Holiday: Kite day, \d+ \w+$/);
+  assert.match(news!.text, /^Holiday: Kite day, \d\d-\w{3}-\d{4}$/);
   await calendar.announceEntry({ ...entry, confirmed: 'Y' });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
   assert.ok(sent.some(({ to }) => to === '9000000003') && !sent.some(({ to }) => to === '9000000002'));
