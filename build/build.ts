@@ -3,12 +3,11 @@
  * newest of `builds`, so that a server that runs keeps its own.
  */
 import { cpSync, existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync } from 'node:fs';
-import { dirname } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
 import { modules } from '../client/shell/modules.ts';
 import { publicKey, writeArchives } from './archives.ts';
 import { buildModule } from './modules.ts';
-import { pages, shell, writePage, writeShellPage } from './pages.ts';
+import { moduleFolders, pagesIn, shell, writePage, writeShellPage } from './pages.ts';
 import { buildWeb } from './web.ts';
 
 const define = { UPDATE_KEY: JSON.stringify(publicKey()), 'import.meta.url': 'self.location.href' };
@@ -27,7 +26,6 @@ const readable = { ...browser, minify: false, minifySyntax: false };
 const dist = `builds/${Date.now()}-${process.pid}`;
 mkdirSync(dist, { recursive: true });
 const root = `${dist}/app`;
-const pagesIn = (folder: string) => pages.filter(({ path }) => path.startsWith(`${folder}/`));
 const entry = (out: string, file: string) => ({ out, in: file });
 
 await Promise.all([
@@ -52,9 +50,7 @@ await Promise.all([
       entry('app/database', 'client/device/database.worker.ts'),
     ],
   }),
-  ...modules
-    .filter(({ folder }) => folder !== dirname(shell.path))
-    .map(({ folder }) => buildModule(browser, root, pagesIn(folder))),
+  ...moduleFolders.map(folder => buildModule(browser, root, pagesIn(folder))),
   // The chat reads what there is from these.
   build({
     ...browser,

@@ -14,7 +14,7 @@ const worksheets = 'client/modules/worksheets';
 export const shell: Page = { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' };
 /** Addresses of the learning page from when staff and students had one each. */
 const earlier: Record<string, string[]> = { lms: ['admin', 'stu'] };
-export const pages: Page[] = [
+const pages: Page[] = [
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
   ...modules.flatMap(({ folder, pages, frame }) =>
     frame
@@ -32,6 +32,10 @@ export const pages: Page[] = [
   { path: 'tandrel/colour', entry: `${worksheets}/colour.ts`, title: 'WorkSheet' },
   { path: 'tandrel/worksheet/ac/common/completion', entry: `${worksheets}/completion.ts`, title: 'WorkSheet' },
 ];
+
+export const pagesIn = (folder: string) => pages.filter(({ path }) => path.startsWith(`${folder}/`));
+/** The modules that are built on their own, beside the shell. */
+export const moduleFolders = modules.map(({ folder }) => folder).filter(folder => folder !== dirname(shell.path));
 
 /** What a page loads, as paths below the root of the app. */
 export interface PageFiles {

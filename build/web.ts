@@ -1,6 +1,6 @@
 /**
- * The web edition: the app's own pages as a server can hand them out, with a shell and styles for wide windows. A page
- * names its files with their hashes, as its later parts are named already, so that a browser asks again for those alone
+ * The web edition: the app's own pages as a server can hand them out, with what only a wide window needs, and a shell and
+ * styles for it. A page names its files with their hashes, as its later parts are named already, so that a browser asks again for those alone
  * that changed.
  */
 import { createHash } from 'node:crypto';
@@ -9,7 +9,8 @@ import { basename, dirname, extname, join, relative } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { type BuildOptions, build } from 'esbuild';
 import { filesIn } from './archives.ts';
-import { configuration, type Page, shell, writePage } from './pages.ts';
+import { buildModule } from './modules.ts';
+import { configuration, moduleFolders, type Page, pagesIn, shell, writePage } from './pages.ts';
 
 const shellPage = `${shell.path}.html`;
 const wide = 'app/wide.css';
@@ -31,7 +32,9 @@ const stampsOf = (folder: string) =>
 
 export async function buildWeb(options: BuildOptions, app: string, target: string) {
   rmSync(target, { recursive: true, force: true });
-  cpSync(app, target, { recursive: true });
+  // The modules' scripts are made anew, with what the phone's leave out.
+  cpSync(app, target, { recursive: true, filter: path => !/[/]part-[^/]+$/.test(path) });
+  await Promise.all(moduleFolders.map(folder => buildModule(options, target, pagesIn(folder))));
   await build({
     ...options,
     define: { ...options.define, STAMPS: JSON.stringify(stampsOf(join(app, dirname(shell.path)))) },

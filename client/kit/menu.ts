@@ -1,10 +1,7 @@
-/** In a wide window a menu stands beside the page's screens; a phone never loads it. */
-
-import { shell } from '../frame/shell.ts';
+/** In a wide window a menu stands beside the page's screens. A phone has none: ask `WEB` first. */
 import type { Screen } from './screens.ts';
 import type { MenuEntry } from './side-menu.ts';
 
-export function startMenu(home: Screen, entries: () => readonly MenuEntry[]) {
-  if (shell.checkIfWeb?.())
-    void import('./side-menu.ts').then(({ showSideMenu }) => showSideMenu(document.title, home, entries));
+export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
+  void import('./side-menu.ts').then(({ showSideMenu }) => showSideMenu(document.title, home, entries, heading));
 }

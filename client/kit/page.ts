@@ -45,7 +45,8 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   offer({ handleAppBack, ...callbacks });
   startScreens(home);
   window.addEventListener('unhandledrejection', offerRestart);
-  if (shell.checkIfWeb?.()) void import('./desk.ts');
+  // The portal has no shell that would say so: its pages are as on a phone.
+  if (WEB && shell.checkIfWeb?.()) void import('./desk.ts');
   tell('pageReady', own.frame);
   const cover = document.createElement('div');
   document.body.append(cover);

@@ -36,7 +36,7 @@ interface Source<Row, Counted> {
 
 interface Looks<Row> {
   /** The same rows at a desk. */
-  table?: Table<Row>;
+  table?: Table<Row> | false;
   /** The class of the list. */
   look?: string;
   label?: string;
@@ -128,7 +128,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
       const { first = 1, total = 0, ended = false } = reading.value ?? {};
       const bar = pager(first, first + rows().length - 1, total, turnTo, !ended);
       if (!rows().length) return html`${bar}${noRows('ledger', !!reading.value, none)}`;
-      const columns = table && room.table?.(rows(), table, label);
+      const columns = WEB && table && room.table?.(rows(), table, label);
       if (columns) return html`${bar}${columns}`;
       return html`${bar}<ul class="pages ${look}" aria-label=${label}>${repeat(rows(), row => row.id, draw)}</ul>`;
     },

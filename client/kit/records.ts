@@ -20,7 +20,7 @@ import { tabBar } from './tabs.ts';
 
 interface Looks<Row> {
   /** The same rows at a desk. */
-  table?: Table<Row>;
+  table?: Table<Row> | false;
   label?: string;
   /** What is said when there are none. */
   none?: Nothing;
@@ -81,7 +81,7 @@ export function createRecords<Row extends { id: string | number }>() {
       state.current = row.id;
     },
     /** It is open beside the list. */
-    isBeside: ({ id }: Row) => room.forTwo && id === state.current,
+    isBeside: ({ id }: Row) => WEB && room.forTwo && id === state.current,
     add: (row: Row) => {
       const before = known();
       reading.value = [...rows(), row];
@@ -108,8 +108,8 @@ export function createRecords<Row extends { id: string | number }>() {
         ${names.length ? tabBar(names, tab, tab => (state.tab = tab)) : ''}
         ${
           shown.length
-            ? ((table && room.table?.(shown, table, label)) ??
-              html`<ul class="list" aria-label=${label} ${ref(place)}>${repeat(shown, ({ id }) => id, draw)}</ul>`)
+            ? (WEB && table && room.table?.(shown, table, label)) ||
+              html`<ul class="list" aria-label=${label} ${ref(place)}>${repeat(shown, ({ id }) => id, draw)}</ul>`
             : noRows(icon, !!reading.value, none)
         }`;
     },

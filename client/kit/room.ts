@@ -1,6 +1,6 @@
 /**
- * What a page does where it has more room than a phone. `desk.ts` fills it in, in the web edition alone; everywhere else
- * it stays empty.
+ * What a page does where it has more room than a phone. `desk.ts` fills it in, in the web edition alone. Whoever asks it
+ * asks `WEB` first, so that the phone's pages carry nothing of this.
  */
 import { store } from './draw.ts';
 import type { Screen } from './screens.ts';
@@ -11,7 +11,7 @@ export interface Table<Row> {
   open?: ((row: Row) => unknown) | undefined;
   struck?(row: Row): boolean;
 }
-export const room = store({
+export const room = /* @__PURE__ */ store({
   /** There is place for a list beside what it opened. */
   forTwo: false,
   /** This list keeps its place while the next thing it opens is on its way. */

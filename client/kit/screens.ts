@@ -120,8 +120,10 @@ export function goHome() {
 export const screenOnTop = () => top().screen;
 /** The list that is on view beside the screen on top. */
 export const screenAside = () =>
-  room.held ??
-  (room.forTwo ? stack.findLast(({ screen }) => screen.stays && screen !== top().screen)?.screen : undefined);
+  WEB
+    ? (room.held ??
+      (room.forTwo ? stack.findLast(({ screen }) => screen.stays && screen !== top().screen)?.screen : undefined))
+    : undefined;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 
 /** One step back, if the screen agrees; false when there is none. */

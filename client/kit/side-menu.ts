@@ -16,7 +16,7 @@ export interface MenuEntry {
   entries?: readonly MenuEntry[];
 }
 
-export function showSideMenu(title: string, home: Screen, entries: () => readonly MenuEntry[]) {
+export function showSideMenu(name: string, home: Screen, entries: () => readonly MenuEntry[], heading = name) {
   /** The entry that was chosen, by its way through the menu, and what it led to. */
   const state = store({ chosen: '', busy: false, screen: home });
   /** Every screen on the way may ask whether it can be left. */
@@ -52,11 +52,11 @@ export function showSideMenu(title: string, home: Screen, entries: () => readonl
 
   const place = document.createElement('nav');
   place.className = 'side-menu';
-  place.ariaLabel = title;
+  place.ariaLabel = name;
   document.body.prepend(place);
   mount(place, () => {
     // What is opened from the first screen itself is no entry's.
     if (isOnTop(home) && !state.busy && state.chosen) state.chosen = '';
-    return html`<h2>${title}</h2>${list(entries())}`;
+    return html`<h2>${heading}</h2>${list(entries())}`;
   });
 }

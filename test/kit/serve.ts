@@ -8,7 +8,7 @@ export async function serveKit(port = 0) {
     write: false,
     bundle: true,
     format: 'iife',
-    define: { UPDATE_KEY: '""' },
+    define: { UPDATE_KEY: '""', WEB: 'false' },
     logLevel: 'warning',
   });
   const server = await build.serve({ servedir: 'test/kit', port, host: '127.0.0.1' });

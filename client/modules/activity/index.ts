@@ -34,6 +34,6 @@ startPage({
     }),
   },
 });
-startMenu(home, menu);
+if (WEB) startMenu('ERP', home, menu);
 refresh();
 void startInstitute();

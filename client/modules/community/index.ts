@@ -23,7 +23,7 @@ startPage({
   home: homeScreen,
   callbacks: { rfshPollNot: refresh },
 });
-startMenu(homeScreen, menu);
+if (WEB) startMenu('Share', homeScreen, menu);
 // Ages grow.
 setInterval(redraw, 60_000);
 

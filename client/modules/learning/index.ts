@@ -12,7 +12,7 @@ startPage({
   ...{ frame: 'elearn', item: 'LMS', home, messages, callbacks: { rfshPlaces: startHome } },
   ...{ trims: true, linksFiles: false, month: 'Mmm-yyyy' },
 });
-startMenu(home, menu);
+if (WEB) startMenu('LMS', home, menu);
 void startHome();
 // Answers of an exam that an earlier run of the page could not send
 if (isStudent) void import('./answering/answers.ts').then(({ sendLeft }) => sendLeft());

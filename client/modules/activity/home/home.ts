@@ -52,27 +52,23 @@ const tabButton = ({ label, open }: TabEntry) =>
         state.tab = label;
       }}>${label}</button>`;
 
-const order = [
-  ...[
-    'Home',
-    'Profile',
-    'Drive',
-    'Homework',
-    'Leave Application',
-    'Fee Summary',
-    'Exam',
-    ...(isStudent ? ['PTM'] : []),
-  ],
-  ...['Suggestion Box', 'Calendar', 'Promote Students', 'Session', 'Setup', 'Notice', 'Suggestion', 'Smart Attendance'],
-  ...['Finance', 'PTM', 'Class', 'Section', 'Subject', 'Monthly', 'Batch Wise', 'Delete', 'Area', 'Cycle'],
+/** As offices know it. What a student finds under "PTM" are reports; for staff it is something to set up. */
+const order = () => [
+  ...['Home', 'Profile', 'Drive', 'Homework', 'Slots', 'Leave Application', 'Fee Summary', 'Exam'],
+  ...(isStudent ? ['PTM'] : []),
+  ...['Suggestion Box', 'Calendar', 'Promote Students', 'Session', 'Branch', 'Course', 'Setup', 'Notice', 'Suggestion'],
+  ...['Smart Attendance', 'Finance', 'PTM', 'Class', 'Section', 'Subject', 'Monthly', 'Batch Wise', 'Delete', 'Area'],
 ];
-const placeOf = ({ label }: MenuEntry) => order.indexOf(label) + 1 || order.length + 1;
-const inOrder = (all: readonly MenuEntry[]) => all.toSorted((one, other) => placeOf(one) - placeOf(other));
-/** The tabs, and what stands under "More", in the order that offices know. */
+function inOrder(all: readonly MenuEntry[]) {
+  const known = order();
+  const placeOf = ({ label }: MenuEntry) => known.indexOf(label) + 1 || known.length + 1;
+  return all.toSorted((one, other) => placeOf(one) - placeOf(other));
+}
+/** The tabs with what the home counts, and what stands under "More". */
 export const menu = () =>
   inOrder([
     ...shown('tab').map(({ label, open }) => ({
-      label: label === 'Activity' ? 'Home' : label,
+      ...(label === 'Activity' ? { label: 'Home', entries: shown('counter') } : { label }),
       open: open ?? (() => (state.tab = label)),
       ...(!open && { isShown: () => state.tab === label }),
     })),

@@ -1,19 +1,17 @@
 /** Plays a video over the page. The player is a page of the video site, in a frame that reaches nothing of the app. */
 import { html } from 'lit-html';
 import { playerOf } from '../../../../contract/video-links.ts';
-import { shell } from '../../../frame/shell.ts';
 import { icon } from '../../../kit/icons.ts';
 import { showOverlay } from '../../../kit/screens.ts';
 
 /** With its frame goes the sound. */
 export function play(video: string, title: string) {
-  // On a phone it would cover the way back.
-  const isWide = !!shell.checkIfWeb?.();
+  // On a phone the whole screen would cover the way back.
   const close = showOverlay(
     title,
     () => html`<header class="heading">
         <button aria-label="Back" data-first @click=${() => close()}>${icon('back')}</button><h1>${title}</h1></header>
-      <iframe class="player ${isWide ? 'wide' : ''}" title="Video" src=${playerOf(video, isWide)} allow="autoplay; encrypted-media${isWide ? '; fullscreen' : ''}"
+      <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerOf(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
     { kind: 'window', firm: true },
   );
