@@ -1,6 +1,7 @@
 /** Tells a monitor whether the server works. */
 import { statfs } from 'node:fs/promises';
 import type { FastifyInstance } from 'fastify';
+import { isFlooded } from './domain/codes.ts';
 import { outboxState } from './domain/outbox.ts';
 import { log } from './log.ts';
 import { settings } from './settings.ts';
@@ -19,6 +20,10 @@ async function look() {
       new Date().toISOString(),
     );
     const { waiting, failing } = outboxState();
+    if (isFlooded())
+      problems.push(
+        'One address asks for passwords without end, and SMS cost money. The log of your proxy says which.',
+      );
     if (failing) problems.push(`The last message could not be sent. ${failing} ${waiting} are waiting.`);
   } catch (error) {
     log('failed', { where: 'health', error });

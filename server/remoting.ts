@@ -25,13 +25,14 @@ import {
 } from '../contract/wire.ts';
 import { type Caller, callerAt, callerWith } from './domain/accounts.ts';
 import { longestReply } from './domain/budget.ts';
+import type { Asker } from './domain/codes.ts';
 import { removeUnused } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { invalid, noSession, notAllowed, notFound } from './domain/refusals.ts';
 import { answerOnce } from './domain/replies.ts';
 import { hearFrom } from './domain/seats.ts';
 import { randomKey } from './domain/secrets.ts';
-import { type Asker, type Session, sessionOf } from './domain/signin.ts';
+import { type Session, sessionOf } from './domain/signin.ts';
 import { log } from './log.ts';
 import { isDiskFull, store } from './store/store.ts';
 import { readValue } from './values.ts';

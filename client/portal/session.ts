@@ -20,9 +20,8 @@ settings.messages = {
   [portalCode.otherInstitute]: 'This user id belongs to another institute.',
   [portalCode.wrong]: 'User id or password is wrong.',
   [portalCode.signInAnew]: 'Please sign in again.',
-  [portalCode.tooManyTries]: 'Too many tries. Please try again tomorrow.',
+  [portalCode.tooManyTries]: 'Too many tries. Please get a new password by SMS.',
   [portalCode.oldIsWrong]: 'The old password is wrong.',
-  [portalCode.noMoreCodes]: 'No more passwords can be sent for now. Please try again later.',
 };
 
 const login = 'ovUserLoginKey';

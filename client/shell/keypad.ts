@@ -10,23 +10,25 @@ interface Pad {
   label: string;
   value: string;
   length: number;
-  /** Boxes, one for each digit; else one line. */
-  boxes?: boolean;
+  /** For a mobile number; anything else is a code. */
+  prefix?: string;
   hidden?: boolean;
   change(value: string): void;
 }
 
 const stay = (event: Event) => event.preventDefault();
 
-export function keypad({ label, value, length, boxes, hidden, change }: Pad) {
+export function keypad({ label, value, length, prefix, hidden, change }: Pad) {
+  /** One for each digit; more than a few don't fit. */
+  const boxes = length <= 4;
   const type = (event: Event) => {
     const text = typed(event);
-    change((boxes ? text : phoneNumber(text)).replace(/\D/g, '').slice(0, length));
+    change((prefix ? phoneNumber(text) : text).replace(/\D/g, '').slice(0, length));
   };
   const shown = (digit = '') => (hidden && digit ? '•' : digit);
   return html`
     <div class="entry ${boxes ? 'boxes' : 'line'}">
-      ${boxes ? '' : html`<span class="prefix">+91</span>`}
+      ${prefix ? html`<span class="prefix">${prefix}</span>` : ''}
       <label>
         ${
           boxes
@@ -37,7 +39,7 @@ export function keypad({ label, value, length, boxes, hidden, change }: Pad) {
               )
             : ''
         }
-        <input aria-label=${label} inputmode="none" autocomplete=${boxes ? 'one-time-code' : 'tel-national'} autofocus
+        <input aria-label=${label} inputmode="none" autocomplete=${prefix ? 'tel-national' : 'one-time-code'} autofocus
           .value=${live(value)} @input=${type}>
       </label>
       <button type="button" class="erase" aria-label="Backspace" @pointerdown=${stay}

@@ -16,6 +16,7 @@ import { accountsService as accounts, ask as askServer, hasLeft, sessionEnd } fr
 const mobilePattern = /^[1-9]\d{9}$/;
 const namePattern = /^[a-z]+$/i;
 const resendAfter = 90;
+const timeFormat = new Intl.DateTimeFormat(undefined, { timeStyle: 'short' });
 /** Written once a one-time password was right; older sign-ins are ended once. */
 export const signedInMark = '19062019';
 
@@ -32,6 +33,9 @@ const state = store({
   lastName: '',
   targets: [] as Target[],
   target: undefined as Target | undefined,
+  /** How many digits the one-time password has, and when it came, where the one of before is still good. */
+  digits: 4,
+  before: undefined as Date | undefined,
   /** Seconds until the password can be sent again. */
   seconds: 0,
   /** The id of the number, from this device's memory or from the last right password. */
@@ -101,7 +105,8 @@ async function sendOtp(target: Target) {
   state.target = target;
   const reply = await ask(() => accounts.sendOtp({ phone: state.number, kind: 'p', target: target.id }));
   if (!reply) return;
-  if (reply.code === loginCode.tooManyTries) return showError('Too many passwords were sent. Please try again later.');
+  if (reply.code !== loginCode.ok) return showError('The password could not be sent. Please try again later.');
+  Object.assign(state, { digits: reply.digits ?? 4, before: reply.before });
   open('otp');
   void findOutbox();
   clearInterval(countdown);
@@ -114,6 +119,7 @@ async function sendOtp(target: Target) {
 
 const tooManyTries = 'Too many tries. Please use "Forgot ?" or try again later.';
 async function enterOtp() {
+  // One of four digits may still be good when a longer one is on its way.
   if (state.code.length < 4) return;
   const reply = await ask(() => accounts.checkOtp({ phone: state.number, otp: state.code }));
   if (!reply) return;
@@ -166,8 +172,8 @@ async function setPin() {
   if (reply) enter(reply);
 }
 
-const codePad = (label: string, hidden = false) =>
-  keypad({ label, value: state.code, length: 4, boxes: true, hidden, change: code => (state.code = code) });
+const codePad = (label: string, hidden = false, length = 4) =>
+  keypad({ label, value: state.code, length, hidden, change: code => (state.code = code) });
 
 /** While a call is open, a second tap does nothing. */
 let busy = false;
@@ -218,6 +224,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
           label: 'Mobile Number',
           value: state.typed,
           length: 10,
+          prefix: '+91',
           change: number => (state.typed = number),
         })}`,
     ),
@@ -235,13 +242,14 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
     page(
       'Enter OTP',
       enterOtp,
-      html`<p>Sent to ${state.target?.text}</p>
+      html`<p>Sent to ${state.target?.text}${state.before ? ` at ${timeFormat.format(state.before)}` : ''}</p>
+        ${state.before ? html`<p>Please enter the ${state.digits} digits of that message. They are still good.</p>` : ''}
         ${
           state.outbox
             ? html`<p>In this demo it arrives at <a href=${state.outbox} target="_blank" rel="noopener">${state.outbox}</a></p>`
             : ''
         }
-        ${codePad('OTP')}
+        ${codePad('OTP', false, state.digits)}
         <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => once(() => sendOtp(state.target!))}>
           Resend OTP${state.seconds > 0 ? ` in ${state.seconds} seconds` : ''}</button>`,
     ),

@@ -3,7 +3,15 @@ import { type Account, accountFields, type Person, personFields } from '../recor
 import { as, type ReplyOf, reads, service, type Wired, writes } from '../service.ts';
 
 /** How the service answers in `code`. */
-export const loginCode = { ok: 0, unknownNumber: -1, wrong: 1, tooManyTries: 2, notSignedIn: 3, noPin: 4 } as const;
+export const loginCode = {
+  ok: 0,
+  unknownNumber: -1,
+  wrong: 1,
+  tooManyTries: 2,
+  notSignedIn: 3,
+  noPin: 4,
+  notSent: 5,
+} as const;
 
 /** Where a one-time password can go: ids of the number itself, the recovery phone and the mail, and what people read. */
 export interface OtpTargets {
@@ -21,6 +29,12 @@ const targetFields: Wired<OtpTargets> = {
   mail: 'email',
   mailId: 'eemail',
 };
+export interface SentOtp {
+  code: number;
+  /** How many digits the password has; and when it came, where the one of before is still good. */
+  digits?: number;
+  before?: Date;
+}
 /** "YY" a new PIN that may be skipped, "YN" one that may not, "NN" names and a PIN. */
 export type NextStep = 'YY' | 'YN' | 'NN';
 
@@ -37,7 +51,7 @@ export const appLoginService = service(
   'appLoginService',
   {
     otpTargets: reads('ecodeTarget', 'public', 'phone', as<OtpTargets>(undefined, targetFields)),
-    sendOtp: writes('sendOtp', 'public', 'phone kind target', { code: as<number>() }),
+    sendOtp: writes('sendOtp', 'public', 'phone kind target', as<SentOtp>()),
     checkOtp: writes('validateOtp', 'public', 'phone otp', {
       code: as<number>(),
       person: as<string | null>('evcode'),

@@ -15,7 +15,6 @@ export const portalCode = {
   signInAnew: 37,
   tooManyTries: 39,
   oldIsWrong: 43,
-  noMoreCodes: 1008,
 } as const;
 
 /** The key that the account's calls carry. */

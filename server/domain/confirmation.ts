@@ -6,6 +6,7 @@ import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
+import { hasAskedElsewhere, mayAskElsewhere } from './codes.ts';
 import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
 
@@ -20,13 +21,16 @@ const mostThings = 10;
 export async function sendConfirmation(caller: Caller, what: string, to: string): Promise<'sent' | 'soon' | 'unsent'> {
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const hash = await hashCode(code);
-  const outcome = store.transaction(() => save(caller, what, hash), caller.organisation);
+  const outcome = store.transaction(() => save(caller, what, hash, to), caller.organisation);
   if (outcome !== 'new') return outcome;
-  if (await sendAtOnce(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`)) return 'sent';
+  if (await sendAtOnce(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`)) {
+    if (to !== caller.phone) hasAskedElsewhere(to, caller.account);
+    return 'sent';
+  }
   useConfirmation(caller, what, hash);
   return 'unsent';
 }
-function save({ account }: Caller, what: string, hash: string) {
+function save({ account, phone }: Caller, what: string, hash: string, to: string) {
   store.run('delete from confirmation where sent < ?', now() - life);
   const left = store.all<{ what: string; tries: number }>(
     'select what, tries from confirmation where account = ?',
@@ -34,6 +38,7 @@ function save({ account }: Caller, what: string, hash: string) {
   );
   const known = left.find(one => one.what === what);
   if (!known && left.length >= mostThings) return 'soon';
+  if (to !== phone && !mayAskElsewhere(account)) return 'soon';
   const isNew = store.run(
     `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
      on conflict(account, what) do update set hash = excluded.hash, sent = excluded.sent, tries = 0

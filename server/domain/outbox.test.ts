@@ -6,9 +6,10 @@ import { faultsOf, settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { openDemo } from '../testing.ts';
 import { setClock } from './clock.ts';
+import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
 import { deliver, outboxState } from './outbox.ts';
-import { otpTargets, phoneOf, sendOtp } from './signin.ts';
+import { phoneOf } from './signin.ts';
 
 /** What the gateway got, and what it answers. */
 const got: string[] = [];
@@ -64,13 +65,18 @@ test('an SMS waits until the gateway takes it, and is gone then', async () => {
 
 test('who asks for a code hears that it could not be sent, and no code is kept or logged', async () => {
   const phone = phoneOf('9000000001')!;
-  const ask = () => sendOtp(phone.number, otpTargets(phone).own, { device: 'new', address: 'home' });
+  const ask = async () =>
+    (await sendOtp(phone.number, otpTargets(phone).own, { device: 'new', address: 'home' })).outcome;
   const rows = store.all('select 1 from outbox').length;
   got.length = 0;
   assert.equal(await ask(), 'sent');
   const [, code] = /"text": "(\d{4}) is/.exec(got[0]!)!;
   status = 503;
-  assert.equal(await ask(), 'unsent');
+  // What was refused is no try: there is an end to those.
+  for (let n = 0; n < 20; n++) assert.equal(await ask(), 'unsent');
+  status = 200;
+  assert.equal(await ask(), 'sent');
+  assert.match(got.at(-1)!, /"\d{4} is/);
   assert.equal(store.all('select 1 from outbox').length, rows);
   assert.ok(said.length && !said.some(line => line.includes(code!) || line.includes(phone.number)));
   // Without a mail server nobody is offered mail.

@@ -5,8 +5,9 @@ import type { Account } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller, openAccount } from './accounts.ts';
 import { groupsOf, membersOf } from './chat.ts';
+import { type Asker, checkPassword } from './codes.ts';
 import { hashCode } from './secrets.ts';
-import { type Asker, checkPassword, endSession, type Outcome, type Session, sessionOf } from './signin.ts';
+import { endSession, type Outcome, type Session, sessionOf } from './signin.ts';
 
 /** The account whose user id somebody typed. */
 export function accountBy(user: string) {

@@ -4,7 +4,8 @@ import { promisify } from 'node:util';
 import { kept } from '../store/store.ts';
 
 let key = '';
-const mac = (text: string) => {
+/** What only this server can make of a text. */
+export const signature = (text: string) => {
   key ||= kept('key', () => randomBytes(32).toString('hex'));
   return createHmac('sha256', key).update(text).digest('base64url').slice(0, 16);
 };
@@ -15,7 +16,7 @@ export const opaque = (kind: string, id: string | number) => {
   let found = issued.get(name);
   if (!found) {
     const text = Buffer.from(name).toString('base64url');
-    found = `${text}${mac(text)}`;
+    found = `${text}${signature(text)}`;
     if (issued.size > 50_000) issued.clear();
     issued.set(name, found);
   }
@@ -26,7 +27,7 @@ const issued = new Map<string, string>();
 /** What an opaque id of this kind stands for, or nothing. */
 export function reveal(kind: string, id: string): string | undefined {
   const text = id.slice(0, -16);
-  if (!same(id.slice(-16), mac(text))) return undefined;
+  if (!same(id.slice(-16), signature(text))) return undefined;
   const [found, ...rest] = Buffer.from(text, 'base64url').toString().split(':');
   return found === kind ? rest.join(':') : undefined;
 }

@@ -66,42 +66,41 @@ test('a one-time password works once, for a while, and allows few tries', async 
   assert.ok(!JSON.stringify(store.all('select * from one_time_password')).includes(`"${tried}"`));
 });
 
-test('nobody locks somebody else out, or has codes sent without end', async () => {
+test('however often others ask for codes, the owner of a number gets in, and few messages arrive', async () => {
   const owner = asker;
   const { ecode } = await call('ecodeTarget', number);
-  const send = async () => (await call('sendOtp', number, 'p', ecode)).code;
-  const guess = async () => (await call('validateOtp', number, 'none')).code;
-  // Whoever guesses is stopped, whatever new devices they claim to have.
+  const send = () => call('sendOtp', number, 'p', ecode);
+  const messages = () => readOutbox().filter(({ to }) => to === number).length;
+  const before = messages();
   const own = await newOtp();
-  const outcomes: number[] = [];
-  for (let n = 0; n < 8; n++) {
-    asker = { device: `made up ${n}`, address: 'elsewhere' };
-    outcomes.push(await send());
-  }
-  assert.deepEqual(outcomes, [0, 0, 0, 0, 0, 0, 2, 2]);
-  asker = { device: 'made up 0', address: 'elsewhere' };
-  for (let n = 0; n < 5; n++) assert.equal(await guess(), 1);
-  assert.equal(await guess(), 2);
+  for (const address of ['the same Wi-Fi', ...Array.from({ length: 60 }, (_, n) => `botnet ${n}`)])
+    for (let n = 0; n < 3; n++) {
+      asker = { device: `made up ${n}`, address };
+      assert.equal((await send()).code, 0);
+    }
+  assert.equal(messages() - before, 8);
   // The code of the owner's device is of no use elsewhere, and still good there.
   asker = { device: 'other', address: 'third' };
   assert.equal((await call('validateOtp', number, own)).code, 1);
   asker = owner;
   assert.equal((await call('validateOtp', number, own)).code, 0);
 
-  // Many addresses together fill the number's measure; a device that has proved the number has its own.
-  // An owner with a new phone still gets in.
-  for (let n = 0; n < 24; n++) {
-    asker = { device: '', address: `network ${n % 4}` };
-    outcomes.push(await send());
-  }
-  assert.equal(outcomes.at(-1), 2);
-  asker = { device: 'new', address: 'hotel' };
-  assert.equal(await send(), 0);
-  for (let n = 0; n < 45; n++) {
-    asker = { device: '', address: `botnet ${n}` };
-    outcomes.push(await send());
-  }
-  assert.equal(outcomes.at(-1), 2);
+  // A new phone on the Wi-Fi of whoever did this: the message is there already, and wrong tries close nothing.
+  const [, code] = /^(\d{10}) is/.exec(readOutbox()[0]!.text)!;
+  asker = { device: 'script', address: 'the same Wi-Fi' };
+  for (let n = 0; n < 200; n++) assert.equal((await call('validateOtp', number, `10000000${n + 10}`)).code, 1);
+  asker = { device: 'new', address: 'the same Wi-Fi' };
+  const { digits, before: since } = (await send()) as unknown as { digits: number; before: Date };
+  assert.deepEqual([digits, since instanceof Date], [10, true]);
+  assert.equal((await call('validateOtp', number, code)).code, 0);
+  // The reply was lost. It works there alone, and once.
+  const { evcode } = await call('validateOtp', number, code);
+  asker = { device: 'script', address: 'the same Wi-Fi' };
+  assert.equal((await call('validateOtp', number, code)).code, 1);
+  asker = { device: 'new', address: 'the same Wi-Fi' };
+  assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', null)).code, 0);
+  assert.equal((await call('validateOtp', number, code)).code, 1);
+  // A phone that has proved the number has codes of its own.
   asker = { ...owner, address: 'abroad' };
   assert.equal((await call('validateOtp', number, await newOtp())).code, 0);
   asker = owner;
@@ -165,8 +164,7 @@ test('a call that makes no sense is refused in words and changes nothing', async
     call('noSuchMethod'),
     call('validatePin', [['x']], {}),
     call('getTimestamp', 'one', 'too many'),
-    call('sendOtp', number, 'p', 'made up'),
   ]);
-  for (const answer of messages)
-    assert.match(answer.error?.message ?? '', /no method|wrong type|Too many|could not be sent/);
+  for (const answer of messages) assert.match(answer.error?.message ?? '', /no method|wrong type|Too many/);
+  assert.equal((await call('sendOtp', number, 'p', 'made up')).code, 5);
 });

@@ -2,25 +2,13 @@
 
 import { appLoginService, loginCode as code, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
+import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
 import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
 import { namePerson } from '../domain/people.ts';
-import {
-  checkOtp,
-  checkPin,
-  endOtp,
-  isCode,
-  maySetPin,
-  numberOf,
-  type Outcome,
-  otpTargets,
-  personKey,
-  phoneOf,
-  sendOtp,
-  setPin,
-} from '../domain/signin.ts';
+import { checkPin, isCode, maySetPin, numberOf, type Outcome, personKey, phoneOf, setPin } from '../domain/signin.ts';
 import { installedStamp, newerArchive } from '../domain/updates.ts';
-import { codeNotSent, Refused, servePublic, type Visitor } from '../remoting.ts';
+import { servePublic, type Visitor } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
 const codeOf: Record<Outcome, number> = { right: code.ok, wrong: code.wrong, blocked: code.tooManyTries };
@@ -49,9 +37,8 @@ servePublic(appLoginService, {
   },
 
   async sendOtp({ asker }, { phone, target }) {
-    const outcome = await sendOtp(phone, target, asker);
-    if (outcome === 'unknown' || outcome === 'unsent') throw new Refused(codeNotSent);
-    return { code: outcome === 'sent' ? code.ok : code.tooManyTries };
+    const { outcome, ...sent } = await sendOtp(phone, target, asker);
+    return { code: outcome === 'sent' ? code.ok : code.notSent, ...sent };
   },
 
   async checkOtp(visitor, { phone, otp }) {

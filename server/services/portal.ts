@@ -8,6 +8,7 @@ import {
   portalCode as refusal,
 } from '../../contract/services/portal.ts';
 import { accountsOf, type Caller, callerWith } from '../domain/accounts.ts';
+import { checkOtp, endOtp, isSharedCode, otpTargets, sendOtp, triesLeft } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
 import {
@@ -23,19 +24,10 @@ import {
   setPassword,
 } from '../domain/portal.ts';
 import { profileOf } from '../domain/profile.ts';
+import { refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import {
-  checkOtp,
-  endOtp,
-  endSession,
-  isCode,
-  maySetPin,
-  otpTargets,
-  phoneOf,
-  sendOtp,
-  triesLeft,
-} from '../domain/signin.ts';
-import { codeNotSent, invalid, notAllowed, Refused, serve, servePublic } from '../remoting.ts';
+import { endSession, isCode, maySetPin, phoneOf } from '../domain/signin.ts';
+import { codeNotSent, invalid, notAllowed, serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
 /** What a site says that belongs to no institute. */
@@ -47,8 +39,11 @@ servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
     const account = accountBy(user);
     if (!account) return wrong;
-    const byCode = isCode(password);
-    const outcome = await (byCode ? checkOtp(account.phone, password, asker) : enter(account, password, asker));
+    const asCode =
+      isCode(password) || isSharedCode(password) ? await checkOtp(account.phone, password, asker) : 'wrong';
+    // A password may have as many digits as a long code.
+    const byCode = isCode(password) || asCode === 'right';
+    const outcome = byCode ? asCode : await enter(account, password, asker);
     if (outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
     if (
       site &&
@@ -81,9 +76,8 @@ servePublic(portalSignIn, {
       .filter(({ phone }) => phone === number)
       .map(({ member, branchName, role }) => `${member} (${branchName}, ${role === 'S' ? 'student' : 'staff'})`);
     const target = contact.includes('@') ? mailId! : own;
-    const outcome = await sendOtp(number, target, asker, ` Your user id: ${users.join(', ')}.`);
-    if (outcome === 'unsent') throw new Refused(codeNotSent);
-    return outcome === 'sent' ? {} : { errorCode: refusal.noMoreCodes };
+    const { outcome } = await sendOtp(number, target, asker, ` Your user id: ${users.join(', ')}.`);
+    return outcome === 'sent' ? {} : refuse(codeNotSent);
   },
 
   lock({ session }) {
