@@ -66,6 +66,19 @@ const list =
   (node, file) =>
     missing(node) ? [] : (isSeq(node) ? (node.items as Node[]) : [node]).map(item => read(item, file));
 
+/** Names that stand there once. */
+const names: Read<string[]> = (node, file) => {
+  const found = list(name)(node, file);
+  for (const [at, one] of found.entries())
+    if (one && found.indexOf(one) < at)
+      file.refuse(isSeq<Node>(node) ? node.items[at] : node, `"${one}" stands there twice.`);
+  return found;
+};
+/** With its line, for what only the database can say about it. */
+const placed =
+  <T>(read: Read<T>): Read<{ line: number; value: T }> =>
+  (node, file) => ({ line: file.lineOf(node), value: read(node, file) });
+
 export interface Entry<T> {
   name: string;
   line: number;
@@ -112,21 +125,23 @@ const record =
   };
 
 /** Names of classes, or all of them. */
-const classes = optional(list(name), []);
+const classes = optional(names, []);
 
 const institute = record({
   /** By it the institute is known for good. */
   number: whole,
   name,
-  kind: value('kind: "school" or "coaching"', text => ({ school: 'S', coaching: 'C' })[text] as 'S' | 'C' | undefined),
+  kind: placed(
+    value('kind: "school" or "coaching"', text => ({ school: 'S', coaching: 'C' })[text] as 'S' | 'C' | undefined),
+  ),
   worksheets: optional(yesNo, true),
   /** The institute's name at the bank; without it nobody pays online. */
   merchant: optional(name, ''),
   branches: named(record({ administrators: named(phone), 'sms bought': optional(whole, 1000) })),
-  'fee names': list(name),
+  'fee names': names,
   'class prices': list(record({ classes, 'new students': named(amount), 'every year': named(amount) })),
   /** Marked in grades instead of numbers. */
-  'graded subjects': list(name),
+  'graded subjects': names,
   grades: named(record({ from: percent, to: percent, point: whole, remark: optional(text, '') })),
   'term exams': named(
     record({
@@ -144,38 +159,78 @@ const institute = record({
       branch: optional(name, ''),
       class: optional(name, ''),
       open: optional(yesNo, true),
-      questions: named(list(name)),
+      questions: named(names),
     }),
   ),
 });
 export type Institute = ReturnType<typeof institute>;
 
-/** What stands in the file; throws its faults, each with its line. */
-export function readInstitute(content: string): Institute {
+/**
+ * What stands in the file; throws its faults, each with its line. One that was applied before is not checked again: a
+ * later version may ask for more.
+ */
+export function readInstitute(content: string, isNew = true): Institute {
   const lines = new LineCounter();
   const document = parseDocument(content, { lineCounter: lines, prettyErrors: false });
   const file = new File(lines);
   for (const { pos, message } of document.errors) file.faults.push({ line: lines.linePos(pos[0]).line, text: message });
   const read = file.faults.length ? undefined : institute(document.contents as Node, file);
-  if (read && !file.faults.length) check(read, (line, text) => file.faults.push({ line, text }));
+  if (read && isNew && !file.faults.length) check(read, (line, text) => file.faults.push({ line, text }));
   if (file.faults.length)
     throw new FileFaults(file.faults.sort((a, b) => a.line - b.line).map(({ line, text }) => `Line ${line}: ${text}`));
   return read!;
 }
 
+type Refuse = (line: number, text: string) => void;
+/** Whether some class is among both; none that are named are all of them. */
+const overlap = (some: readonly string[], others: readonly string[]) =>
+  !some.length || !others.length || some.some(of => others.includes(of));
+
+/** Every mark has one grade. Percentages have two places. */
+function checkGrades(grades: Institute['grades'], refuse: Refuse) {
+  const step = 0.01;
+  const near = 0.001;
+  let before: Institute['grades'][number] | undefined;
+  for (const grade of [...grades].sort((a, b) => a.value.from - b.value.from)) {
+    const { line, name, value } = grade;
+    const begins = before ? before.value.to + step : 0;
+    if (value.from > value.to) refuse(line, `The grade ${name} ends before it begins.`);
+    else if (before && value.from < begins - near)
+      refuse(line, `The grades ${before.name} and ${name} have marks in common.`);
+    else if (value.from > begins + near)
+      refuse(
+        line,
+        before
+          ? `Between ${before.value.to} and ${value.from} percent there is no grade: ${before.name} ends at ${+(value.from - step).toFixed(2)}.`
+          : `Below ${value.from} percent there is no grade: the lowest one begins at 0.`,
+      );
+    before = grade;
+  }
+  if (before && before.value.to < 100) refuse(before.line, 'The highest grade ends at 100.');
+}
+/** A class has each price once. */
+function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
+  const all = prices.flatMap(one =>
+    [...one['new students'], ...one['every year']].map(({ line, name }) => ({ line, name, classes: one.classes })),
+  );
+  for (const [at, { line, name, classes }] of all.entries()) {
+    const other = all.slice(0, at).find(one => one.name === name && overlap(one.classes, classes));
+    if (other) refuse(line, `The price ${name} stands in line ${other.line} already, for the same class.`);
+  }
+}
+
 /** What the parts of a file must have in common. */
-function check(institute: Institute, refuse: (line: number, text: string) => void) {
-  const { branches, grades, polls, 'term exams': exams } = institute;
+function check(institute: Institute, refuse: Refuse) {
+  const { branches, grades, polls, 'term exams': exams, 'class prices': prices } = institute;
   if (!branches.length) refuse(1, 'An institute has at least one branch.');
   else if (!branches.some(({ value }) => value.administrators.length))
     refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
-  for (const { line, name, value } of grades)
-    if (value.from > value.to) refuse(line, `The grade ${name} ends before it begins.`);
+  checkGrades(grades, refuse);
+  checkPrices(prices, refuse);
   const entering = exams.filter(({ value }) => value['teachers enter marks']);
   for (const [at, { line, name, value }] of entering.entries()) {
     const other = entering.slice(0, at).find(one => {
-      const [mine, theirs] = [value.classes, one.value.classes];
-      return !mine.length || !theirs.length || mine.some(of => theirs.includes(of));
+      return overlap(value.classes, one.value.classes);
     });
     if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
   }

@@ -3,18 +3,27 @@ import { readFileSync } from 'node:fs';
 import { applyInstitute } from './domain/institutes.ts';
 import { FileFaults } from './institute-file.ts';
 import { settings } from './settings.ts';
-import { store } from './store/store.ts';
+import { NewerDatabase, store } from './store/store.ts';
 
 const [path] = process.argv.slice(2);
 process.umask(0o077);
+/** What is wrong with the file itself is told in words too. */
+function read(file: string) {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch (error) {
+    const why = { ENOENT: 'There is no file', EISDIR: 'This is a folder and no file:', EACCES: 'You may not read' };
+    throw new FileFaults([`${why[(error as { code: keyof typeof why }).code] ?? 'Could not read'} ${file}.`]);
+  }
+}
 try {
   if (!path) throw new FileFaults(['Which file? node dist/server/institute.js school.yaml']);
-  const text = readFileSync(path, 'utf8');
+  const text = read(path);
   store.open(settings.data);
   const report = applyInstitute(text);
   console.log(report.length ? report.join('\n') : 'Everything is as the file says.');
 } catch (error) {
-  const isKnown = error instanceof FileFaults || (error as { code?: string }).code === 'ENOENT';
+  const isKnown = error instanceof FileFaults || error instanceof NewerDatabase;
   console.error(isKnown ? (error as Error).message : error);
   if (isKnown && path) console.error('Nothing was changed.');
   process.exitCode = 1;

@@ -74,8 +74,8 @@ const count = (what: Attempt, within: number, where: string, ...values: string[]
   )!.n;
 const own = 'phone = ? and source = ?';
 const strangers = "phone = ? and source not like 'device %'";
-const record = (what: Attempt, number: string, source: string) =>
-  store.run('insert into attempt(what, phone, source, time) values (?, ?, ?, ?)', what, number, source, now());
+const record = (what: Attempt, number: string, source: string, time = now()) =>
+  store.run('insert into attempt(what, phone, source, time) values (?, ?, ?, ?)', what, number, source, time);
 /** What is tried for a number side by side is counted one after the other. */
 function counted<T>(number: string, attempt: () => T) {
   store.run('delete from attempt where time < ?', now() - day);
@@ -131,7 +131,7 @@ export async function sendOtp(number: string, target: string, asker: Asker, more
   const code = randomDigits(sharedDigits);
   // It counts before it is sent, so that what is asked side by side counts too.
   const way = counted(number, () => {
-    if (hasAllowance(number, asker, source)) return record('sent', number, source) && 'own';
+    if (hasAllowance(number, asker, source)) return record('sent', number, source, time) && 'own';
     const before = store.one<{ sent: number }>(
       'select sent from one_time_password where phone = ? and device = ? and sent > ?',
       ...[number, shared, time - sharedLife + sharedRest],

@@ -51,11 +51,23 @@ test('the demo is as its files say, and a changed file changes just that', () =>
   assert.ok(
     applyInstitute(changed.replace('Unit Test:', 'Class Test:')).some(line => /Unit Test is in use/.test(line)),
   );
-  applyInstitute(greenfield);
+  applyInstitute(changed);
+  // Fewer SMS, a branch that is left out, and an administrator who goes and comes back.
+  const fewer = changed.replace('bought: 1500', 'bought: 100').replace(/ {2}Lakeside:[^#]*\d{10}\n/, '');
+  assert.deepEqual(applyInstitute(fewer), [
+    'The branch Lakeside is not in the file any more. It stays as it is, with its administrators.',
+    'Main has 1400 fewer SMS.',
+  ]);
+  const other = greenfield.replace('Leela Menon: 9000000012', 'Lata Menon: 9000000012');
+  assert.match(applyInstitute(other).join(' '), /Leela Menon is no administrator/);
+  assert.match(applyInstitute(greenfield).join(' '), /Leela Menon is an administrator of Lakeside again/);
 });
 
 test('a new school has one administrator, and what its file says of classes comes with them', async () => {
-  assert.match(applyInstitute(school).join(' '), /Made the institute Hill School.*Rita Paul.*Not there yet: class 1/);
+  assert.match(
+    applyInstitute(school).join(' '),
+    /Made the institute Hill School.*Rita Paul.*no classes yet.*First Term.*Not there yet: class 1, subject Art/,
+  );
   const rita = actAs('8000000001');
   const classes = rita.service(classService);
   const year = today().slice(0, 4);
@@ -89,6 +101,19 @@ test('a file with faults changes nothing and says in which lines they are', () =
   assert.match(faults('2500.50', 'much'), /^Line 12: "much" is no amount/);
   assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
   assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
+  assert.match(faults('kind: school', 'kind: coaching'), /^Line 4: Hill School is a school/);
+  assert.match(faults('[1]', '[1, 1]'), /^Line 10: "1" stands there twice/);
+  const prices = '    every year:\n      Admission Fee: 1\nterm exams:';
+  assert.match(faults('term exams:', prices), /^Line 14: The price Admission Fee stands in line 12/);
+  const grades = (...bands: [number, number][]) =>
+    faults(
+      'term exams:',
+      `grades:\n${bands.map(([from, to], at) => `  G${at}: {from: ${from}, to: ${to}, point: ${at}}\n`).join('')}term exams:`,
+    );
+  assert.match(grades([0, 50], [50, 100]), /^Line 15: The grades G0 and G1 have marks in common/);
+  assert.match(grades([51, 100], [0, 50]), /^Line 14: Between 50 and 51 percent there is no grade: G1 ends at 50.99/);
+  assert.match(grades([33, 100]), /^Line 14: Below 33/);
+  assert.match(grades([0, 90]), /^Line 14: The highest grade ends at 100/);
   assert.match(faults('number: 7\n', ''), /"number" is missing/);
   assert.equal(store.one<{ name: string }>('select name from organisation where id = 7')!.name, 'Hill School');
 });

@@ -22,14 +22,24 @@ interface Row {
 
 /** Makes the institute with its branches, or changes them. The name of a branch is changed in the app. */
 function found({ number: id, name, kind, worksheets, merchant, branches }: Institute, report: Report): Place {
-  const before = store.one<{ name: string; type: string }>('select name, type from organisation where id = ?', id);
-  if (before && before.type !== kind) throw new FileFaults([`The institute ${id} is of the other kind, which stays.`]);
+  const before = store.one<{ name: string; type: string; worksheets: number; merchant: string | null }>(
+    'select name, type, worksheets, merchant from organisation where id = ?',
+    id,
+  );
+  if (before && before.type !== kind.value)
+    throw new FileFaults([
+      `Line ${kind.line}: ${before.name} is a ${before.type === 'S' ? 'school' : 'coaching institute'}, and stays one. Another institute has another number.`,
+    ]);
   if (!before) report.push(`Made the institute ${name}.`);
   else if (before.name !== name) report.push(`${before.name} is called ${name} now.`);
+  if (before && before.worksheets !== Number(worksheets))
+    report.push(`It has ${worksheets ? '' : 'no '}worksheets${worksheets ? '' : ' any more'}.`);
+  if (before && (before.merchant ?? '') !== merchant)
+    report.push(merchant ? `People pay online to ${merchant}.` : 'Nobody pays online any more.');
   store.run(
     `insert into organisation(id, name, type, worksheets, merchant) values (?, ?, ?, ?, ?)
      on conflict(id) do update set name = excluded.name, worksheets = excluded.worksheets, merchant = excluded.merchant`,
-    ...[id, name, kind, Number(worksheets), merchant || null],
+    ...[id, name, kind.value, Number(worksheets), merchant || null],
   );
   const known = store.all<Row>(
     `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
@@ -51,6 +61,12 @@ function found({ number: id, name, kind, worksheets, merchant, branches }: Insti
     }
     store.run('insert into institute_branch(branch, name) values (?, ?) on conflict do nothing', branch, name);
   }
+  const listed = store.all<{ name: string }>(
+    'select i.name from institute_branch i join branch b on b.id = i.branch where b.organisation = ? order by b.id',
+    id,
+  );
+  for (const { name } of listed.filter(one => !branches.some(({ name }) => name === one.name)))
+    report.push(`The branch ${name} is not in the file any more. It stays as it is, with its administrators.`);
   addMissingGroups(id);
   const { id: head } = store.one<{ id: number }>(
     'select id from branch where organisation = ? order by head desc, id limit 1',
@@ -70,18 +86,26 @@ function appoint({ branches }: Institute, { id, report }: Place) {
     const wanted = value.administrators.map(({ name, value: phone }) => `${phone} ${name}`);
     const before = branch.administrators.split('\n').filter(Boolean);
     for (const one of wanted.filter(one => !before.includes(one))) {
-      const { account, isNew } = administrator(branch.id, one);
-      if (isNew) report.push(`${nameIn(one)} is an administrator of ${branchName}.`);
-      store.run('update account set active = 1 where id = ?', account);
+      const known = administrator(branch.id, one);
+      const isBack = known && store.run('update account set active = 1 where id = ? and active = 0', known);
+      if (!known) addAdministrator(branch.id, one);
+      if (!known || isBack)
+        report.push(`${nameIn(one)} is an administrator of ${branchName}${isBack ? ' again' : ''}.`);
     }
     for (const one of before.filter(one => !wanted.includes(one))) {
-      store.run('update account set active = 0 where id = ?', administrator(branch.id, one).account);
-      report.push(`${nameIn(one)} is no administrator of ${branchName} any more.`);
+      const known = administrator(branch.id, one);
+      if (known) store.run('update account set active = 0 where id = ?', known);
+      report.push(
+        known
+          ? `${nameIn(one)} is no administrator of ${branchName} any more.`
+          : `${nameIn(one)} has another name or number in ${branchName} by now. The app says who is an administrator there.`,
+      );
     }
     const bought = value['sms bought'];
     if (bought !== branch.sms_bought) {
-      store.run('update branch set sms_left = sms_left + ? where id = ?', bought - branch.sms_bought, branch.id);
-      report.push(`${branchName} has ${bought - branch.sms_bought} more SMS.`);
+      const more = bought - branch.sms_bought;
+      store.run('update branch set sms_left = sms_left + ? where id = ?', more, branch.id);
+      report.push(`${branchName} has ${Math.abs(more)} ${more > 0 ? 'more' : 'fewer'} SMS.`);
     }
     store.run(
       'update institute_branch set administrators = ?, sms_bought = ? where branch = ?',
@@ -90,24 +114,29 @@ function appoint({ branches }: Institute, { id, report }: Place) {
   }
 }
 const nameIn = (one: string) => one.slice(one.indexOf(' ') + 1);
-function administrator(branch: number, one: string) {
+const partsOf = (one: string) => {
   const [phone = '', first = '', ...rest] = one.split(' ');
-  const last = rest.join(' ');
+  return { phone, first, last: rest.join(' ') };
+};
+const personOf = ({ phone, first, last }: ReturnType<typeof partsOf>) =>
+  store.one<{ id: number }>(
+    `select id from person where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
+    ...[phone, first, last],
+  )?.id;
+/** The account of somebody who is an administrator of a branch, or was. */
+const administrator = (branch: number, one: string) =>
+  store.one<{ id: number }>(
+    "select id from account where person = ? and branch = ? and role = 'A'",
+    ...[personOf(partsOf(one)) ?? 0, branch],
+  )?.id;
+function addAdministrator(branch: number, one: string) {
+  const parts = partsOf(one);
+  const { phone, first, last } = parts;
   store.run('insert into phone(number) values (?) on conflict do nothing', phone);
   const person =
-    store.one<{ id: number }>(
-      `select id from person where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
-      ...[phone, first, last],
-    )?.id ??
+    personOf(parts) ??
     store.insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, first, last || null);
-  const known = store.one<{ id: number }>(
-    "select id from account where person = ? and branch = ? and role = 'A'",
-    ...[person, branch],
-  )?.id;
-  const account =
-    known ??
-    store.insert("insert into account(person, branch, role, since) values (?, ?, 'A', ?)", person, branch, now());
-  return { account, isNew: !known };
+  store.insert("insert into account(person, branch, role, since) values (?, ?, 'A', ?)", person, branch, now());
 }
 
 /** Rows of a table as they should be: those that are known by the same name are changed, the others come and go. */
@@ -214,13 +243,24 @@ function examine({ 'graded subjects': graded, grades, 'term exams': exams }: Ins
     );
     for (const { name, value } of own) {
       const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', of.id, name)!;
-      const maxima = value['other maximum'].map(({ name, value }) => ({ subject: name, maximum: value }));
-      store.run('delete from term_maximum where exam = ?', id);
-      for (const { subject, maximum } of maxima)
-        store.run(
-          'insert into term_maximum(exam, subject, maximum) select ?, id, ? from subject where class = ? and name = ?',
-          ...[id, maximum, of.id, subject],
+      for (const { name: subject, value: maximum } of value['other maximum']) {
+        const { id: at } =
+          store.one<Row>('select id, name from subject where class = ? and name = ?', of.id, subject) ?? {};
+        if (!at) continue;
+        const isNew = store.run(
+          `insert into term_maximum(exam, subject, maximum) values (?, ?, ?)
+           on conflict(exam, subject) do update set maximum = excluded.maximum where term_maximum.maximum <> excluded.maximum`,
+          ...[id, at, maximum],
         );
+        if (isNew) report.push(`${subject} of ${of.name} has ${maximum} marks in ${name}.`);
+      }
+      const gone = store
+        .all<Row>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
+        .filter(one => !value['other maximum'].some(({ name }) => name === one.name));
+      for (const subject of gone) {
+        store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
+        report.push(`${subject.name} of ${of.name} has as many marks in ${name} as the others.`);
+      }
     }
   }
 }
@@ -277,16 +317,34 @@ function ask({ polls, branches }: Institute, { id, head, report }: Place) {
   }
 }
 
-/** What the file names and the app's screens have not made yet. */
-function notes({ 'class prices': prices, 'term exams': exams, polls }: Institute, { head, report }: Place) {
-  const known = new Set(classesOf(head).map(({ name }) => name));
-  const named = [
-    ...prices.flatMap(({ classes }) => classes),
-    ...exams.flatMap(({ value }) => value.classes),
-    ...polls.map(one => one.class),
+/** What waits for classes and subjects, which the app's screens make. */
+function notes(
+  { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, polls }: Institute,
+  { head, report }: Place,
+) {
+  const classes = classesOf(head);
+  const waiting = [...exams.map(({ name }) => `the exam ${name}`), ...(prices.length ? ['the class prices'] : [])];
+  if (!classes.length && waiting.length)
+    report.push(`There are no classes yet. They get ${waiting.join(', ')} as soon as the app has them.`);
+  const subjects = store.all<Row>(
+    'select s.id, s.name from subject s join class c on c.id = s.class where c.branch = ?',
+    head,
+  );
+  const missing = (known: readonly Row[], names: readonly string[]) =>
+    [...new Set(names)].filter(name => name && !known.some(one => one.name === name));
+  const awaited = [
+    ...missing(classes, [
+      ...prices.flatMap(({ classes }) => classes),
+      ...exams.flatMap(({ value }) => value.classes),
+      ...polls.map(one => one.class),
+    ]).map(name => `class ${name}`),
+    ...missing(subjects, [
+      ...graded,
+      ...exams.flatMap(({ value }) => value['other maximum'].map(({ name }) => name)),
+    ]).map(name => `subject ${name}`),
   ];
-  const awaited = [...new Set(named)].filter(name => name && !known.has(name));
-  if (awaited.length) report.push(`Not there yet: class ${awaited.join(', ')}. It gets what the file says once it is.`);
+  if (awaited.length)
+    report.push(`Not there yet: ${awaited.join(', ')}. What the file says of them follows once they are.`);
 }
 
 const parts = { appoint, price, examine, ask };
@@ -294,8 +352,9 @@ const parts = { appoint, price, examine, ask };
 export function applyInstitute(
   text: string,
   only: readonly (keyof typeof parts)[] = ['appoint', 'price', 'examine', 'ask'],
+  isNew = true,
 ) {
-  const institute = readInstitute(text);
+  const institute = readInstitute(text, isNew);
   return store.transaction(() => {
     const report: Report = [];
     const place = found(institute, report);
@@ -314,7 +373,7 @@ export function applyInstitute(
 export function followFile(organisation: number) {
   const file = store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation);
   try {
-    if (file) applyInstitute(file.text, ['price', 'examine', 'ask']);
+    if (file) applyInstitute(file.text, ['price', 'examine', 'ask'], false);
   } catch (error) {
     // A later version may ask for more than it did then: the command tells it.
     if (!(error instanceof FileFaults)) throw error;
