@@ -6,7 +6,7 @@ import type { CookieSerializeOptions } from '@fastify/cookie';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { notOpen } from '../contract/service.ts';
 import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
-import { hold, mayHold, maySend } from './domain/budget.ts';
+import { hold, mayHold, maySend, turn } from './domain/budget.ts';
 import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
 import { log } from './log.ts';
@@ -86,6 +86,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
       if (!mayHold('replies', who)) throw Object.assign(new Error(tooMuchAsked), { statusCode: 429 });
       if (session && !maySend(who, body.length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
       const key = request.headers[callKey];
+      await turn(who);
       const text = await answerRequest(
         body,
         request.params.context,

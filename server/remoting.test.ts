@@ -60,8 +60,15 @@ test('one request gets no more than a server can carry, however often it asks', 
       ...[group.id, text, n],
     );
   const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.key] }));
-  const reply = await answerRequest(encodeRequest(calls, { batchId: 0 }), 'Orvell', sender, () => '');
+  const said: string[] = [];
+  console.log = line => said.push(line);
+  const asked = answerRequest(encodeRequest(calls, { batchId: 0 }), 'Orvell', sender, () => '');
+  // Whoever asks for one thing meanwhile doesn't wait for all of that.
+  const first = await Promise.race([asked, actAs('9000000008').service(chatService).groups()]);
+  assert.equal(typeof first, 'object');
+  const reply = await asked;
   assert.ok(reply.length < 2 * longestReply);
+  assert.equal(said.length, 1);
   const { answers } = decodeReply(reply, 0);
   assert.ok('result' in answers[0]! && 'error' in answers[99]!);
 });

@@ -24,7 +24,7 @@ import {
   WireError,
 } from '../contract/wire.ts';
 import { type Caller, callerAt, callerWith } from './domain/accounts.ts';
-import { longestReply } from './domain/budget.ts';
+import { longestReply, turn } from './domain/budget.ts';
 import type { Asker } from './domain/codes.ts';
 import { removeUnused } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
@@ -224,10 +224,12 @@ async function answer(
 
 /** Answers one request; whatever is wrong with it is told in the wire's own format. */
 export async function answerRequest(body: string, context: string, sender: Sender, signIn: Visitor['signIn']) {
+  const session = sessionOf(sender.session);
+  const who = session?.phone ?? sender.address ?? '';
+  const troubles = new Troubles();
   const batchId = Number(/^batchId=(\d{1,9})\r?$/m.exec(body)?.[1] ?? 0);
   try {
     const request = decodeRequest(body);
-    const session = sessionOf(sender.session);
     const asker = { device: sender.device ?? '', address: sender.address ?? '' };
     const visitor: Visitor = { session, asker, signIn };
     let known: Caller | undefined | null = null;
@@ -247,7 +249,8 @@ export async function answerRequest(body: string, context: string, sender: Sende
       lines.push(line);
     };
     // One after another: a batch's calls may build on each other.
-    for (const [id, call] of request.calls.entries())
+    for (const [id, call] of request.calls.entries()) {
+      if (id) await turn(who);
       try {
         if (length > longestReply) throw new Refused(tooMuchAsked);
         add({
@@ -255,19 +258,40 @@ export async function answerRequest(body: string, context: string, sender: Sende
           result: await answer(call, context, visitor, caller, page, sender.key && `${sender.key} ${id}`),
         });
       } catch (error) {
-        const message = tell(error, `${call.service}.${call.method}`);
+        const message = troubles.tell(error, `${call.service}.${call.method}`);
         add({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
       }
+    }
     return joinAnswers(lines);
   } catch (error) {
-    return encodeReply({ batchId, answers: [], failed: { message: tell(error, 'request') } });
+    return encodeReply({ batchId, answers: [], failed: { message: troubles.tell(error, 'request') } });
+  } finally {
+    troubles.log();
   }
 }
 
-/** What the caller reads; the log gets where it happened, never what was sent. */
-function tell(error: unknown, where: string) {
-  const known = error instanceof Refused || error instanceof WireError;
-  log(known ? 'refused' : 'failed', { where: where.slice(0, 100), error: known ? error.message.slice(0, 200) : error });
-  if (isDiskFull(error)) return 'The server has no room left, so nothing was saved. Please tell your institute.';
-  return known ? error.message : 'Something went wrong on the server. Please try again.';
+/** What went wrong in one request. The log gets a line for all that was refused, and one for each method that failed. */
+class Troubles {
+  readonly #found = new Map<string, { event: string; where: string; error: unknown; times: number }>();
+
+  /** Answers what the caller reads; the log gets where it happened, never what was sent. */
+  tell(error: unknown, where: string) {
+    const known = error instanceof Refused || error instanceof WireError;
+    const name = known ? '' : where;
+    const before = this.#found.get(name);
+    if (before) before.times++;
+    else
+      this.#found.set(name, {
+        event: known ? 'refused' : 'failed',
+        where: where.slice(0, 100),
+        error: known ? error.message.slice(0, 200) : error,
+        times: 1,
+      });
+    if (isDiskFull(error)) return 'The server has no room left, so nothing was saved. Please tell your institute.';
+    return known ? error.message : 'Something went wrong on the server. Please try again.';
+  }
+  log() {
+    for (const { event, times, ...details } of this.#found.values())
+      log(event, times > 1 ? { ...details, times } : details);
+  }
 }

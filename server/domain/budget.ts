@@ -35,6 +35,28 @@ export function hold(what: Held, who: string, amount = 1) {
   };
 }
 
+/** Who waits for a turn, with what each of them has asked for. Who had one goes to the end. */
+const waiting = new Map<string, (() => void)[]>();
+/**
+ * Calls keep the process busy while they run. Everybody who has one waiting gets a turn in rotation, so that somebody who
+ * asks without end waits for the others, and not they for all of that.
+ */
+export const turn = (who: string) =>
+  new Promise<void>(begin => {
+    if (!waiting.size) setImmediate(giveTurn);
+    const own = waiting.get(who);
+    if (own) own.push(begin);
+    else waiting.set(who, [begin]);
+  });
+function giveTurn() {
+  const [[who, [begin, ...others]]] = waiting as unknown as [[string, [() => void]]];
+  waiting.delete(who);
+  if (others.length) waiting.set(who, others);
+  // What has come in meanwhile is heard first.
+  if (waiting.size) setImmediate(giveTurn);
+  begin();
+}
+
 /** Bytes that somebody sends with calls in an hour. What people type is a thousandth of it. */
 const mostSent = 40 * megabyte;
 let sent = new Map<string, number>();
