@@ -96,4 +96,17 @@ for (const name of readdirSync('builds')
   .filter(name => /^\d/.test(name))
   .sort()
   .slice(0, -kept))
-  rmSync(`builds/${name}`, { recursive: true });
+  if (!isUsed(`builds/${name}`)) rmSync(`builds/${name}`, { recursive: true });
+
+/** Servers that run from a build leave their process ids there. */
+function isUsed(path: string) {
+  const servers = existsSync(`${path}/running`) ? readdirSync(`${path}/running`) : [];
+  return servers.some(id => {
+    try {
+      return process.kill(Number(id), 0);
+    } catch (error) {
+      // It is there, and somebody else's.
+      return (error as { code?: string }).code === 'EPERM';
+    }
+  });
+}

@@ -1,4 +1,6 @@
 /** One process, one port. */
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import cookies from '@fastify/cookie';
 import files from '@fastify/static';
 import fastify, { type FastifyRequest } from 'fastify';
@@ -8,7 +10,7 @@ import { serveCalls } from './calls.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
-import { removeForgotten } from './domain/files.ts';
+import { openFiles, removeForgotten } from './domain/files.ts';
 import { followFiles } from './domain/institutes.ts';
 import { followCalendar } from './domain/moves.ts';
 import { deliver, readOutbox } from './domain/outbox.ts';
@@ -65,8 +67,9 @@ export async function startServer() {
     const { origin } = request.headers;
     if (!origin) return;
     if (!knownOrigin(origin)) {
-      log('refused', { origin });
-      return reply.code(403).type('text/plain').send('This address may not call the server.');
+      log('refused', { origin, hint: 'ORVELLIUM_ORIGINS does not name this address.' });
+      const right = settings.origins[0] ?? `http://localhost:${own()}`;
+      return reply.code(403).type('text/plain').send(`The app is not at this address. Please open ${right}`);
     }
     reply.headers({
       'Access-Control-Allow-Origin': origin,
@@ -156,7 +159,9 @@ export async function startServer() {
   await server.listen({ port: settings.port, host: settings.host });
   if (!settings.database && !lockFolder(settings.data))
     throw new Unfit(`Another server works with ${settings.data}. Name another folder in ORVELLIUM_DATA, or end it.`);
+  keepBuild();
   store.open(settings.data);
+  await openFiles();
   if (settings.demo) await fillDemo();
   opened();
   for (const [work, pause] of [
@@ -173,6 +178,19 @@ export async function startServer() {
   if (settings.demo) console.log(ready);
   else log(ready);
   return server;
+}
+
+/** A later build leaves this one alone while this process runs. */
+function keepBuild() {
+  const mark = join(settings.build, 'running', String(process.pid));
+  try {
+    mkdirSync(dirname(mark), { recursive: true });
+    writeFileSync(mark, '');
+    process.on('exit', () => rmSync(mark, { force: true }));
+  } catch (error) {
+    // Whoever runs the server may not write here, and then nobody builds here either.
+    log('failed', { where: 'build', error });
+  }
 }
 
 // Whatever state it is in, it is better to begin anew: the service manager starts the server again.

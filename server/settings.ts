@@ -30,6 +30,8 @@ export const settings = {
   database: env.ORVELLIUM_DATABASE as string | undefined,
   /** Proxies in front of the server, as addresses: who asks is known from what they say. One on this machine always is. */
   proxies: ['loopback', ...list(env.ORVELLIUM_PROXIES)],
+  /** The build that this server runs from. */
+  build,
   /** Where the build left the start page, the web edition and the signed archives. */
   pages: join(build, 'start'),
   web: join(build, 'web'),

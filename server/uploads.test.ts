@@ -10,7 +10,7 @@ import { sizeLimit } from '../contract/files.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
 import { setClock } from './domain/clock.ts';
-import { removeForgotten } from './domain/files.ts';
+import { openFiles, removeForgotten } from './domain/files.ts';
 import { sessionOf, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
 import { settings } from './settings.ts';
@@ -24,6 +24,7 @@ before(async () => {
   Object.assign(settings, { data });
   store.open();
   settings.demo = true;
+  await openFiles();
   await fillDemo();
   await server.register(cookies);
   await serveFiles(server, { session: 'session', login: 'login' });

@@ -16,7 +16,6 @@ import {
   keep,
   mayRead,
   mayRemove,
-  openFiles,
   pathOf,
   receive,
   removeFile,
@@ -60,7 +59,6 @@ interface Cookies {
 }
 
 export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
-  await openFiles();
   await server.register(multipart, {
     throwFileSizeLimit: false,
     limits: { fileSize: sizeLimit - 1, files: 2, fields: 10, fieldSize: 1000, parts: 12 },

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { statSync, writeFileSync } from 'node:fs';
+import { existsSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -23,7 +23,9 @@ const run = (environment: Record<string, string>, command = 'main', ...args: str
 test('a port and a data folder belong to one server', async () => {
   const server = await startServer();
   const port = new URL(server.url).port;
-  expect(await run({ PORT: port, ORVELLIUM_DATA: server.data })).toMatch(/^1 The port \d+ is taken/);
+  const untouched = join(server.data, 'other');
+  expect(await run({ PORT: port, ORVELLIUM_DATA: untouched })).toMatch(/^1 The port \d+ is taken/);
+  expect(existsSync(untouched)).toBe(false);
   if (!process.env.ORVELLIUM_DATABASE) {
     expect(await run({ PORT: '0', ORVELLIUM_DATA: server.data })).toMatch(/^1 Another server works with/);
     expect(statSync(join(server.data, 'orvellium.sqlite')).mode & 0o077).toBe(0);
@@ -32,6 +34,11 @@ test('a port and a data folder belong to one server', async () => {
   await server.stop();
   await server.start();
   await server.end();
+});
+
+test('who opens the app at an address that is not its own reads the right one', async ({ page, server }) => {
+  await page.goto(server.url.replace('localhost', 'other.localhost'));
+  await expect(page.getByRole('alert')).toHaveText(`The app is not at this address. Please open ${server.url}`);
 });
 
 const school = `

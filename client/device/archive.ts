@@ -14,18 +14,20 @@ async function fetchSigned(url: string, publicKey: string, progress: (part: numb
     throw error instanceof Answered ? new ArchiveError('The download failed.') : error;
   });
   const zip = new Uint8Array(await data.arrayBuffer());
+  // A line that is cut now costs no second download.
+  const isGood = await isSigned(zip, url, publicKey);
   await remove(folder).catch(() => {});
-  if (await isSigned(zip, url, publicKey)) return zip;
+  if (isGood) return zip;
   if (before) return fetchSigned(url, publicKey, progress);
   throw new ArchiveError('The download is damaged.');
 }
 
 async function isSigned(zip: Uint8Array<ArrayBuffer>, url: string, publicKey: string) {
-  const response = await persist(
-    ({ signal }) => fetch(`${url}.sig`, { cache: 'no-store', signal }),
-    new AbortController().signal,
-  );
-  if (!response.ok) return false;
+  const signature = await persist(async ({ signal }) => {
+    const response = await fetch(`${url}.sig`, { cache: 'no-store', signal });
+    return response.ok ? response.arrayBuffer() : undefined;
+  }, new AbortController().signal);
+  if (!signature) return false;
   const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
   const key = await crypto.subtle.importKey(
     'spki',
@@ -34,7 +36,7 @@ async function isSigned(zip: Uint8Array<ArrayBuffer>, url: string, publicKey: st
     false,
     ['verify'],
   );
-  return crypto.subtle.verify(algorithm, key, await response.arrayBuffer(), zip);
+  return crypto.subtle.verify(algorithm, key, signature, zip);
 }
 
 const isSafe = (name: string) =>

@@ -8,7 +8,7 @@ import type { Policy } from './policy.ts';
 import { answered, keyFor } from './unanswered.ts';
 
 /** Why a call ended without a reply. */
-export type Reason = 'offline' | 'timeout' | 'cancelled' | 'repeated' | 'broken' | 'server';
+export type Reason = 'refused' | 'offline' | 'timeout' | 'cancelled' | 'repeated' | 'broken' | 'server';
 export class CallError extends Error {
   readonly reason: Reason;
   constructor(message: string, reason: Reason) {
@@ -112,6 +112,8 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       signal,
       keepalive: keepalive && body.length < 60_000,
     });
+    // The app was opened at an address that is not its own: the server says which is.
+    if (response.status === 403) throw new CallError(await response.text(), 'refused');
     if (response.status >= 400) throw new CallError(response.statusText || `Status ${response.status}`, 'broken');
     const type = response.headers.get('Content-Type') ?? '';
     if (!/text\/plain|javascript/.test(type))

@@ -20,7 +20,8 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
   } catch (error) {
     // Without a connection the bar at the top has said so already.
     const reason = error instanceof CallError && error.reason;
-    if (reason === 'timeout' || reason === 'broken') chrome.showError(inWords(error as CallError));
+    if (reason === 'timeout' || reason === 'broken' || reason === 'refused')
+      chrome.showError(inWords(error as CallError));
     else if (reason !== 'offline' && reason !== 'cancelled')
       chrome.showError(`Common Error ${JSON.stringify((error as Error).message)}`);
     return undefined;

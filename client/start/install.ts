@@ -7,7 +7,7 @@ import { kept } from '../device/kept.ts';
 import { mount, store } from '../kit/draw.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
-import { createRemote } from '../remote/remote.ts';
+import { CallError, createRemote } from '../remote/remote.ts';
 
 const firstArchive = 'update_25-03-2023.zip';
 const { accsrv, updates } = window.appConfig as unknown as Record<'accsrv' | 'updates', string>;
@@ -31,6 +31,7 @@ const accounts = connect(appLoginService, remote);
 /** What went wrong, in words that help. */
 function explain(error: unknown) {
   if (error instanceof ArchiveError) return `${error.message} Nothing was installed.`;
+  if (error instanceof CallError && error.reason === 'refused') return error.message;
   const { name } = error as Error;
   if (name === 'QuotaExceededError') return 'This device has no space left for the app. Please free some and retry.';
   if (!navigator.serviceWorker || ['SecurityError', 'NotAllowedError', 'NotSupportedError'].includes(name))
@@ -46,6 +47,9 @@ async function install() {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
     if (!kept.get('extroot') || (await installed())?.key !== UPDATE_KEY) {
+      // Asked first: whoever may not call the server need not fetch anything.
+      const stamp = await accounts.timestamp();
+      if (!stamp) throw new ArchiveError('The server does not know this version yet.');
       await installArchive({
         url: updates + firstArchive,
         publicKey: UPDATE_KEY,
@@ -56,8 +60,6 @@ async function install() {
           state.step = 'unpack';
         },
       });
-      const stamp = await accounts.timestamp();
-      if (!stamp) throw new ArchiveError('The server does not know this version yet.');
       kept.set('timestamp', stamp);
       kept.set('root', '/');
       kept.set('extroot', dataRoot);

@@ -37,11 +37,11 @@ export function sendEach(branch: number, letters: readonly Letter[]): Refusal | 
     store.run('update branch set sms_left = ? where id = ?', left - count, branch);
     for (const { wanted, text } of all) {
       left -= wanted.length;
-      store.run(
+      const sms = store.insert(
         'insert into sms(branch, time, text, used, balance) values (?, ?, ?, ?, ?)',
         ...[branch, now(), text, wanted.length, left],
       );
-      for (const number of wanted) sendOut(number, 'sms', text);
+      for (const number of wanted) sendOut(number, 'sms', text, sms);
     }
     return undefined;
   });

@@ -63,6 +63,25 @@ test('an SMS waits until the gateway takes it, and is gone then', async () => {
   setClock(Date.now());
 });
 
+test('what no gateway takes in a day is given back once, and the branch reads it', async () => {
+  const left = () => store.one<{ n: number }>('select sms_left n from branch where id = 1')!.n;
+  const before = left();
+  status = 500;
+  sendSms(1, ['9000000002', '9000000003', '9000000008'], 'Sports day');
+  const start = Date.now();
+  for (const hours of [0, 1, 2, 5, 9, 16, 30, 50]) {
+    setClock(start + hours * 3_600_000);
+    await Promise.all([deliver(), deliver()]);
+  }
+  status = 200;
+  assert.equal(outboxState().waiting, 0);
+  assert.equal(left(), before);
+  assert.deepEqual(store.one('select text, used, balance from sms order by id desc limit 1'), {
+    ...{ text: 'Could not be delivered: Sports day', used: -3, balance: before },
+  });
+  setClock(Date.now());
+});
+
 test('who asks for a code hears that it could not be sent, and no code is kept or logged', async () => {
   const phone = phoneOf('9000000001')!;
   const ask = async () =>

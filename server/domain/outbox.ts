@@ -7,6 +7,7 @@ import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { now, wireTime } from './clock.ts';
+import { giveBack } from './sms-balance.ts';
 
 export type Channel = 'sms' | 'mail';
 
@@ -20,15 +21,15 @@ const claim = 2 * minute;
 /** Whether there is a way for such messages. */
 export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
 
-const add = (to: string, channel: Channel, text: string, next: number) =>
+const add = (to: string, channel: Channel, text: string, next: number, sms?: number) =>
   store.insert(
-    'insert into outbox(recipient, channel, text, time, next) values (?, ?, ?, ?, ?)',
-    ...[to, channel, text, now(), next],
+    'insert into outbox(recipient, channel, text, time, next, sms) values (?, ?, ?, ?, ?, ?)',
+    ...[to, channel, text, now(), next, sms],
   );
 
-/** Sends something once what belongs to it is saved. */
-export function sendOut(to: string, channel: Channel, text: string) {
-  add(to, channel, text, now());
+/** Sends something once what belongs to it is saved. `sms` is the line of a branch's track that has paid for it. */
+export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
+  add(to, channel, text, now(), sms);
   store.afterwards(() => void deliver());
 }
 /** Sends what is of use only now, as a code is. Answers whether a gateway has taken it. */
@@ -64,6 +65,7 @@ interface Waiting {
   text: string;
   tries: number;
   next: number;
+  sms: number | null;
 }
 let delivering: Promise<unknown> | undefined;
 /** Sends what is due. Asked again meanwhile, it looks once more. */
@@ -79,10 +81,17 @@ async function deliverNext() {
     const { id, channel, recipient, text, tries } = one;
     const isSent = await attempt(channel, recipient, text);
     const pause = pauses[tries];
-    if (isSent || pause === undefined) store.run('delete from outbox where id = ?', id);
+    if (isSent) store.run('delete from outbox where id = ?', id);
+    else if (pause === undefined) giveUp(one);
     else store.run('update outbox set tries = ?, next = ? where id = ?', tries + 1, now() + pause * minute, id);
-    if (!isSent && pause === undefined) log('given up', { where: channel });
   }
+}
+/** A branch reads in its track what did not arrive, and has not paid for it. */
+function giveUp({ id, channel, sms }: Waiting) {
+  store.transaction(() => {
+    if (store.run('delete from outbox where id = ?', id) && sms) giveBack(sms);
+  });
+  log('given up', { where: channel });
 }
 /** The next message, which nobody else takes meanwhile. */
 const take = () =>

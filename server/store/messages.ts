@@ -6,6 +6,14 @@ create table sms(
 create index sms_of on sms(branch, used);
 `;
 
+/** What no gateway took comes back as a line of its own, which names the one that had paid. */
+export const smsReturned = `
+alter table sms add column returned integer references sms;
+create index sms_returned on sms(returned);
+alter table outbox add column sms integer references sms;
+create index outbox_sms on outbox(sms);
+`;
+
 /** A branch pays its SMS in advance: each that it sends takes one away. */
 export const smsBalance = `
 alter table branch add column sms_left integer not null default 1000;

@@ -24,7 +24,7 @@ import { deletions, ledger, ledgerEntries, noLedgerEntries } from './ledger.ts';
 import { logins } from './logins.ts';
 import { marks } from './marks.ts';
 import { meetings } from './meetings.ts';
-import { messages, smsBalance } from './messages.ts';
+import { messages, smsBalance, smsReturned } from './messages.ts';
 import { notices } from './notices.ts';
 import { outboxTries } from './outbox.ts';
 import { documents, people } from './people.ts';
@@ -112,6 +112,7 @@ export const steps = {
   chapterTests,
   noLedgerEntries,
   yearStays,
+  smsReturned,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */

@@ -19,7 +19,7 @@ export async function showTrack() {
             key: `sms ${id}`,
             date,
             text,
-            note: `Used ${used}${balance === null ? '' : `, balance ${balance}`}`,
+            note: `${used.startsWith('-') ? `Given back ${used.slice(1)}` : `Used ${used}`}${balance === null ? '' : `, balance ${balance}`}`,
           }),
         { label: 'SMS' },
       ),

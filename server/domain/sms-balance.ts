@@ -1,0 +1,18 @@
+/** A branch pays for its SMS when it sends them, and gets back what did not arrive. */
+import { store } from '../store/store.ts';
+import { now } from './clock.ts';
+
+/** One message of those that a line of the track has paid for. What comes back of them stands in one line. */
+export function giveBack(sms: number) {
+  const { branch, text } = store.one<{ branch: number; text: string }>(
+    'select branch, text from sms where id = ?',
+    sms,
+  )!;
+  store.run('update branch set sms_left = sms_left + 1 where id = ?', branch);
+  const { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
+  if (!store.run('update sms set used = used - 1, balance = ?, time = ? where returned = ?', left, now(), sms))
+    store.run(
+      'insert into sms(branch, time, text, used, balance, returned) values (?, ?, ?, -1, ?, ?)',
+      ...[branch, now(), `Could not be delivered: ${text}`, left, sms],
+    );
+}
