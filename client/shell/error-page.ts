@@ -2,6 +2,7 @@
 import './shell.css';
 import { html } from 'lit-html';
 import { appLoginService } from '../../contract/services/login.ts';
+import { moduleTables } from '../../contract/tables.ts';
 import { createConnection } from '../device/connection.ts';
 import { createDatabase, type DatabaseError } from '../device/database.ts';
 import { device } from '../device/device.ts';
@@ -12,12 +13,6 @@ import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
-
-/** The modules' tables; the shell's own and the register of files stay. */
-const moduleTables = [
-  ...['Attendance', 'Calendar', 'Cht_Act_Grp', 'Cht_Grp', 'Cht_Grp_Tme', 'Cht_Msg', 'Cht_Sync', 'colordb', 'Drive'],
-  ...['Elearn', 'ElearnRecent', 'Friends', 'Groups', 'liked_post', 'NotDate', 'notification', 'Post', 'Unbilled'],
-];
 
 const before = kept.read<{ dt: string; cnt: number }>('errcnt');
 const count = before?.dt === dayHere() ? before.cnt + 1 : 1;

@@ -1,4 +1,5 @@
 /** Log Out: whoever has the phone next finds nothing of the accounts that were open on it. */
+import { answers, colourings, keptReplies, outgoing } from '../../contract/tables.ts';
 import { names, remove } from '../device/files.ts';
 import { kept } from '../device/kept.ts';
 import { mediaRoot } from '../device/media.ts';
@@ -14,7 +15,8 @@ const stays = new Set([
  * handed in then.
  */
 const isUnsent = (key: string) => /^(cht|exm)out|^wsHwDta$/.test(key);
-const unsent = ['Cht_Out', 'Exm_Out', 'colordb'];
+const { account, name } = keptReplies.columns;
+const unsent = [outgoing, answers, colourings].map(({ name }) => name);
 
 /** Photos of exam answers that were not uploaded, as `photos.ts` leaves them, with the answer that each belongs to. */
 const photosOf = /^draft (\d+) exam answer (.+) files$/;
@@ -63,17 +65,17 @@ export async function forgetAccounts() {
       photos.map(photo => ({ ...photo, copy: 0 })),
     );
   for (const key of kept.keys()) if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key)) kept.remove(key);
-  const stay = [...unsent, ...(left.length ? ['Exm_Kept'] : [])];
+  const stay = [...unsent, ...(left.length ? [keptReplies.name] : [])];
   const [found] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },
   ]);
   const tables = found!.rows.map(({ name }) => String(name));
   await runSql(tables.filter(name => !stay.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
   // The browser may have cleared the database away, but not the drafts.
-  if (left.length && tables.includes('Exm_Kept'))
+  if (left.length && tables.includes(keptReplies.name))
     await runSql([
       {
-        sql: `DELETE FROM Exm_Kept WHERE NOT (${left.map(() => '(accountid = ? AND name = ?)').join(' OR ')})`,
+        sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${left.map(() => `(${account} = ? AND ${name} = ?)`).join(' OR ')})`,
         values: left.flatMap(({ account, answer }) => [account, answer]),
       },
     ]);

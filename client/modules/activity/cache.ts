@@ -1,63 +1,45 @@
 /**
- * What the Activity page keeps on the device, so that it can be read at once and without a connection. Separately
- * installed pages use the same tables, so their names, columns and the rule for whose rows they are stay.
+ * What the Activity page keeps on the device, so that it can be read at once and without a connection: `contract/tables.ts`
+ * has the tables.
  */
+import * as tables from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
-import { ownRowsOf, rows, section, sql } from '../../kit/cache.ts';
+import { ownRowsOf, prepareTables, rows, section } from '../../kit/cache.ts';
 
-const tables = {
-  notification:
-    'ovid char(30), notid integer, dt char(30), title char(30), fmsg char(30), fid char(500), bid char(30), ' +
-    'secid char(30), role char(1)',
-  Calendar:
-    'holid char(30), ovid char(30), name char(60), sdt char(50), edt char(50), type char(1), bid char(20), ' +
-    'secid char(20), urole char(1)',
-  Drive:
-    'drvid char(30), edrvid char(30), ovid char(30), parntid char(30), name char(60), bid char(20), secid char(20), ' +
-    'urole char(1), fcnt char(10), lvl char(1)',
-  Attendance:
-    'ovid char(30), att char(366), sdt char(20), edt char(20), astat char(20), bal char(10), xbal char(50), ' +
-    'bid char(20), secid char(20), urole char(1)',
-  Unbilled:
-    'ovid char(30), name char(100), dt char(20), amt char(20), ttype char(20), bid char(20), secid char(20), ' +
-    'urole char(1), bal char(10)',
-};
-type Table = keyof typeof tables;
-void sql(
-  Object.entries(tables).map(([name, columns]) => ({
-    sql: `CREATE TABLE IF NOT EXISTS ${name}(id integer primary key autoincrement, ${columns})`,
-  })),
-).catch(() => {});
+const { feedItems, calendar, driveEntries, attendance, fees } = tables;
+void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(() => {});
 
-const roleColumn = (table: Table) => (table === 'notification' ? 'role' : 'urole');
-const own = (table: Table) => ownRowsOf(roleColumn(table));
+type OwnColumn = 'member' | 'branch' | 'section' | 'role';
+type Table<C extends string> = tables.Table<C | OwnColumn>;
 type More = { sql?: string; values?: readonly Value[] };
 
-export function ownRows<Row>(table: Table, { sql = '', values = [] }: More = {}, columns = '*') {
-  const mine = own(table);
-  return rows<Row>(`SELECT ${columns} FROM ${table} WHERE ${mine.sql} ${sql}`, ...mine.values, ...values);
+/** The rows of the open account, with the names that we have for their columns. */
+export function ownRows<Row>(table: tables.Table<OwnColumn>, { sql = '', values = [] }: More = {}, what = table.all) {
+  const mine = ownRowsOf(table);
+  return rows<Row>(`SELECT ${what} FROM ${table.name} WHERE ${mine.sql} ${sql}`, ...mine.values, ...values);
 }
 
-export const deleteOwn = (table: Table, { sql = '', values = [] }: More = {}): Statement => {
-  const mine = own(table);
-  return { sql: `DELETE FROM ${table} WHERE ${mine.sql} ${sql}`, values: [...mine.values, ...values] };
+export const deleteOwn = (table: tables.Table<OwnColumn>, { sql = '', values = [] }: More = {}): Statement => {
+  const mine = ownRowsOf(table);
+  return { sql: `DELETE FROM ${table.name} WHERE ${mine.sql} ${sql}`, values: [...mine.values, ...values] };
 };
-const stamped = (table: Table, record: Record<string, Value>): Record<string, Value> => ({
-  ...record,
-  ovid: account.member,
-  bid: account.branch,
-  secid: section,
-  [roleColumn(table)]: account.role,
-});
-export function insertOwn(table: Table, records: readonly Record<string, Value>[]): Statement[] {
-  const full = records.map(record => stamped(table, record));
+type Entered<C extends string> = { readonly [K in Exclude<C, OwnColumn>]?: Value };
+export function insertOwn<C extends string>({ name, columns }: Table<C>, records: readonly Entered<C>[]): Statement[] {
+  const own = { member: account.member, branch: account.branch, section, role: account.role };
+  const full = records.map(record => ({ ...record, ...own }) as Record<C | OwnColumn, Value>);
   if (!full[0]) return [];
-  const columns = Object.keys(full[0]);
-  return [{ sql: `INSERT INTO ${table}(${columns}) VALUES(${columns.map(() => '?')})`, each: full.map(Object.values) }];
+  const fields = Object.keys(full[0]) as (C | OwnColumn)[];
+  const marks = fields.map(() => '?');
+  return [
+    {
+      sql: `INSERT INTO ${name}(${fields.map(field => columns[field])}) VALUES(${marks})`,
+      each: full.map(Object.values),
+    },
+  ];
 }
 /** Puts records in the place of those that the account had, in one transaction with whatever else is saved. */
-export const replaceOwn = (table: Table, records: readonly Record<string, Value>[], which?: More): Statement[] => [
+export const replaceOwn = <C extends string>(table: Table<C>, records: readonly Entered<C>[], which?: More) => [
   deleteOwn(table, which),
   ...insertOwn(table, records),
 ];

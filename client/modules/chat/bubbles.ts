@@ -4,6 +4,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readList } from '../../../contract/attachments.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
+import type { Outgoing } from '../../../contract/tables.ts';
 import { account, isStudent } from '../../frame/session.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { hueOf } from '../../kit/avatar.ts';
@@ -11,7 +12,7 @@ import { clockText, dateText } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
 import { source } from './kind.ts';
-import { type Group, isMine, type Outgoing } from './state.ts';
+import { type Group, isMine } from './state.ts';
 
 /** "1:05 PM", "09:05 AM" */
 function hourText(time: Date) {
@@ -40,9 +41,9 @@ interface Place {
 const addressee = (toId: string | null, toName: string | null) =>
   toId && toId !== 'null' ? html`<span class="to">To ${toId === account.member ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
-const text = (msg: string) => (msg.trim() ? richText(msg.trim(), { markup: true }) : '');
-function files(attch: string | null) {
-  const list = readList(attch);
+const text = (typed: string) => (typed.trim() ? richText(typed.trim(), { markup: true }) : '');
+function files(sent: string | null) {
+  const list = readList(sent);
   return list.length ? showAttachments(list, { auto: true }) : '';
 }
 
@@ -92,7 +93,7 @@ const waitingBubble = (entry: Outgoing, place: Place, actions: BubbleActions) =>
     <div class="line">
       <div class="bubble ${entry.refused ? 'refused' : ''}">
         ${addressee(entry.toId, entry.toName)}
-        ${files(entry.attch)}${text(entry.msg)}
+        ${files(entry.files)}${text(entry.text)}
         <span class="state"><time>${hourText(new Date(entry.time))}</time>${
           entry.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
         }</span>
@@ -150,7 +151,7 @@ interface Part {
   files: boolean;
 }
 const partSize = 25;
-const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.attch);
+const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files);
 
 /** A part begins where it began before, so that what comes at either end changes no other part. */
 function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {

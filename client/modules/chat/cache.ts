@@ -1,5 +1,6 @@
 /** Coaching institutes: groups and threads are read from the device, which the server keeps up to date. */
 import { type ChatMessage, moreMessages } from '../../../contract/services/chat.ts';
+import { chatGroups, messages, threads } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { kept } from '../../device/kept.ts';
 import { account } from '../../frame/session.ts';
@@ -15,59 +16,70 @@ const erasedKey = `gperased${account.id}`;
 const firstPart = 50;
 const nextPart = 30;
 
-const columns = 'msgid byid by msg gid gdid mdt role attch sync deviceid toid toname ovid'.split(' ');
-const columnsOf = (message: ChatMessage): Value[] => [
-  message.id,
-  message.senderId,
-  message.sender,
-  message.text,
-  String(message.group),
-  message.groupKey || null,
-  message.time,
-  message.role,
-  message.files,
-  'D',
-  message.deviceId,
-  message.toId,
-  message.toName,
-  own,
-];
-type Row = Record<'msgid' | 'gid', number> &
-  Record<'byid' | 'by' | 'msg' | 'mdt' | 'role', string> &
-  Record<'gdid' | 'attch' | 'deviceid' | 'toid' | 'toname', string | null>;
-const messageOf = (row: Row): ChatMessage => ({
-  id: row.msgid,
+const { name: table, columns } = messages;
+const { account: owner, group: groupColumn, id: idColumn } = columns;
+/** The thread of a group, in the open account. */
+const inThread = `${owner}=? AND ${groupColumn}=?`;
+const valuesOf = (message: ChatMessage): Record<keyof typeof columns, Value> => ({
+  id: message.id,
+  senderId: message.senderId,
+  sender: message.sender,
+  text: message.text,
+  group: String(message.group),
+  groupKey: message.groupKey || null,
+  time: message.time,
+  role: message.role,
+  files: message.files,
+  state: 'D',
+  deviceId: message.deviceId,
+  toId: message.toId,
+  toName: message.toName,
+  account: own,
+});
+type Row = Record<'id', number> &
+  Record<'senderId' | 'sender' | 'text' | 'group' | 'time' | 'role', string> &
+  Record<'groupKey' | 'files' | 'deviceId' | 'toId' | 'toName', string | null>;
+const messageOf = ({
+  id,
+  senderId,
+  sender,
+  text,
+  time,
+  role,
+  files,
+  toId,
+  toName,
+  deviceId,
+  ...row
+}: Row): ChatMessage => ({
+  ...{ id, senderId, sender, text, time, role, files, toId, toName, deviceId },
   key: '',
-  group: Number(row.gid),
-  groupKey: row.gdid ?? '',
-  senderId: row.byid,
-  sender: row.by,
-  text: row.msg,
-  time: row.mdt,
-  role: row.role,
-  files: row.attch,
-  toId: row.toid,
-  toName: row.toname,
-  deviceId: row.deviceid,
+  group: Number(row.group),
+  groupKey: row.groupKey ?? '',
   localId: null,
 });
 
+const fields = Object.keys(columns) as (keyof typeof columns)[];
+const mark = (field: keyof typeof columns) => `?${fields.indexOf(field) + 1}`;
 /** The server's copy takes the place of what is there; one that was written here does not. */
-const saving = (messages: readonly ChatMessage[]): Statement[] => [
+const saving = (sent: readonly ChatMessage[]): Statement[] => [
   {
-    sql: 'DELETE FROM Cht_Msg WHERE ovid=? AND gid=? AND msgid=?',
-    each: messages.filter(({ groupKey }) => groupKey).map(({ group, id }) => [own, String(group), id]),
+    sql: `DELETE FROM ${table} WHERE ${inThread} AND ${idColumn}=?`,
+    each: sent.filter(({ groupKey }) => groupKey).map(({ group, id }) => [own, String(group), id]),
   },
   {
-    sql: `INSERT INTO Cht_Msg(${columns}) SELECT ${columns.map((_, at) => `?${at + 1}`)}
-          WHERE NOT EXISTS(SELECT 1 FROM Cht_Msg WHERE ovid=?14 AND gid=?5 AND msgid=?1)`,
-    each: messages.map(columnsOf),
+    sql: `INSERT INTO ${table}(${Object.values(columns)}) SELECT ${fields.map((_, at) => `?${at + 1}`)} WHERE NOT EXISTS(
+      SELECT 1 FROM ${table} WHERE ${owner}=${mark('account')} AND ${groupColumn}=${mark('group')} AND ${idColumn}=${mark('id')})`,
+    each: sent.map(message => {
+      const values = valuesOf(message);
+      return fields.map(field => values[field]);
+    }),
   },
 ];
 
 async function part(group: Group, before: number, limit: number): Promise<Part> {
   const found = await rows<Row>(
-    'SELECT * FROM Cht_Msg WHERE ovid=? AND gid=? AND msgid<? ORDER BY msgid DESC LIMIT ?',
+    `SELECT ${messages.all} FROM ${table} WHERE ${inThread} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?`,
     own,
     String(group.id),
     before,
@@ -76,28 +88,31 @@ async function part(group: Group, before: number, limit: number): Promise<Part> 
   return { messages: found.toReversed().map(messageOf), more: found.length === limit };
 }
 
-async function unreadOf(gid: string) {
+async function unreadOf(group: string) {
   const [unread] = await rows<{ count: number }>(
-    'SELECT count(*) count FROM Cht_Msg WHERE ovid=? AND gid=? AND msgid>? AND byid<>?',
+    `SELECT count(*) count FROM ${table} WHERE ${inThread} AND ${idColumn}>? AND ${columns.senderId}<>?`,
     own,
-    gid,
-    readSeen()[gid] ?? 0,
+    group,
+    readSeen()[group] ?? 0,
     own,
   );
   return unread?.count ?? 0;
 }
 /** Last text and unread count of a card. */
 async function describe(group: Group) {
-  const gid = String(group.id);
+  const id = String(group.id);
   const [last] = (await part(group, Number.MAX_SAFE_INTEGER, 1)).messages;
-  return { text: last?.text ?? '', unread: await unreadOf(gid) };
+  return { text: last?.text ?? '', unread: await unreadOf(id) };
 }
 
+const { columns: thread } = threads;
+const { columns: known } = chatGroups;
 /** Groups of the account whose threads this device has never had. */
 const waitingGroups = () =>
-  rows<{ gid: string; gdid: string }>(
-    `SELECT a.gid,b.gdid FROM Cht_Sync a JOIN Cht_Grp b ON b.gid=a.gid AND b.uid=a.ovid
-     WHERE a.ovid=? AND a.syncFlg='N' ORDER BY a.id`,
+  rows<{ id: string; key: string }>(
+    `SELECT t.${thread.group} AS id, g.${known.key} AS "key" FROM ${threads.name} t JOIN ${chatGroups.name} g
+       ON g.${known.id}=t.${thread.group} AND g.${known.account}=t.${thread.account}
+     WHERE t.${thread.account}=? AND t.${thread.done}='N' ORDER BY t.rowid`,
     own,
   );
 
@@ -105,10 +120,10 @@ const waitingGroups = () =>
 async function fetchThread(group: string): Promise<boolean> {
   let reply = await quietly(() => chat.newestMessages({ group }));
   while (reply) {
-    const messages = reply.messages;
-    if (messages.length) await sql(saving(messages));
-    if (messages.length < moreMessages) return true;
-    const oldest = messages.at(-1)!.key;
+    const part = reply.messages;
+    if (part.length) await sql(saving(part));
+    if (part.length < moreMessages) return true;
+    const oldest = part.at(-1)!.key;
     reply = await quietly(() => chat.olderMessages({ group, oldest }));
   }
   return false;
@@ -121,9 +136,14 @@ async function sync() {
   syncing = true;
   let pause = 2000;
   for (let [next] = await waitingGroups(); next; [next] = await waitingGroups())
-    if (await fetchThread(next.gdid)) {
-      await sql([{ sql: "UPDATE Cht_Sync SET syncFlg='Y' WHERE ovid=? AND gid=?", values: [own, next.gid] }]);
-      const group = groupOf(Number(next.gid));
+    if (await fetchThread(next.key)) {
+      await sql([
+        {
+          sql: `UPDATE ${threads.name} SET ${thread.done}='Y' WHERE ${thread.account}=? AND ${thread.group}=?`,
+          values: [own, next.id],
+        },
+      ]);
+      const group = groupOf(Number(next.id));
       if (group) Object.assign(group, await describe(group), { syncing: false });
       state.groups = [...state.groups];
       pause = 2000;
@@ -141,22 +161,22 @@ export const fromCache: Source = {
   empty: 'No message in this group',
 
   async known() {
-    const found = await rows<Record<'gname' | 'gid' | 'gdid' | 'oid' | 'otype' | 'apptype', string>>(
-      'SELECT * FROM Cht_Grp WHERE uid=? ORDER BY id',
+    const found = await rows<Record<'name' | 'id' | 'key' | 'branch' | 'type' | 'kind', string>>(
+      `SELECT ${chatGroups.all} FROM ${chatGroups.name} WHERE ${known.account}=? ORDER BY rowid`,
       own,
     );
-    const waiting = new Set((await waitingGroups()).map(({ gid }) => gid));
+    const waiting = new Set((await waitingGroups()).map(({ id }) => id));
     const groups = found.map(
       (row): Group => ({
-        id: Number(row.gid),
-        key: row.gdid,
-        name: row.gname,
+        id: Number(row.id),
+        key: row.key,
+        name: row.name,
         text: '',
-        branch: row.oid,
-        type: row.otype as Group['type'],
-        kind: row.apptype as Group['kind'],
+        branch: row.branch,
+        type: row.type as Group['type'],
+        kind: row.kind as Group['kind'],
         unread: 0,
-        syncing: waiting.has(row.gid),
+        syncing: waiting.has(row.id),
       }),
     );
     for (const group of groups) Object.assign(group, await describe(group));
@@ -166,21 +186,21 @@ export const fromCache: Source = {
   async accept(groups) {
     await sql([
       ...replaceRows(
-        'Cht_Grp',
-        ['gname', 'gid', 'gdid', 'uid', 'oid', 'otype', 'apptype'],
+        chatGroups.name,
+        [known.name, known.id, known.key, known.account, known.branch, known.type, known.kind],
         groups.map(({ name, id, key, branch, type, kind }) => [
           ...[name, String(id), key, own],
           ...[branch, type, kind],
         ]),
-        { sql: 'uid=?', values: [own] },
+        { sql: `${known.account}=?`, values: [own] },
       ),
       {
-        sql: `INSERT INTO Cht_Sync(gid,syncFlg,ovid) SELECT ?1,'N',?2
-              WHERE NOT EXISTS(SELECT 1 FROM Cht_Sync WHERE gid=?1 AND ovid=?2)`,
+        sql: `INSERT INTO ${threads.name}(${thread.group}, ${thread.done}, ${thread.account}) SELECT ?1, 'N', ?2
+          WHERE NOT EXISTS(SELECT 1 FROM ${threads.name} WHERE ${thread.group}=?1 AND ${thread.account}=?2)`,
         each: groups.map(({ id }) => [String(id), own]),
       },
     ]);
-    const waiting = new Set((await waitingGroups()).map(({ gid }) => Number(gid)));
+    const waiting = new Set((await waitingGroups()).map(({ id }) => Number(id)));
     for (const group of groups) group.syncing = waiting.has(group.id);
     for (const group of groups) Object.assign(group, await describe(group));
     void sync();
@@ -191,21 +211,22 @@ export const fromCache: Source = {
 
   async fetched() {
     // What was written here has no opaque group: others' messages before it may still be to come.
-    const found = await rows<{ gid: string; newest: number }>(
-      'SELECT gid,max(msgid) newest FROM Cht_Msg WHERE ovid=? AND gdid IS NOT NULL GROUP BY gid',
+    const found = await rows<{ id: string; newest: number }>(
+      `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${table}
+       WHERE ${owner}=? AND ${columns.groupKey} IS NOT NULL GROUP BY ${groupColumn}`,
       own,
     );
-    return Object.fromEntries(found.map(({ gid, newest }) => [gid, newest]));
+    return Object.fromEntries(found.map(({ id, newest }) => [id, newest]));
   },
-  keep: async messages => void (await sql(saving(messages))),
-  erase: async (gid, first, last) =>
+  keep: async sent => void (await sql(saving(sent))),
+  erase: async (group, first, last) =>
     void (await sql([
       {
-        sql: 'DELETE FROM Cht_Msg WHERE ovid=? AND gid=? AND msgid BETWEEN ? AND ?',
-        values: [own, String(gid), first, last],
+        sql: `DELETE FROM ${table} WHERE ${inThread} AND ${idColumn} BETWEEN ? AND ?`,
+        values: [own, String(group), first, last],
       },
     ])),
-  unread: async gid => unreadOf(String(gid)),
+  unread: async group => unreadOf(String(group)),
   get erasures() {
     return kept.read<Record<string, number>>(erasedKey) ?? {};
   },

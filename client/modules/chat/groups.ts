@@ -23,7 +23,7 @@ const most = 99;
 
 /** Messages that the server does not have. */
 function unsent({ id }: Group) {
-  const own = state.outgoing.filter(({ gid }) => gid === id);
+  const own = state.outgoing.filter(({ group }) => group === id);
   if (!own.length) return '';
   const refused = own.some(entry => entry.refused);
   const label = `${own.length} not sent${refused ? '' : ' yet'}`;

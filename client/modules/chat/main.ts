@@ -6,7 +6,7 @@ import { startPage } from '../../kit/page.ts';
 import { groupScreen } from './groups.ts';
 import { askForNews, renewGroups, watchNews } from './news.ts';
 import { loadOutbox } from './outbox.ts';
-import { prepareTables } from './tables.ts';
+import { prepareChat } from './tables.ts';
 import { messages } from './texts.ts';
 
 startPage({
@@ -23,7 +23,7 @@ startPage({
   tellsAt: 'both',
 });
 
-const ready = prepareTables();
+const ready = prepareChat();
 void ready.then(() => {
   void loadOutbox();
   void watchNews();

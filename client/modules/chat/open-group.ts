@@ -1,17 +1,26 @@
 /** Tells the device's other programs which thread is on view, and until when that holds. */
+import { openedThreads, openThread } from '../../../contract/tables.ts';
 import { sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 import type { Group } from './state.ts';
 
 const holds = 3000;
+const { columns: open } = openThread;
+const { columns: opened } = openedThreads;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-function note(gid: string, open: boolean) {
+function note(group: string, isOpen: boolean) {
   const now = Date.now();
   void sql([
-    { sql: 'UPDATE Cht_Act_Grp SET gid=?,tme=? WHERE id=1', values: [open ? gid : null, clockText(now + holds)] },
-    { sql: 'DELETE FROM Cht_Grp_Tme WHERE gid=?', values: [gid] },
-    { sql: 'INSERT INTO Cht_Grp_Tme(gid,tme) VALUES(?,?)', values: [gid, clockText(now)] },
+    {
+      sql: `UPDATE ${openThread.name} SET ${open.group}=?, ${open.time}=? WHERE id=1`,
+      values: [isOpen ? group : null, clockText(now + holds)],
+    },
+    { sql: `DELETE FROM ${openedThreads.name} WHERE ${opened.group}=?`, values: [group] },
+    {
+      sql: `INSERT INTO ${openedThreads.name}(${opened.group}, ${opened.time}) VALUES(?, ?)`,
+      values: [group, clockText(now)],
+    },
   ]);
 }
 /** Written again and again while the thread is open: a page that ends without a word is known by its silence. */

@@ -3,6 +3,7 @@
  * it; the server recognises one that comes again by its local id.
  */
 import type { ChatMessage } from '../../../contract/services/chat.ts';
+import { type Outgoing, outgoing, outgoingFromBefore } from '../../../contract/tables.ts';
 import { readAccounts } from '../../device/accounts.ts';
 import { kept } from '../../device/kept.ts';
 import { connection } from '../../frame/server.ts';
@@ -15,9 +16,10 @@ import { Refused, withOptions } from '../../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../../remote/remote.ts';
 import { source } from './kind.ts';
 import { playSent } from './sounds.ts';
-import { chat, deviceId, merge, type Outgoing, state, thread } from './state.ts';
+import { chat, deviceId, merge, state, thread } from './state.ts';
 
 const own = account.id;
+const { columns } = outgoing;
 /** A call takes as many messages, and as many characters unless one message has more. */
 const most = { messages: 50, characters: 100_000 };
 /** A server that stumbles over a message, or answers what can't be read, as often as this in a row, refuses it. */
@@ -25,7 +27,7 @@ const enough = 5;
 let stumbles = 0;
 
 /** The database answers later; a page that is closed meanwhile finds the message here. */
-const journal = (owner = own) => kept.read<Outgoing[]>(`chtout${owner}`) ?? [];
+const journal = (owner = own) => (kept.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
 function writeJournal(entries: readonly Outgoing[], owner = own) {
   try {
     if (entries.length) kept.write(`chtout${owner}`, entries);
@@ -37,10 +39,9 @@ function writeJournal(entries: readonly Outgoing[], owner = own) {
 async function store(entries: readonly Outgoing[], owner = own) {
   const { unstored } = await sql([
     {
-      sql: `INSERT OR REPLACE INTO Cht_Out(localid,accountid,gid,gname,msg,attch,toid,toname,tme,state)
-            VALUES(?,?,?,?,?,?,?,?,?,?)`,
+      sql: `INSERT OR REPLACE INTO ${outgoing.name}(${Object.values(columns)}) VALUES(?,?,?,?,?,?,?,?,?,?)`,
       each: entries.map(entry => [
-        ...[entry.localId, owner, entry.gid, entry.gname, entry.msg, entry.attch],
+        ...[entry.localId, owner, entry.group, entry.groupName, entry.text, entry.files],
         ...[entry.toId, entry.toName, entry.time, entry.refused ? 'R' : 'P'],
       ]),
     },
@@ -54,25 +55,16 @@ function strike(entries: readonly Pick<Outgoing, 'localId'>[], owner = own) {
   if (left.length < before.length) writeJournal(left, owner);
 }
 
-type Row = Record<'localid' | 'gname' | 'msg' | 'attch' | 'state', string> &
-  Record<'toid' | 'toname', string | null> &
-  Record<'gid' | 'tme', number>;
+type Row = Omit<Outgoing, 'refused'> & { state: string };
 /** What earlier runs of the page left, of this account or of another. */
 async function leftBy(owner = own) {
   const left = journal(owner);
   if (left.length) await store(left, owner);
-  const found = await rows<Row>('SELECT * FROM Cht_Out WHERE accountid=? ORDER BY id', owner);
-  return found.map(
-    (row): Outgoing => ({
-      localId: row.localid,
-      gid: row.gid,
-      gname: row.gname,
-      msg: row.msg,
-      attch: row.attch,
-      toId: row.toid,
-      toName: row.toname,
-      time: row.tme,
-      refused: row.state === 'R',
+  const query = `SELECT ${outgoing.all} FROM ${outgoing.name} WHERE ${columns.account}=? ORDER BY rowid`;
+  return (await rows<Row>(query, owner)).map(
+    ({ localId, group, groupName, text, files, toId, toName, time, state }) => ({
+      ...{ localId, group, groupName, text, files, toId, toName, time },
+      refused: state === 'R',
     }),
   );
 }
@@ -109,7 +101,7 @@ async function sendFor(owner: string, entry: Outgoing) {
   return true;
 }
 
-export type Draft = Pick<Outgoing, 'gid' | 'gname' | 'msg' | 'attch' | 'toId' | 'toName'>;
+export type Draft = Pick<Outgoing, 'group' | 'groupName' | 'text' | 'files' | 'toId' | 'toName'>;
 export function send(draft: Draft) {
   const entry: Outgoing = { ...draft, localId: crypto.randomUUID(), time: Date.now(), refused: false };
   writeJournal([...journal(), entry]);
@@ -149,10 +141,10 @@ function nextBatch() {
   const [first, ...others] = state.outgoing.filter(({ refused }) => !refused);
   if (!first) return [];
   const batch = [first];
-  let characters = first.msg.length;
+  let characters = first.text.length;
   for (const entry of others) {
-    characters += entry.msg.length;
-    if (single || entry.gid !== first.gid || batch.length === most.messages || characters > most.characters) break;
+    characters += entry.text.length;
+    if (single || entry.group !== first.group || batch.length === most.messages || characters > most.characters) break;
     batch.push(entry);
   }
   return batch;
@@ -164,13 +156,13 @@ function deliver(batch: readonly Outgoing[], options: CallOptions) {
     chat.sendMessages({
       senders: list(() => account.member),
       senderNames: list(() => name),
-      texts: list(({ msg }) => msg),
-      groups: list(({ gid }) => gid),
+      texts: list(({ text }) => text),
+      groups: list(({ group }) => group),
       roles: list(() => account.role),
-      files: list(({ attch }) => attch),
+      files: list(({ files }) => files),
       devices: list(() => deviceId),
       localIds: list(({ localId }) => localId),
-      groupName: batch[0]!.gname,
+      groupName: batch[0]!.groupName,
       addressees: list(({ toId }) => toId),
       addresseeNames: list(({ toName }) => toName),
     });
@@ -198,7 +190,7 @@ async function sendBatch(batch: readonly Outgoing[]) {
 async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
   const stored = batch.map(
     (entry, at): ChatMessage => ({
-      ...{ group: entry.gid, text: entry.msg, toId: entry.toId, toName: entry.toName, localId: entry.localId },
+      ...{ group: entry.group, text: entry.text, toId: entry.toId, toName: entry.toName, localId: entry.localId },
       id: ids[at]!,
       key: '',
       groupKey: '',
@@ -206,7 +198,7 @@ async function sent(batch: readonly Outgoing[], ids: readonly number[]) {
       sender: name,
       time: source.textOf(entry.time),
       role: account.role,
-      files: entry.attch || null,
+      files: entry.files || null,
       deviceId,
     }),
   );
@@ -228,7 +220,10 @@ export async function forget(messages: readonly { localId: string | null }[]) {
   strike(gone);
   await sql([erase(gone.map(({ localId }) => localId))]);
 }
-const erase = (ids: readonly string[]) => ({ sql: 'DELETE FROM Cht_Out WHERE localid=?', each: ids.map(id => [id]) });
+const erase = (ids: readonly string[]) => ({
+  sql: `DELETE FROM ${outgoing.name} WHERE ${columns.localId}=?`,
+  each: ids.map(id => [id]),
+});
 
 async function refuse(entry: Outgoing, why: string) {
   const refused = { ...entry, refused: true };

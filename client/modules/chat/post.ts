@@ -32,10 +32,10 @@ function composerOf(group: Group, to: string) {
   );
 }
 
-async function post(screen: Screen, group: Group, composer: Composer, msg: string, to?: Addressee) {
-  const entry = { gid: group.id, gname: group.name, msg, attch: composer.list() };
+async function post(screen: Screen, group: Group, composer: Composer, text: string, to?: Addressee) {
+  const entry = { group: group.id, groupName: group.name, text, files: composer.list() };
   send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
-  showLast(group.id, msg);
+  showLast(group.id, text);
   composer.reset();
   if (await closeScreen(screen)) toEnd();
 }

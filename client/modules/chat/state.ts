@@ -1,5 +1,6 @@
 /** What the chat shows: groups, the open thread and messages on their way. Everything else is derived when drawing. */
 import { type ChatGroup, type ChatMessage, chatService } from '../../../contract/services/chat.ts';
+import type { Outgoing } from '../../../contract/tables.ts';
 import { kept } from '../../device/kept.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account } from '../../frame/session.ts';
@@ -18,21 +19,6 @@ export interface Group
   unread: number;
   /** Its messages are still on their way to the device's cache. */
   syncing?: boolean;
-}
-
-/** A message that the server does not have yet. */
-export interface Outgoing {
-  localId: string;
-  gid: number;
-  gname: string;
-  msg: string;
-  attch: string;
-  toId: string | null;
-  toName: string | null;
-  /** By the device's clock. */
-  time: number;
-  /** The server said no: the person decides whether it goes again. */
-  refused: boolean;
 }
 
 export const state = store({
@@ -71,7 +57,7 @@ export function merge(list: readonly ChatMessage[], more: readonly ChatMessage[]
 }
 
 export const isMine = ({ senderId }: Pick<ChatMessage, 'senderId'>) => senderId === account.member;
-export const groupOf = (gid: number) => state.groups.find(({ id }) => id === gid);
+export const groupOf = (group: number) => state.groups.find(({ id }) => id === group);
 
 /** The newest message that the person has seen in each group. */
 const seenKey = `gpdta${account.id}`;
@@ -93,9 +79,9 @@ export function seeThread() {
 }
 
 /** Puts a text on the card of its group, which comes first among its kind: people look for talk where it is newest. */
-export function showLast(gid: number, msg: string) {
-  const group = groupOf(gid);
+export function showLast(id: number, text: string) {
+  const group = groupOf(id);
   if (!group) return;
-  group.text = msg;
+  group.text = text;
   state.groups = [group, ...state.groups.filter(other => other !== group)];
 }

@@ -36,7 +36,7 @@ export async function openThread(group: Group) {
 /** The card says what the thread ends with, also after somebody deleted messages. */
 function showEnd() {
   const { group, messages } = thread;
-  const last = state.outgoing.findLast(({ gid }) => gid === group?.id)?.msg ?? messages.at(-1)?.text;
+  const last = state.outgoing.findLast(entry => entry.group === group?.id)?.text ?? messages.at(-1)?.text;
   if (group) group.text = last === undefined ? '' : last || ' ';
 }
 
@@ -62,12 +62,12 @@ async function showOlder() {
 const draftName = () => `thread ${thread.group?.id}`;
 function sendText() {
   const { group } = thread;
-  const msg = readDraft(draftName()).trim();
+  const text = readDraft(draftName()).trim();
   writeDraft(draftName(), '');
   document.querySelector<HTMLElement>('.writing textarea')?.focus();
-  if (!group || !msg) return;
-  send({ gid: group.id, gname: group.name, msg, attch: '', toId: null, toName: null });
-  showLast(group.id, msg);
+  if (!group || !text) return;
+  send({ group: group.id, groupName: group.name, text, files: '', toId: null, toName: null });
+  showLast(group.id, text);
   void toEnd();
 }
 
@@ -141,7 +141,7 @@ const messages = ({ messages, chosen }: typeof thread, group: Group) =>
   bubbles(
     group,
     messages,
-    state.outgoing.filter(({ gid }) => gid === group.id),
+    state.outgoing.filter(entry => entry.group === group.id),
     chosen,
     actions,
   );

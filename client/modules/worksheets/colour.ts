@@ -2,6 +2,7 @@
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
+import { colourings } from '../../../contract/tables.ts';
 import { rows, sql } from '../../kit/cache.ts';
 import { drawn, store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
@@ -67,12 +68,18 @@ function end(event: PointerEvent) {
   if (fingers.delete(event.pointerId)) void keep();
 }
 
-const table = { sql: 'CREATE TABLE IF NOT EXISTS colordb(TID char(50) primary key, DTA text)' };
+const table = { sql: colourings.create };
 async function keep() {
   if (!isOwnHomework) return;
   const data = canvas().toDataURL('image/jpeg', 0.6);
   try {
-    await sql([table, { sql: 'INSERT OR REPLACE INTO colordb(TID, DTA) VALUES(?, ?)', values: [workKey, data] }]);
+    await sql([
+      table,
+      {
+        sql: `INSERT OR REPLACE INTO ${colourings.name}(${Object.values(colourings.columns)}) VALUES(?, ?)`,
+        values: [workKey, data],
+      },
+    ]);
     tellChat();
   } catch {
     say('Your picture could not be kept on this phone');
@@ -85,10 +92,11 @@ async function restore() {
   paper().fillRect(0, 0, size, size);
   if (!isOwnHomework) return;
   await sql([table]);
-  const [found] = await rows<{ DTA: string }>('SELECT DTA FROM colordb WHERE TID=?', workKey);
+  const query = `SELECT ${colourings.all} FROM ${colourings.name} WHERE ${colourings.columns.work}=?`;
+  const [found] = await rows<{ picture: string }>(query, workKey);
   if (!found) return;
   const before = new Image();
-  before.src = found.DTA;
+  before.src = found.picture;
   await before.decode();
   paper().drawImage(before, 0, 0, size, size);
 }

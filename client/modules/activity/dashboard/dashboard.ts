@@ -5,6 +5,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { absencesIn, indexOn, lastAbsence, monthsBetween, presence } from '../../../../contract/days.ts';
 import { feedService } from '../../../../contract/services/feed.ts';
+import {
+  attendance as attendanceTable,
+  calendar as calendarTable,
+  fees as feeTable,
+} from '../../../../contract/tables.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
@@ -22,19 +27,17 @@ import { createMonths, tile } from './tiles.ts';
 const server = serviceOf(feedService);
 
 interface AttendanceRow {
-  att: string | null;
-  sdt: string | null;
-  edt: string | null;
-  /** Online payment: "A" active, "I" not activated. */
-  astat: string | null;
-  /** The outstanding fee, and the form in which a payment names it. */
-  bal: string | null;
-  xbal: string | null;
+  days: string | null;
+  starts: string | null;
+  ends: string | null;
+  payment: string | null;
+  owed: string | null;
+  sum: string | null;
 }
 interface CalendarRow {
   name: string;
-  sdt: string;
-  edt: string;
+  starts: string;
+  ends: string;
   type: string;
 }
 const state = store({
@@ -44,8 +47,8 @@ const state = store({
 
 async function show(answered: boolean) {
   const [[attendance], calendar] = await Promise.all([
-    ownRows<AttendanceRow>('Attendance'),
-    ownRows<CalendarRow>('Calendar', { sql: 'ORDER BY id' }),
+    ownRows<AttendanceRow>(attendanceTable),
+    ownRows<CalendarRow>(calendarTable, { sql: 'ORDER BY rowid' }),
     showDrive(answered),
   ]);
   Object.assign(state, { attendance, calendar });
@@ -59,28 +62,28 @@ async function load() {
   await sql([
     ...(calendar
       ? replaceOwn(
-          'Calendar',
+          calendarTable,
           calendar.map(({ id, name, starts, ends, type }) => ({
-            holid: id,
+            id,
             name,
-            sdt: starts,
-            edt: ends,
+            starts,
+            ends,
             type,
           })),
         )
       : []),
     ...(folders ? keepFolders(folders) : []),
     ...replaceOwn(
-      'Unbilled',
+      feeTable,
       (fees ?? []).map(({ name, day, amount, type }) => ({
         name,
-        dt: day,
-        amt: amount,
-        ttype: type,
-        bal: owed ?? '0',
+        day,
+        amount,
+        type,
+        owed: owed ?? '0',
       })),
     ),
-    ...replaceOwn('Attendance', [{ att: days, sdt: starts, edt: ends, astat: payment, bal: owed, xbal: sum }]),
+    ...replaceOwn(attendanceTable, [{ days, starts, ends, payment, owed, sum }]),
   ]);
   await show(true);
   const [poll] = polls;
@@ -101,23 +104,23 @@ const monthTitle = (key: string) => dateText(`${key}-01`, 'Mmm - yyyy');
 
 const todays: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonths = createMonths();
-function attendanceTile({ att, sdt, edt }: AttendanceRow) {
-  if (!sdt || !edt) return undefined;
-  const days = att ?? '';
-  const last = lastAbsence(days, sdt, schoolDay());
+function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
+  if (!starts || !ends) return undefined;
+  const days = letters ?? '';
+  const last = lastAbsence(days, starts, schoolDay());
   const share = presence(days, account.role);
   const absences = (key: string) => {
-    const found = absencesIn(days, sdt, key);
+    const found = absencesIn(days, starts, key);
     return found.length
       ? html`<ul class="days" aria-label="Absent on">${found.map(day => html`<li>${day}</li>`)}</ul>`
       : html`<p class="none">No Absent</p>`;
   };
-  const months = monthsBetween(sdt, edt).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
+  const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
   return tile({
     name: 'Attendance',
     icon: 'present',
     title: last ? `Last Absent on ${dayAndMonth(last)}` : 'No absents',
-    about: isStudent ? (todays[days[indexOn(schoolDay(), sdt)] ?? ''] ?? 'Not taken yet today') : undefined,
+    about: isStudent ? (todays[days[indexOn(schoolDay(), starts)] ?? ''] ?? 'Not taken yet today') : undefined,
     note: share && `${share} %`,
     details: () => attendanceMonths(months, schoolDay().slice(0, 7)),
   });
@@ -126,21 +129,21 @@ function attendanceTile({ att, sdt, edt }: AttendanceRow) {
 const entryTypes: Record<string, string> = { H: 'Holiday', W: 'Working', E: 'Event' };
 const calendarMonths = createMonths();
 function calendarTile(entries: readonly CalendarRow[]) {
-  const next = entries.find(({ sdt }) => sdt.slice(0, 10) >= schoolDay());
+  const next = entries.find(({ starts }) => starts.slice(0, 10) >= schoolDay());
   const day = (date: string) => dayAndMonth(date.slice(0, 10));
-  const keys = [...new Set(entries.map(({ sdt }) => sdt.slice(0, 7)))];
+  const keys = [...new Set(entries.map(({ starts }) => starts.slice(0, 7)))];
   const table = (key: string) => html`<table>
     <thead><tr>${['Name', 'From', 'To', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
     <tbody>${entries
-      .filter(({ sdt }) => sdt.startsWith(key))
+      .filter(({ starts }) => starts.startsWith(key))
       .map(
-        ({ name, sdt, edt, type }) =>
-          html`<tr><td>${name}</td><td>${day(sdt)}</td><td>${day(edt)}</td><td>${entryTypes[type]}</td></tr>`,
+        ({ name, starts, ends, type }) =>
+          html`<tr><td>${name}</td><td>${day(starts)}</td><td>${day(ends)}</td><td>${entryTypes[type]}</td></tr>`,
       )}</tbody></table>`;
   return tile({
     name: 'Calendar',
     icon: 'calendar',
-    title: next ? `${next.name} on ${day(next.sdt)}` : 'No upcoming event',
+    title: next ? `${next.name} on ${day(next.starts)}` : 'No upcoming event',
     note: next && entryTypes[next.type],
     details: () =>
       calendarMonths(
@@ -151,18 +154,18 @@ function calendarTile(entries: readonly CalendarRow[]) {
 }
 
 async function payOnline(sum: string | null, activity?: (typeof institute.payable)[number]) {
-  const { astat, bal } = state.attendance!;
-  if (astat === 'I') return say('Online payment is not activated');
-  if (!activity && !(Number(bal) > 0)) return say('You have no outstanding fees', 'note');
-  if (astat === 'A' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
+  const { payment, owed } = state.attendance!;
+  if (payment === 'I') return say('Online payment is not activated');
+  if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
+  if (payment === 'A' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
 }
-const feeTile = ({ bal, xbal }: AttendanceRow) =>
+const feeTile = ({ owed, sum }: AttendanceRow) =>
   tile({
     name: 'Fee',
     icon: 'money',
-    title: `Fee : ${amount(bal)}`,
+    title: `Fee : ${amount(owed)}`,
     actions: [
-      { label: 'Pay Now', main: Number(bal) > 0, run: () => payOnline(xbal) },
+      { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(sum) },
       ...(isSchool
         ? [{ label: 'Fee Summary', run: async () => (await import('../fees/receipts.ts')).showOwnReceipts() }]
         : []),

@@ -20,10 +20,10 @@ const folderRow = (folder: DriveRow) => {
     <span class="text"><b>${folder.name}</b></span>
     ${icon('next')}</button>${
       keeps
-        ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await folders()).editFolder(folder.drvid)}>
+        ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await folders()).editFolder(folder.id)}>
               ${icon('edit')}</button>
             <button class="tool" aria-label="Add files to ${folder.name}"
-              @click=${async () => (await folders()).addFiles(folder.drvid, folder.name)}>${icon('handOn')}</button>`
+              @click=${async () => (await folders()).addFiles(folder.id, folder.name)}>${icon('handOn')}</button>`
         : ''
     }</li>`;
 };
@@ -33,8 +33,8 @@ const none = () =>
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
-  const inside = rows.filter(row => row.fcnt !== '-1');
-  const files = rows.filter(row => row.fcnt === '-1').map(({ drvid, name }) => readNames(drvid, name));
+  const inside = rows.filter(row => row.files !== '-1');
+  const files = rows.filter(row => row.files === '-1').map(({ id, name }) => readNames(id, name));
   return html`
     ${
       path.length > 1

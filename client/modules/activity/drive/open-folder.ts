@@ -1,5 +1,6 @@
 /** The folder of the drive that is open, from the server and from the device: one opened before can be read offline. */
 import { type DriveFolder, feedService } from '../../../../contract/services/feed.ts';
+import { driveEntries } from '../../../../contract/tables.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
@@ -7,16 +8,17 @@ import { store } from '../../../kit/draw.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
 
 const server = serviceOf(feedService);
+const { columns } = driveEntries;
 
 export interface DriveRow {
-  drvid: string;
-  edrvid: string;
+  id: string;
+  key: string;
   name: string;
   /** How many files a folder holds; "-1" marks a file. */
-  fcnt: string;
+  files: string;
 }
-type Folder = Pick<DriveRow, 'drvid' | 'edrvid' | 'name'>;
-const root: Folder = { drvid: '-1', edrvid: '', name: 'Drive' };
+type Folder = Pick<DriveRow, 'id' | 'key' | 'name'>;
+const root: Folder = { id: '-1', key: '', name: 'Drive' };
 export const drive = store({
   /** From the root to the folder on view. */
   path: [root],
@@ -26,30 +28,30 @@ export const drive = store({
 export const current = () => drive.path.at(-1)!;
 
 const inFolder = (parent: string, level: number) => ({
-  sql: 'AND lvl=? AND parntid=?',
+  sql: `AND ${columns.level}=? AND ${columns.parent}=?`,
   values: [String(level), parent],
 });
 const folderRecord = (folder: DriveFolder, parent: string, level: number) => ({
-  drvid: String(folder.id),
-  edrvid: folder.key,
-  parntid: parent,
+  id: String(folder.id),
+  key: folder.key,
+  parent,
   name: folder.name,
-  fcnt: String(folder.files),
-  lvl: String(level),
+  files: String(folder.files),
+  level: String(level),
 });
 /** The folders of the first level, as the dashboard brings them. */
 export const keepFolders = (folders: readonly DriveFolder[]) =>
   replaceOwn(
-    'Drive',
-    folders.map(folder => folderRecord(folder, root.drvid, 1)),
-    inFolder(root.drvid, 1),
+    driveEntries,
+    folders.map(folder => folderRecord(folder, root.id, 1)),
+    inFolder(root.id, 1),
   );
 
 /** Draws the folder on view from what the device has of it; that it is empty only the server's answer can tell. */
 async function showFolder(answered: boolean) {
   const { path } = drive;
-  const which = inFolder(current().drvid, path.length);
-  const rows = await ownRows<DriveRow>('Drive', { ...which, sql: `${which.sql} ORDER BY id` });
+  const which = inFolder(current().id, path.length);
+  const rows = await ownRows<DriveRow>(driveEntries, { ...which, sql: `${which.sql} ORDER BY rowid` });
   // Another folder was opened meanwhile.
   if (path === drive.path) drive.rows = rows.length || answered ? rows : undefined;
 }
@@ -68,23 +70,23 @@ export async function openFolder(path: Folder[]) {
   if (path !== drive.path) drive.rows = undefined;
   Object.assign(drive, { path, failed: false });
   await showFolder(told && path.length === 1);
-  const { drvid, edrvid } = path.at(-1)!;
-  if (!edrvid) return;
+  const { id: parent, key } = path.at(-1)!;
+  if (!key) return;
   const level = path.length;
-  const reply = await ask(server.folder({ folder: edrvid }), { quiet: true });
+  const reply = await ask(server.folder({ folder: key }), { quiet: true });
   if (!reply) {
     if (path === drive.path) drive.failed = true;
     return;
   }
   const files = reply.files.map(({ id, key, name }) => ({
-    drvid: id,
-    edrvid: key,
-    parntid: drvid,
+    id,
+    key,
+    parent,
     name,
-    fcnt: '-1',
-    lvl: String(level),
+    files: '-1',
+    level: String(level),
   }));
-  const folders = reply.folders.map(folder => folderRecord(folder, drvid, level));
-  await sql(replaceOwn('Drive', [...folders, ...files], inFolder(drvid, level)));
+  const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
+  await sql(replaceOwn(driveEntries, [...folders, ...files], inFolder(parent, level)));
   if (path === drive.path) await showFolder(true);
 }

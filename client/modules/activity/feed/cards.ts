@@ -10,11 +10,11 @@ import { iconOf, kindOf } from './icons.ts';
 
 /** As the device keeps it. */
 export interface FeedRow {
-  notid: number;
-  dt: string;
+  id: number;
+  time: string;
   title: string;
-  fmsg: string;
-  fid: string | null;
+  text: string;
+  files: string | null;
 }
 
 /** Four headings, "@@", then a line for each subject: its name, four ratings and a remark. */
@@ -35,14 +35,14 @@ function report(text: string) {
     )}</tbody></table>`;
 }
 
-function card({ dt, title, fid }: FeedRow, heading: string, content: unknown) {
-  const files = readFeedList(fid);
-  const time = serverTime(dt);
+function card({ time: sent, title, files: list }: FeedRow, heading: string, content: unknown) {
+  const files = readFeedList(list);
+  const time = serverTime(sent);
   return html`<li class="card">
     <span class="kind tone" style=${hueOf(kindOf(title))}>${icon(iconOf(title))}</span>
     <div>
       <header><h2>${heading}</h2>
-        <time datetime=${dt.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>
+        <time datetime=${sent.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>
       ${content}
       ${files.length ? showAttachments(files) : ''}
     </div></li>`;
@@ -53,11 +53,11 @@ export const feedCard = (row: FeedRow) => {
   return card(
     row,
     kind,
-    (kind.includes('PTM Report') && report(row.fmsg)) || richText(row.fmsg.trim(), { markup: true }),
+    (kind.includes('PTM Report') && report(row.text)) || richText(row.text.trim(), { markup: true }),
   );
 };
 /** Homework under its own heading, the first line of its text. */
 export function homeworkCard(row: FeedRow) {
-  const [heading = '', ...lines] = row.fmsg.trim().split('\n');
+  const [heading = '', ...lines] = row.text.trim().split('\n');
   return card(row, heading, richText(lines.join('\n'), { markup: true }));
 }

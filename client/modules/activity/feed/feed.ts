@@ -5,6 +5,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type FeedItem, feedService } from '../../../../contract/services/feed.ts';
+import { feedItems } from '../../../../contract/tables.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
@@ -18,13 +19,14 @@ import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
 
 const server = serviceOf(feedService);
+const { columns } = feedItems;
 
 const pages = createPages({
   here: true,
-  count: async () => ({ count: (await ownRows<{ cnt: number }>('notification', {}, 'count(1) AS cnt'))[0]?.cnt ?? 0 }),
+  count: async () => ({ count: (await ownRows<{ count: number }>(feedItems, {}, 'count(1) AS count'))[0]?.count ?? 0 }),
   page: async ({ first }) => ({
-    rows: await ownRows<FeedRow & { id: number }>('notification', {
-      sql: 'ORDER BY notid DESC LIMIT 10 OFFSET ?',
+    rows: await ownRows<FeedRow>(feedItems, {
+      sql: `ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`,
       values: [first - 1],
     }),
   }),
@@ -40,7 +42,9 @@ const state = store({
 async function showPage(first = 1) {
   await pages.refresh(first);
   if (isStudent)
-    state.homework = await ownRows<FeedRow>('notification', { sql: "AND title LIKE 'Homework%' ORDER BY notid DESC" });
+    state.homework = await ownRows<FeedRow>(feedItems, {
+      sql: `AND ${columns.title} LIKE 'Homework%' ORDER BY ${columns.id} DESC`,
+    });
 }
 
 /** Of a notice or homework that was issued again only the newest copy stays. */
@@ -51,13 +55,13 @@ async function keep(items: readonly FeedItem[]) {
     (item, at) => !replaces(item) || newest.findIndex(({ title }) => title === item.title) === at,
   );
   await sql([
-    ...kept.map(({ id }) => deleteOwn('notification', { sql: 'AND notid=?', values: [id] })),
-    ...kept.filter(replaces).map(({ title }) => deleteOwn('notification', { sql: 'AND title=?', values: [title] })),
+    ...kept.map(({ id }) => deleteOwn(feedItems, { sql: `AND ${columns.id}=?`, values: [id] })),
+    ...kept
+      .filter(replaces)
+      .map(({ title }) => deleteOwn(feedItems, { sql: `AND ${columns.title}=?`, values: [title] })),
     ...insertOwn(
-      'notification',
-      kept
-        .reverse()
-        .map(({ id, time, title, text, files }) => ({ notid: id, dt: time, title, fmsg: text, fid: files })),
+      feedItems,
+      kept.reverse().map(({ id, time, title, text, files }) => ({ id, time, title, text, files })),
     ),
   ]);
 }
@@ -69,8 +73,8 @@ async function keep(items: readonly FeedItem[]) {
 let from = isSchool && isStudent ? 0 : undefined;
 
 async function fetchNew() {
-  const [highest] = await ownRows<{ maxid: number | null }>('notification', {}, 'max(notid) AS maxid');
-  const known = highest?.maxid ?? 0;
+  const [highest] = await ownRows<{ id: number | null }>(feedItems, {}, `max(${columns.id}) AS id`);
+  const known = highest?.id ?? 0;
   const mark = from ?? known;
   const reply = await quietly(() => (isStudent ? server.studentFeed({ mark }) : server.staffFeed({ mark })));
   state.failed = !reply;
@@ -112,5 +116,5 @@ export const feedView = (): TemplateResult =>
 
 export const homeworkView = (): TemplateResult =>
   state.homework.length
-    ? html`<ul class="feed" aria-label="Homework">${repeat(state.homework, row => row.notid, homeworkCard)}</ul>`
+    ? html`<ul class="feed" aria-label="Homework">${repeat(state.homework, row => row.id, homeworkCard)}</ul>`
     : none('pen');

@@ -4,12 +4,12 @@
  * arrives later.
  */
 import { sittingService } from '../../../../contract/services/exams.ts';
+import { answers, keptReplies } from '../../../../contract/tables.ts';
 import { readAccounts } from '../../../device/accounts.ts';
-import type { Statement } from '../../../device/database.ts';
 import { kept } from '../../../device/kept.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
-import { rows, sql } from '../../../kit/cache.ts';
+import { prepareTables, rows, sql } from '../../../kit/cache.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { message, say } from '../../../kit/messages.ts';
@@ -42,35 +42,30 @@ const testMark = 'test ';
 export const inTest = (key: string) => testMark + key;
 export const testKey = (question: string) => question.slice(testMark.length);
 
-const tables: Statement[] = [
-  {
-    sql: `CREATE TABLE IF NOT EXISTS Exm_Out(accountid char(30), question char(30), sheet text, answer text, files text,
-      review char(1), given integer, primary key(accountid, question))`,
-  },
-  // Lists and papers as they were read last, and what was answered: to go on without a network.
-  {
-    sql: `CREATE TABLE IF NOT EXISTS Exm_Kept(accountid char(30), name text, value text, primary key(accountid, name))`,
-  },
-];
-const ready = sql(tables).catch(console.error);
+const { columns } = answers;
+const { account: owner, name: nameColumn } = keptReplies.columns;
+const ready = prepareTables([answers, keptReplies]).catch(console.error);
+const keeping = `INSERT OR REPLACE INTO ${keptReplies.name}(${Object.values(keptReplies.columns)}) VALUES(?, ?, ?)`;
 
 export async function keep(name: string, value: unknown, of = own) {
   await ready;
   const values = [of, name, JSON.stringify(value)];
-  await sql([{ sql: 'INSERT OR REPLACE INTO Exm_Kept(accountid, name, value) VALUES(?, ?, ?)', values }]).catch(
-    console.error,
-  );
+  await sql([{ sql: keeping, values }]).catch(console.error);
 }
 export async function readKept<Value>(name: string): Promise<Value | undefined> {
   await ready;
-  const [row] = await rows<{ value: string }>('SELECT value FROM Exm_Kept WHERE accountid=? AND name=?', own, name);
+  const [row] = await rows<{ value: string }>(
+    `SELECT value FROM ${keptReplies.name} WHERE ${owner}=? AND ${nameColumn}=?`,
+    own,
+    name,
+  );
   return row && JSON.parse(row.value);
 }
 /** Everything whose name begins so. */
 export async function readAllKept<Value>(start: string): Promise<Value[]> {
   await ready;
   const found = await rows<{ value: string }>(
-    'SELECT value FROM Exm_Kept WHERE accountid=? AND substr(name, 1, ?)=? ORDER BY name',
+    `SELECT value FROM ${keptReplies.name} WHERE ${owner}=? AND substr(${nameColumn}, 1, ?)=? ORDER BY ${nameColumn}`,
     ...[own, start.length, start],
   );
   return found.map(({ value }) => JSON.parse(value));
@@ -99,12 +94,11 @@ async function storeEntry(entry: Entry) {
   await ready;
   const { unstored } = await sql([
     {
-      sql: `INSERT OR REPLACE INTO Exm_Out(accountid, question, sheet, answer, files, review, given)
-        VALUES(?, ?, ?, ?, ?, ?, ?)`,
+      sql: `INSERT OR REPLACE INTO ${answers.name}(${Object.values(columns)}) VALUES(?, ?, ?, ?, ?, ?, ?)`,
       values: [own, question, sheet, answer, files, review, given],
     },
     {
-      sql: 'INSERT OR REPLACE INTO Exm_Kept(accountid, name, value) VALUES(?, ?, ?)',
+      sql: keeping,
       values: [own, `answer ${question}`, JSON.stringify(entry)],
     },
   ]);
@@ -147,7 +141,7 @@ export function save(entry: Entry, typing = false) {
 window.addEventListener('pagehide', () => void flush());
 document.addEventListener('visibilitychange', () => document.hidden && void flush());
 
-type Waiting = Entry & { accountid: string };
+type Waiting = Entry & { account: string };
 /** Everything that waits, also of the same person's other accounts. What the journal has is newer. */
 async function waiting(): Promise<Waiting[]> {
   await ready;
@@ -158,18 +152,18 @@ async function waiting(): Promise<Waiting[]> {
       .map(({ id }) => id),
   ];
   const stored = await rows<Waiting>(
-    `SELECT * FROM Exm_Out WHERE accountid IN (${ids.map(() => '?')}) ORDER BY given`,
+    `SELECT ${answers.all} FROM ${answers.name} WHERE ${columns.account} IN (${ids.map(() => '?')}) ORDER BY given`,
     ...ids,
   );
   const newer = inJournal();
   return [
-    ...stored.filter(({ accountid, question }) => accountid !== own || !newer[question]),
-    ...Object.values(newer).map(entry => ({ ...entry, accountid: own })),
+    ...stored.filter(({ account: whose, question }) => whose !== own || !newer[question]),
+    ...Object.values(newer).map(entry => ({ ...entry, account: own })),
   ];
 }
 /** What the server does not have yet of the open account, by question. */
 export const unsent = async () =>
-  new Map((await waiting()).filter(row => row.accountid === own).map(row => [row.question, row]));
+  new Map((await waiting()).filter(row => row.account === own).map(row => [row.question, row]));
 
 /** Answers the server's time. */
 async function deliver({ question, sheet, answer, given, files, review }: Entry) {
@@ -179,22 +173,22 @@ async function deliver({ question, sheet, answer, given, files, review }: Entry)
 }
 /** Answers that were sent before. A reply that was lost comes as it was then, with the time of then. */
 const tried = new Set<string>();
-async function send({ accountid, ...entry }: Waiting) {
+async function send({ account: whose, ...entry }: Waiting) {
   const began = performance.now();
   const name = `${entry.question} ${entry.given}`;
   const isFirst = !tried.has(name);
   tried.add(name);
-  const time = await withOptions({ silent: true, keepalive: true, account: accountid, timeout: 20_000 }, () =>
+  const time = await withOptions({ silent: true, keepalive: true, account: whose, timeout: 20_000 }, () =>
     deliver(entry),
   );
   if (isFirst) clock.hear(time, performance.now() - began);
 }
 /** A newer answer to the same question stays. */
 function done(entry: Waiting) {
-  const { accountid, question, given } = entry;
-  if (accountid === own) strike(entry);
-  const sent = 'DELETE FROM Exm_Out WHERE accountid=? AND question=? AND given<=?';
-  return sql([{ sql: sent, values: [accountid, question, given] }]).catch(console.error);
+  const { account: whose, question, given } = entry;
+  if (whose === own) strike(entry);
+  const sent = `DELETE FROM ${answers.name} WHERE ${columns.account}=? AND question=? AND given<=?`;
+  return sql([{ sql: sent, values: [whose, question, given] }]).catch(console.error);
 }
 
 /** An answer that the server did not take, and the code that says why. */
@@ -235,7 +229,7 @@ async function work() {
         if (error instanceof Refused) {
           say(error.message || message(error.code));
           const refusal = { ...entry, code: error.code };
-          if (entry.answer || entry.files) await keep(refusedName + entry.question, refusal, entry.accountid);
+          if (entry.answer || entry.files) await keep(refusedName + entry.question, refusal, entry.account);
           await done(entry);
           refusals.push(refusal);
           continue;
