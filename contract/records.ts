@@ -147,3 +147,5 @@ export const toKeptPerson = (person: Person) => toKept<Person>(person, personFie
 export const toKeptAccount = (account: Account) => toKept<Account>(account, keptAccountFields);
 export const fromKeptPerson = (kept: object) => recordFromWire<Person>(kept, personFields);
 export const fromKeptAccount = (kept: object) => recordFromWire<Account>(kept, keptAccountFields);
+/** A number that has signed in on a device, and the id that names it. */
+export const knownNumberFields = { person: 'euserid' };

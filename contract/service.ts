@@ -169,8 +169,17 @@ export const travelsAsMarkup = (context: Context) => context === 'Orvell';
 
 export interface Refusal {
   errorCode: number;
-  freason?: string;
+  /** What the person reads. */
+  reason?: string;
 }
+const reasonOnWire = 'freason';
+
+/** Context of a page that names where it is: each has to be one of these places of the caller. */
+export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
+  bid: ['branch', 'head'],
+  hbid: ['head'],
+  oid: ['organisation'],
+};
 
 /** Answers a call of a page whose account is no longer the open one; nobody needs to hear of it. */
 export const lateCall = 12_346;
@@ -304,6 +313,9 @@ function fieldsOf(shape: object) {
   return found;
 }
 
+/** Why a call was refused before its handler ran. */
+export const refusalToWire = (refusal: Refusal) => renamed(refusal, new Map([['reason', reasonOnWire]]));
+
 /** Reply as handlers and screens write it <-> reply as it travels; a list that is missing is empty. */
 export function replyToWire(shape: unknown, reply: unknown): unknown {
   const fields = fieldsOf(shape as object).map(({ name, wire, list, toWire }) => ({
@@ -312,7 +324,7 @@ export function replyToWire(shape: unknown, reply: unknown): unknown {
     list,
     change: toWire,
   }));
-  return changed(fields, reply, changesOf(shape as object).toWire);
+  return changed(fields, reply, ['reason', reasonOnWire], changesOf(shape as object).toWire);
 }
 export function replyFromWire(shape: unknown, reply: unknown): unknown {
   const fields = fieldsOf(shape as object).map(({ name, wire, list, fromWire }) => ({
@@ -321,7 +333,7 @@ export function replyFromWire(shape: unknown, reply: unknown): unknown {
     list,
     change: fromWire,
   }));
-  return changed(fields, reply, changesOf(shape as object).fromWire);
+  return changed(fields, reply, [reasonOnWire, 'reason'], changesOf(shape as object).fromWire);
 }
 /** One that a device has kept: an earlier version of the app did so in the wire's names, in all of them or in some. */
 export function replyFromBefore<R>(shape: R, reply: object): Reply<R> {
@@ -336,10 +348,15 @@ export function replyFromBefore<R>(shape: R, reply: object): Reply<R> {
 function changed(
   fields: { from: string; to: string; list: boolean; change: Change | undefined }[],
   reply: unknown,
+  reason: [string, string],
   whole: Change = same => same,
 ) {
-  if (!fields.length || (!reply && !fields.some(({ list }) => list))) return whole(reply);
-  const names = new Map(fields.map(({ from, to }) => [from, to]));
+  const isRefused = !!(reply as Refusal | null | undefined)?.errorCode;
+  if ((!fields.length && !isRefused) || (!reply && !fields.some(({ list }) => list))) return whole(reply);
+  const names = new Map([
+    ...(isRefused ? [reason] : []),
+    ...fields.map(({ from, to }): [string, string] => [from, to]),
+  ]);
   const out: Fields = renamed(reply ?? {}, names);
   for (const { to, list, change } of fields) if (change && (list || to in out)) out[to] = change(out[to]);
   return out;

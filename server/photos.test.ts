@@ -21,13 +21,13 @@ test('a drawing is taken of staff, as a picture, once the exam is over', async (
     "select s.exam, s.account, e.starts, e.ends from exam_sheet s join exam e on e.id = s.exam where e.title = 'Unit Test 1'",
   )!;
   const picture = `data:image/jpeg;base64,${Buffer.from('ffd8ff00', 'hex').toString('base64')}`;
-  const good = { dturl: picture, oldId: 'none', pid: sittingKey({ id: exam }, account), qid: '1', flg: 'LMSASMTA' };
+  const good = { picture, photo: 'none', sheet: sittingKey({ id: exam }, account), question: '1', module: 'LMSASMTA' };
   const [ravi, nina] = [callerFor('9000000002'), callerFor('9000000008')];
   const page = `data:image/jpeg;base64,${Buffer.from('<script>').toString('base64')}`;
   setClock(ends);
   assert.equal(await takeDrawing(nina, good), undefined, 'a student');
-  assert.equal(await takeDrawing(ravi, { ...good, dturl: page }), undefined, 'no picture');
-  assert.equal(await takeDrawing(ravi, { ...good, pid: 'x' }), undefined, 'no sheet');
+  assert.equal(await takeDrawing(ravi, { ...good, picture: page }), undefined, 'no picture');
+  assert.equal(await takeDrawing(ravi, { ...good, sheet: 'x' }), undefined, 'no sheet');
   setClock(starts);
   assert.equal(await takeDrawing(ravi, good), undefined, 'before the end');
 });

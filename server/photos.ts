@@ -1,6 +1,7 @@
 /** What teachers draw on the photos of answers: a picture takes the place of the student's, which is kept. */
 import { Readable } from 'node:stream';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { type Drawing, drawingReply, photoModule, readDrawing } from '../contract/services/exams.ts';
 import { type Caller, callerAt } from './domain/accounts.ts';
 import { hasRoom } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
@@ -8,11 +9,6 @@ import { keep, receive, removeFile, removeUnused } from './domain/files.ts';
 import { sessionOf } from './domain/signin.ts';
 import { replacePhoto, sittingByKey } from './domain/sittings.ts';
 import { log } from './log.ts';
-
-/** Photos of answers are uploaded under this name. */
-const photoModule = 'LMSASMTA';
-
-type Fields = Partial<Record<'dturl' | 'oldId' | 'pid' | 'qid' | 'flg', string>>;
 
 /** The bytes of a JPEG as a data address; nothing when it is anything else. */
 function pictureIn(address = '') {
@@ -23,15 +19,18 @@ function pictureIn(address = '') {
 }
 
 /** Puts the picture in the place of the photo, and answers its id. */
-export async function takeDrawing(caller: Caller, { dturl, oldId = '', pid = '', qid = '', flg }: Fields) {
-  const picture = pictureIn(dturl);
-  const sitting = sittingByKey(caller, pid);
-  if (!picture || flg !== photoModule || !sitting?.sheet || now() < sitting.exam.ends) return undefined;
+export async function takeDrawing(
+  caller: Caller,
+  { picture: address, photo = '', sheet = '', question, module }: Partial<Drawing>,
+) {
+  const picture = pictureIn(address);
+  const sitting = sittingByKey(caller, sheet);
+  if (!picture || module !== photoModule || !sitting?.sheet || now() < sitting.exam.ends) return undefined;
   if (!hasRoom(caller, picture.length)) return undefined;
   const arrived = await receive(Readable.from(picture));
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
   const id = await keep(arrived, caller, about);
-  const isPlaced = replacePhoto(sitting.sheet, Number(qid), oldId, { id, size: picture.length });
+  const isPlaced = replacePhoto(sitting.sheet, Number(question), photo, { id, size: picture.length });
   if (isPlaced) removeUnused();
   else removeFile(id);
   return isPlaced ? id : undefined;
@@ -45,9 +44,9 @@ export async function servePhotos(server: FastifyInstance, cookies: { session: s
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
     done(null, Object.fromEntries(new URLSearchParams(String(body)))),
   );
-  server.post<{ Body: Fields }>('/Orvell/uploadCanvas', async (request, reply) => {
-    const id = await takeDrawing(callerIn(request)!, request.body ?? {});
-    if (id) return { dta: { themeCd: 'N', tmpDta: id } };
+  server.post<{ Body: object | undefined }>('/Orvell/uploadCanvas', async (request, reply) => {
+    const id = await takeDrawing(callerIn(request)!, readDrawing(request.body ?? {}));
+    if (id) return drawingReply(id);
     log('refused', { where: 'drawing' });
     return reply.code(403).send({ dta: {} });
   });

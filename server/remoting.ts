@@ -8,7 +8,9 @@ import {
   type Method,
   notOpen,
   paramsOf,
+  placeParams,
   type Refusal,
+  refusalToWire,
   replyToWire,
   type Service,
   travelsAsMarkup,
@@ -116,13 +118,11 @@ function readArguments({ method, context }: Served, args: readonly unknown[]) {
 }
 
 /** A page names its own branch and institute; a call that names others asks for what is not the caller's. */
-const staysAtHome = ({ method }: Served, args: readonly unknown[], { branch, head, organisation }: Caller) => {
-  const own: Record<string, number[]> = { bid: [branch, head], hbid: [head], oid: [organisation] };
-  return paramsOf(method.params).every(
-    ({ name, context, list }, index) =>
-      !context || list || !(name in own) || !args[index] || own[name]!.includes(Number(args[index])),
-  );
-};
+const staysAtHome = ({ method }: Served, args: readonly unknown[], caller: Caller) =>
+  paramsOf(method.params).every(({ name, context, list }, index) => {
+    const own = context && !list && args[index] ? placeParams[name] : undefined;
+    return !own || own.some(place => caller[place] === Number(args[index]));
+  });
 
 /**
  * Puts records in the place of their ids. Answers why the call is refused when one of them isn't there for this caller.
@@ -206,7 +206,7 @@ async function answer(
     if (!staysAtHome(found, call.args, acting)) return notAllowed;
     const args = readArguments(found, call.args);
     const refusal = findRecords(found, call.args, args, acting);
-    if (refusal) return refusal;
+    if (refusal) return refusalToWire(refusal);
     if (!readValues(found, args)) return invalid;
     const toWire = (reply: unknown) => {
       const wire = replyToWire(found.method.reply, reply);

@@ -3,10 +3,12 @@ import {
   type Account,
   fromKeptAccount,
   fromKeptPerson,
+  knownNumberFields,
   type Person,
   toKeptAccount,
   toKeptPerson,
 } from '../../contract/records.ts';
+import { recordFromWire, recordToWire } from '../../contract/service.ts';
 import { kept } from './kept.ts';
 
 export const readPeople = (): Person[] => (kept.read<{ users: object[] }>('user')?.users ?? []).map(fromKeptPerson);
@@ -21,3 +23,16 @@ export function readOpenAccount(): Account | undefined {
   return found && fromKeptAccount(found);
 }
 export const keepOpenAccount = (account: Account) => kept.write('aobj', toKeptAccount(account));
+
+/** Numbers that have signed in here, with the ids that name them in sign-in: the next time their PIN is enough. */
+interface KnownNumber {
+  phone: string;
+  person: string;
+}
+const numbers = 'plgdusr';
+export const readNumbers = () =>
+  (kept.read<{ users: object[] }>(numbers)?.users ?? []).map(one =>
+    recordFromWire<KnownNumber>(one, knownNumberFields),
+  );
+export const keepNumbers = (known: readonly KnownNumber[]) =>
+  kept.write(numbers, { users: known.map(one => recordToWire(one, knownNumberFields)) });

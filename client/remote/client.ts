@@ -15,7 +15,7 @@ export class Refused extends Error {
   readonly code: number;
   readonly reply: Record<string, unknown>;
   constructor(code: number, reply: Record<string, unknown>) {
-    super(String(reply.freason ?? ''));
+    super(String(reply.reason ?? ''));
     this.name = 'Refused';
     this.code = code;
     this.reply = reply;
@@ -66,7 +66,7 @@ export function connect<M>(
       });
       const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
       if (code === lateCall) throw new CallError('', 'cancelled');
-      if (code > 0) throw new Refused(code, reply as Record<string, unknown>);
+      if (code > 0) throw new Refused(code, replyFromWire(method.reply, reply) as Record<string, unknown>);
       return replyFromWire(method.reply, reply);
     };
   const make = (method: Method, name: string) => {

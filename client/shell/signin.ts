@@ -1,6 +1,7 @@
 /** Sign-in: number, one-time password or PIN, new PIN, and names for who registers. */
 import { html, type TemplateResult } from 'lit-html';
 import { loginCode, type NextStep } from '../../contract/services/login.ts';
+import { keepNumbers, readNumbers } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { store } from '../kit/draw.ts';
@@ -45,14 +46,9 @@ const state = store({
   outbox: '',
 });
 
-interface Known {
-  phone: string;
-  euserid: string;
-}
-const knownNumbers = () => kept.read<{ users: Known[] }>('plgdusr')?.users ?? [];
-function rememberNumber(number: string, euserid: string) {
-  const others = knownNumbers().filter(({ phone }) => phone !== number);
-  kept.write('plgdusr', { users: [...others, { phone: number, euserid }] });
+function rememberNumber(number: string, person: string) {
+  const others = readNumbers().filter(({ phone }) => phone !== number);
+  keepNumbers([...others, { phone: number, person }]);
 }
 
 export function open(screen: ScreenName) {
@@ -68,9 +64,9 @@ async function enterNumber() {
   const number = state.typed;
   if (!mobilePattern.test(number)) return showError('Incorrect Mobile Number');
   state.number = number;
-  const known = knownNumbers().find(({ phone }) => phone === number);
+  const known = readNumbers().find(({ phone }) => phone === number);
   if (!known) return chooseTarget();
-  state.person = known.euserid;
+  state.person = known.person;
   open('pin');
 }
 

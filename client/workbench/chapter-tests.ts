@@ -90,8 +90,8 @@ async function showTests(chapter: Chapter) {
   });
 }
 /** "1 hr 30 min"; nothing when none is said. */
-const timeOf = ({ hr, min }: GivenChapterTest | WrittenChapterTest) =>
-  [hr && `${hr} hr`, min && `${min} min`].filter(Boolean).join(' ');
+const timeOf = ({ hours, minutes }: GivenChapterTest | WrittenChapterTest) =>
+  [hours && `${hours} hr`, minutes && `${minutes} min`].filter(Boolean).join(' ');
 
 /* Staff */
 
@@ -148,9 +148,9 @@ function add() {
     }),
   );
 }
-function change({ id, key, type, title, text, options, hr, min }: WrittenChapterTest) {
+function change({ id, key, type, title, text, options, hours, minutes }: WrittenChapterTest) {
   isNew = false;
-  const stored = { type, title, text, options: String(options), hours: String(hr), minutes: String(min) };
+  const stored = { type, title, text, options: String(options), hours: String(hours), minutes: String(minutes) };
   form.begin(`chapter test ${id}`, stored);
   go(
     formScreen({

@@ -2,17 +2,23 @@
  * Tests of a chapter in coaching institutes. A batch has them without an end, and each student's time counts up; all else
  * is as in other tests (`tests.ts`).
  */
-import { as, service, writes } from '../service.ts';
-import type { BatchTest, GivenTest } from './tests.ts';
+import { as, service, type Wired, writes } from '../service.ts';
+import { type BatchTest, batchTestFields, type GivenTest, givenTestFields } from './tests.ts';
 
 /** How long it should take at most. Nobody is stopped. */
 interface Duration {
-  hr: number;
-  min: number;
+  hours: number;
+  minutes: number;
 }
 /** `batch`: which of them has this copy. */
 export type WrittenChapterTest = BatchTest & Duration & { batch: string | null };
 export type GivenChapterTest = GivenTest & Duration;
+export const chapterTestFields: Wired<WrittenChapterTest | GivenChapterTest> = {
+  ...batchTestFields,
+  ...givenTestFields,
+  hours: 'hr',
+  minutes: 'min',
+};
 
 const fields = 'type title text options hours# minutes#';
 export const chapterTestService = service(

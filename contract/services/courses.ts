@@ -3,7 +3,7 @@
  * subject, who writes it, and which chapters a batch takes.
  */
 import { as, reads, service, type Wired, writes } from '../service.ts';
-import type { GivenChapterTest, WrittenChapterTest } from './chapter-tests.ts';
+import { chapterTestFields, type GivenChapterTest, type WrittenChapterTest } from './chapter-tests.ts';
 import { questionRows } from './questions.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, type Test, testFields } from './tests.ts';
 
@@ -221,7 +221,7 @@ export const courseService = service('dwrElearningService', {
     files: as<ChapterFile[]>('noteList', chapterFileFields),
     questions: `quesList: ${questionRows}`,
     /** Those of the chapter, in coaching institutes. */
-    tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList', { ...batchTestFields, ...givenTestFields }),
+    tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList', chapterTestFields),
     videos: 'vdoList: id video title time picture _ _ topics?',
   }),
   addSummary: writes('addSum', 'staff', 'heading text chapter:chapter topics:topic[]', made),

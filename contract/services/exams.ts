@@ -2,7 +2,7 @@
  * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on
  * one device. A paper's questions have the fields of `contract/paper.ts` in every reply.
  */
-import { as, type Row, reads, service, writes } from '../service.ts';
+import { as, type Row, reads, recordFromWire, recordToWire, service, type Wired, writes } from '../service.ts';
 
 /**
  * For staff. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all are joined by ",".
@@ -117,6 +117,34 @@ export const examService = service('dwrElearningService', {
   ),
   deleteQuestion: writes('deAsstQues', 'staff', 'question:examQuestion $otype'),
 });
+
+/**
+ * What a teacher has drawn on the photo of an answer travels as a form: the new picture takes the photo's place on the
+ * student's sheet.
+ */
+export interface Drawing {
+  /** A data address. */
+  picture: string;
+  photo: string;
+  sheet: string;
+  question: string;
+  module: string;
+}
+const drawingFields: Wired<Drawing> = {
+  picture: 'dturl',
+  photo: 'oldId',
+  sheet: 'pid',
+  question: 'qid',
+  module: 'flg',
+};
+/** Photos of answers are uploaded under this name. */
+export const photoModule = 'LMSASMTA';
+export const drawingForm = (drawing: Omit<Drawing, 'module'>) =>
+  new URLSearchParams(recordToWire({ ...drawing, module: photoModule }, drawingFields) as Record<string, string>);
+export const readDrawing = (form: object) => recordFromWire<Partial<Drawing>>(form, drawingFields);
+/** The id of the picture that stands there now. */
+export const drawingReply = (id: string) => ({ dta: { themeCd: 'N', tmpDta: id } });
+export const readDrawingReply = (reply: unknown) => (reply as ReturnType<typeof drawingReply>).dta.tmpDta;
 
 /** Sitting an exam, and checking what was answered. `time` is the server's, where nothing else is said. */
 export const sittingService = service('dwrElearningService', {

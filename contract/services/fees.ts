@@ -64,11 +64,12 @@ export const counterService = service('dwrChatService', {
   feeKinds: reads('retrieveFeeComponentList', 'mnMnu_16', '$hbid', {
     kinds: 'feeComponentList: key=xco name=componentName id=componentId',
   }),
-  /** A line of one's own; the lists have one entry each. `seen` is the balance on which it was based. */
+  /** A line of one's own; the lists have one entry each. `seen` is the balance on which it was based, `owed` the newer one of a refusal. */
   addCharge: writes(
     'saveDraftS',
     'mnMnu_16',
     `${newLine} student:student $session class billed draft none[] $bid $hbid $otype $eovid seen?`,
+    { owed: as<string | undefined>('dt') },
   ),
 });
 export type OpenFee = RowOf<typeof counterService, 'openFees', 'lines'>;

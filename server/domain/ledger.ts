@@ -58,8 +58,8 @@ export const bookingOf = ({ branch }: Caller, id: string) =>
 
 export function refusalOfDay({ head }: Pick<Caller, 'head'>, day: string): Refusal | undefined {
   const sessions = store.all<{ starts: string }>('select starts from academic_session where branch = ?', head);
-  const freason = moneyDayProblem(day, firstMoneyDay(sessions, today()), today());
-  return freason ? refuse(freason) : undefined;
+  const reason = moneyDayProblem(day, firstMoneyDay(sessions, today()), today());
+  return reason ? refuse(reason) : undefined;
 }
 
 export const book = (

@@ -74,7 +74,7 @@ export function wrongMarks(caller: Caller, exam: TermExam, subject: Part, entere
   const points = new Set(gradesOf(caller).map(({ point }) => point));
   const isRight = ({ marks }: Entered) =>
     marks === -1 || (Number.isInteger(marks) && (graded ? points.has(marks) : marks >= 0 && marks <= most));
-  const refusal: Refusal = { errorCode: 2000, freason: graded ? 'There is no such grade' : `Maximum marks is ${most}` };
+  const refusal: Refusal = { errorCode: 2000, reason: graded ? 'There is no such grade' : `Maximum marks is ${most}` };
   return entered.every(isRight) ? undefined : refusal;
 }
 /** The marks of others, and in other subjects, stay as they are. */

@@ -2,11 +2,11 @@
 import { changedMeanwhile, type Refusal } from '../../contract/service.ts';
 
 /** With a reason that the person reads. */
-export const refuse = (freason: string): Refusal => ({ errorCode: 2000, freason });
+export const refuse = (reason: string): Refusal => ({ errorCode: 2000, reason });
 /** The caller's right is missing. */
 export const notAllowed = { errorCode: 1001 };
 /** Nobody learns whether it was deleted or never theirs. */
-export const notFound = { ...notAllowed, freason: 'This is not there any more. Please open the list again.' };
+export const notFound = { ...notAllowed, reason: 'This is not there any more. Please open the list again.' };
 /** A value that no page of ours sends. */
 export const invalid = { errorCode: 1002 };
 /** What belongs to an academic session is asked for before there is one. */

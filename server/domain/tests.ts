@@ -183,7 +183,10 @@ export const testsGivenTo = (caller: Caller, subject: number) =>
 
 /** A chapter's test never ends: each student's time counts up until it is submitted. */
 export const never = Date.parse('9999-12-31T00:00:00+05:30');
-const durationOf = ({ minutes }: Stored) => ({ hr: Math.floor((minutes ?? 0) / 60), min: (minutes ?? 0) % 60 });
+const durationOf = ({ minutes }: Stored) => ({
+  hours: Math.floor((minutes ?? 0) / 60),
+  minutes: (minutes ?? 0) % 60,
+});
 export const testsOfChapter = (caller: Caller, chapter: number): (WrittenChapterTest | GivenChapterTest)[] =>
   testsWhere(caller, 't.chapter = :chapter', { chapter }).map(test =>
     caller.student

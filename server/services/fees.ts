@@ -45,9 +45,9 @@ const changed = refuse('The fees have changed meanwhile. Please open them again.
 function refusalOf(student: number, seen: string) {
   const balance = balanceOf(student);
   if (!seen || signedPaise(seen) === balance) return undefined;
-  const dt = rupees(balance);
-  const freason = `Something was booked meanwhile: the balance is Rs. ${dt} now. Nothing else was saved.`;
-  return { errorCode: 2000, freason, dt };
+  const owed = rupees(balance);
+  const reason = `Something was booked meanwhile: the balance is Rs. ${owed} now. Nothing else was saved.`;
+  return { errorCode: 2000, reason, owed };
 }
 const cantCancel = refuse('Only the last receipt can be cancelled.');
 

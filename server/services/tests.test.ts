@@ -306,7 +306,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   assert.equal(await given('Mirrors'), undefined, 'it stands among those of its chapter alone');
 
   const [mirrors] = await own();
-  assert.deepEqual([mirrors!.title, mirrors!.hr, mirrors!.min], ['Mirrors', 0, 30]);
+  assert.deepEqual([mirrors!.title, mirrors!.hours, mirrors!.minutes], ['Mirrors', 0, 30]);
   const { key: sheet, started, questions } = await start(mirrors!.key);
   setClock(Date.now() + 3 * day);
   assert.equal((await start(mirrors!.key)).started, started);

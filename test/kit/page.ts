@@ -46,7 +46,7 @@ import { Refused } from '../../client/remote/client.ts';
 
 const state = store({ answer: '', saved: '', calls: 0, late: false, filter: 'all', period: dayOf('2020-01-31') });
 
-const refused = (code: number, freason = '') => Promise.reject(new Refused(code, { freason }));
+const refused = (code: number, reason = '') => Promise.reject(new Refused(code, { reason }));
 
 const subjects = [
   { value: '1', label: 'English' },

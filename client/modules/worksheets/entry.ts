@@ -27,9 +27,9 @@ export function pictureOf({ i, cat, src }: Entry, root: string) {
 }
 export const isColouring = ({ src }: Entry) => src.h === 'Colorpad';
 /** Where a worksheet is played; `homework` is "NA" when it is none. */
-export const playerAddress = (code: string, entry: Entry, homework: string, ovid: string, role: string) => {
+export const playerAddress = (code: string, entry: Entry, homework: string, member: string, role: string) => {
   const { cat, dcode, mcode, level, mode, db, src } = entry;
-  const query = { wscode: code, cat, dcode, mcode, level, mode, db, wspid: 'NA', hwid: homework, ovid, role };
+  const query = { wscode: code, cat, dcode, mcode, level, mode, db, wspid: 'NA', hwid: homework, ovid: member, role };
   return `${src.u}?${new URLSearchParams(query)}`;
 };
 export const usualColour = '#60c4d8';

@@ -29,11 +29,11 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
     home: { title, view, look: 'sheet', full: true, corner: () => ({ label: 'Back', icon: 'back', run: back }) },
   });
 
-const [homework, ovid, role] = [asked('hwid'), asked('ovid'), asked('role')];
+const [homework, member, role] = [asked('hwid'), asked('ovid'), asked('role')];
 /** Only students keep and hand in what they do; teachers look how it plays. */
 export const isOwnHomework = !!homework && homework !== 'NA' && role === 'S';
 /** The name under which a student's work at a homework is kept. */
-export const workKey = `${homework}-${ovid}`;
+export const workKey = `${homework}-${member}`;
 
 /** Stars earned, and how often it was done. */
 interface Progress {
@@ -54,5 +54,5 @@ export function collect(values: Progress) {
   }
   tellChat();
 }
-export const tellChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, ovid, role]);
+export const tellChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, member, role]);
 export { shell, tell };

@@ -111,12 +111,12 @@ const entry = formScreen({
     const saved = await ask(call, {
       done: 'Transaction Completed Successfully',
       codes: {
-        2000({ freason, dt }) {
-          say(String(freason));
-          if (!dt) return;
+        2000({ reason, owed }) {
+          say(String(reason));
+          if (!owed) return;
           // What was booked meanwhile, here or by a colleague, stands among the transactions.
           state.listed = true;
-          take(String(dt));
+          take(String(owed));
           propose();
         },
       },

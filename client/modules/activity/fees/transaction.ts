@@ -66,10 +66,10 @@ const adding = formScreen({
       {
         done: texts.saved,
         codes: {
-          2000({ freason, dt }) {
-            say(String(freason));
-            if (!dt) return;
-            state.seen = String(dt);
+          2000({ reason, owed }) {
+            say(String(reason));
+            if (!owed) return;
+            state.seen = String(owed);
             void refreshStudent();
           },
         },

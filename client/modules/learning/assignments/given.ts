@@ -87,8 +87,8 @@ const opened = store({
   own: undefined as SubmissionRow | undefined,
 });
 async function open(given: GivenRow) {
-  const gone = ({ freason }: Record<string, unknown>) => {
-    say(String(freason));
+  const gone = ({ reason }: Record<string, unknown>) => {
+    say(String(reason));
     void load();
   };
   const reply = await ask(service.assignment({ assignment: given.key }), { cover: true, codes: { 2000: gone } });

@@ -5,6 +5,7 @@ import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import PhotoSwipe from 'photoswipe';
 import { type Attachment, toList } from '../../../../contract/attachments.ts';
+import { drawingForm, readDrawingReply } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { fileAddress } from '../../../kit/files/addresses.ts';
@@ -172,13 +173,10 @@ async function replace(id: string, size = current().size) {
 }
 async function send() {
   const { sheet, question } = state.answer;
-  const body = new URLSearchParams({
-    dturl: canvas.toDataURL('image/jpeg', 0.5),
-    ...{ oldId: current().id, pid: sheet, qid: question, flg: 'LMSASMTA' },
-  });
+  const body = drawingForm({ picture: canvas.toDataURL('image/jpeg', 0.5), photo: current().id, sheet, question });
   const address = `${window.OVConfig.bx_orvell}uploadCanvas`;
   const reply = await fetch(address, { method: 'POST', credentials: 'include', body }).catch(() => undefined);
-  return reply?.ok ? ((await reply.json()) as { dta: { tmpDta: string } }).dta.tmpDta : undefined;
+  return reply?.ok ? readDrawingReply(await reply.json()) : undefined;
 }
 async function save() {
   if (!photo) return;

@@ -38,8 +38,8 @@ const state = store({ ...empty, question: {} as QuestionRow });
 let removed = (_question: QuestionRow) => {};
 
 async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thread | undefined> {
-  const gone = ({ freason }: Record<string, unknown>) => {
-    say(String(freason ?? message(1001)));
+  const gone = ({ reason }: Record<string, unknown>) => {
+    say(String(reason ?? message(1001)));
     if (state.question !== question) return;
     removed(question);
     void closeScreen(screen);

@@ -6,7 +6,7 @@ import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { clock } from '../answering/answers.ts';
 
-export const countsUp = (test: GivenTest) => 'hr' in test;
+export const countsUp = (test: GivenTest) => 'hours' in test;
 
 let [started, submitted] = ['', ''];
 export function noteTimes(start: string, end: string) {
