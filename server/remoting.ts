@@ -47,10 +47,8 @@ export interface Visitor {
   signIn(phone: string, byOtp: boolean): string;
 }
 
-/** What a caller should be told; anything else that is thrown stays in the log. */
-export class Refused extends Error {}
-/** The gateway did not take it. */
-export const codeNotSent = 'The password could not be sent. Please try again later.';
+/** What breaks the rules of the wire; anything else that is thrown stays in the log. */
+class Refused extends Error {}
 class NotOpen extends Refused {
   readonly name = notOpen;
 }

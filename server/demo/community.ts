@@ -2,6 +2,7 @@
 import { toEntry } from '../../contract/attachments.ts';
 import { videoJoiner } from '../../contract/services/community.ts';
 import { now } from '../domain/clock.ts';
+import { nameOf } from '../domain/names.ts';
 import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
 
@@ -307,7 +308,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
   const account = (name: string) =>
     store.one<{ id: number }>(
       `select a.id from account a join person n on n.id = a.person
-       where a.branch = ? and n.first_name || ' ' || n.last_name = ? order by a.id`,
+       where a.branch = ? and ${nameOf('n')} = ? order by a.id`,
       branch,
       name,
     )!.id;

@@ -2,6 +2,7 @@
 import type { Attachment } from '../../contract/attachments.ts';
 import { toList } from '../../contract/attachments.ts';
 import { now } from '../domain/clock.ts';
+import { fullName } from '../domain/names.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
 import { addPicture } from './files.ts';
@@ -121,7 +122,7 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
       `select a.id, a.role <> 'S' staff, coalesce(k.name || coalesce('-' || s.name, ''), '') place
        from account a join person p on p.id = a.person left join enrolment e on e.account = a.id
          left join class k on k.id = e.class left join section s on s.id = e.section
-       where a.branch = ? and p.first_name || ' ' || p.last_name = ? order by a.id`,
+       where a.branch = ? and ${fullName} = ? order by a.id`,
       branch,
       name,
     )!;

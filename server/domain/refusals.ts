@@ -17,3 +17,5 @@ export const outdated = { errorCode: changedMeanwhile };
 export const nothingWritten = { errorCode: 26 };
 export const tooManyFiles = { errorCode: 27 };
 export const nobodyChosen = { errorCode: 21 };
+/** The gateway did not take a one-time password. */
+export const codeNotSent = refuse('The password could not be sent. Please try again later.');

@@ -38,7 +38,7 @@ import { missingFile, ownFiles } from '../domain/files.ts';
 import { notify } from '../domain/push.ts';
 import { nothingWritten } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { notAllowed, Refused, serve } from '../remoting.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const threadPage = 50;
@@ -145,7 +145,7 @@ serve(chatService, {
 
   sendMessages(caller, { texts, groups, files: lists, devices, localIds, addressees }) {
     if (!texts.length || [groups, lists, devices, localIds, addressees].some(list => list.length !== texts.length))
-      throw new Refused('The lists of a call must be of one length.');
+      return invalid;
     const drafts: Draft[] = [];
     for (const [at, text] of texts.entries()) {
       const group = groupOf(caller, groups[at]);

@@ -7,8 +7,8 @@ import { ledgerService } from '../../contract/services/ledger.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { book, cancelBooking, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
-import { refuse } from '../domain/refusals.ts';
-import { codeNotSent, flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { codeNotSent, refuse } from '../domain/refusals.ts';
+import { flag, invalid, notAllowed, serve } from '../remoting.ts';
 
 const deletion = 'delete transaction records';
 const tooSoon = refuse('Please wait half a minute, then ask for another password.');
@@ -53,7 +53,7 @@ serve(ledgerService, {
 
   async sendDeletionCode(caller) {
     const outcome = await sendConfirmation(caller, deletion, caller.phone);
-    if (outcome === 'unsent') return refuse(codeNotSent);
+    if (outcome === 'unsent') return codeNotSent;
     return outcome === 'sent' ? {} : tooSoon;
   },
   async deleteBookings(caller, { code, from, to }) {

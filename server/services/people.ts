@@ -28,10 +28,10 @@ import {
 } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
-import { refuse } from '../domain/refusals.ts';
+import { codeNotSent, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, personKey } from '../domain/signin.ts';
-import { codeNotSent, invalid, notAllowed, serve } from '../remoting.ts';
+import { invalid, notAllowed, serve } from '../remoting.ts';
 
 const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
 const genders = ['M', 'F', 'T'];
@@ -55,7 +55,7 @@ async function moveOwnLogin<T extends object>(caller: Caller, phone: string, cod
   const what = `sign in with the number ${phone}`;
   if (!code) {
     const outcome = await sendConfirmation(caller, what, phone);
-    if (outcome === 'unsent') return refuse(codeNotSent);
+    if (outcome === 'unsent') return codeNotSent;
     return outcome === 'sent' ? { errorCode: unprovedNumber } : tooManyCodes;
   }
   const sent = await tryConfirmation(caller, what, code);

@@ -24,10 +24,10 @@ import {
   setPassword,
 } from '../domain/portal.ts';
 import { profileOf } from '../domain/profile.ts';
-import { refuse } from '../domain/refusals.ts';
+import { codeNotSent } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { endSession, isCode, maySetPin, phoneOf } from '../domain/signin.ts';
-import { codeNotSent, invalid, notAllowed, serve, servePublic } from '../remoting.ts';
+import { invalid, notAllowed, serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
 /** What a site says that belongs to no institute. */
@@ -77,7 +77,7 @@ servePublic(portalSignIn, {
       .map(({ member, branchName, role }) => `${member} (${branchName}, ${role === 'S' ? 'student' : 'staff'})`);
     const target = contact.includes('@') ? mailId! : own;
     const { outcome } = await sendOtp(number, target, asker, ` Your user id: ${users.join(', ')}.`);
-    return outcome === 'sent' ? {} : refuse(codeNotSent);
+    return outcome === 'sent' ? {} : codeNotSent;
   },
 
   lock({ session }) {
