@@ -2,6 +2,7 @@
  * One entry for each server method: our name, the wire's, who may call it, its wire order, its types on both ends, its
  * reply. The wire's names of methods, lists and fields stand in these tables alone.
  */
+import type { PayMode } from './modes.ts';
 import type { OrgType } from './records.ts';
 import type { Right } from './rights.ts';
 
@@ -20,17 +21,19 @@ type Words<S extends string, Out extends string = never> = S extends `${infer W}
  * handler runs. A `name:kind?` may be left out; pages also send "-1" for none.
  *
  * Values have kinds too, which the server checks before the handler runs: `day:day`, `starts:time`, `amount:paise` (more
- * than nothing, typed in rupees), `name:words50` (trimmed, not empty, of at most 50 letters), `note:text50` (trimmed),
+ * than nothing, typed in rupees), `fee:sum` (an amount that can be nothing), `mode:mode` (how it is paid), `name:words50` (trimmed, not empty, of at most 50 letters), `note:text50` (trimmed),
  * `state:D|P` one of these. They can be lists, or left out, as records can.
  */
 type Choice<K> = K extends `${infer One}|${infer Rest}` ? One | Choice<Rest> : K;
 type Value<K> = K extends 'day' | 'time' | `words${number}` | `text${number}`
   ? string
-  : K extends 'paise'
+  : K extends 'paise' | 'sum'
     ? number
-    : K extends `${string}|${string}`
-      ? Choice<K>
-      : never;
+    : K extends 'mode'
+      ? PayMode
+      : K extends `${string}|${string}`
+        ? Choice<K>
+        : never;
 type Found<K, Kinds> = K extends keyof Kinds ? Kinds[K] : Value<K>;
 type ParamName<W> = W extends `$${string}` | ''
   ? never
@@ -217,7 +220,7 @@ export interface Param {
   value: string | undefined;
   optional: boolean;
 }
-const isValue = /:(day|time|paise|(?:words|text)\d+|\w+(?:\|\w+)+)(?:\[\]|\?)?$/;
+const isValue = /:(day|time|paise|sum|mode|(?:words|text)\d+|\w+(?:\|\w+)+)(?:\[\]|\?)?$/;
 const parsed = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
   let found = parsed.get(text);

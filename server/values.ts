@@ -1,5 +1,6 @@
 /** Reads values by the kinds that the method tables name. Answers nothing for what no page of ours sends. */
 import { isDay } from '../contract/dates.ts';
+import { isPayMode } from '../contract/modes.ts';
 import { paise } from '../contract/money.ts';
 import { readName } from './domain/names.ts';
 
@@ -8,6 +9,8 @@ const readers: Record<string, (text: string) => unknown> = {
   time: text => (/^([01]\d|2[0-3]):[0-5]\d$/.test(text) ? text : undefined),
   // Nobody pays nothing.
   paise: text => paise(text) || undefined,
+  sum: text => paise(text),
+  mode: text => (isPayMode(text) ? text : undefined),
 };
 export function readValue(kind: string, text: string): unknown {
   if (kind.includes('|')) return kind.split('|').includes(text) ? text : undefined;

@@ -3,6 +3,8 @@ import { as, type Row, reads, service, writes } from '../service.ts';
 import { type Chapter, type ChapterFile, chapterFields, chapterFileFields } from './courses.ts';
 
 export const limits = { files: 5, title: 50, text: 500 } as const;
+const title = `title:words${limits.title}` as const;
+const instructions = `instructions:text${limits.text}` as const;
 
 /** `submitted` and `reviewed` are texts as "3/12"; `place` is a class with its section. */
 const assignments =
@@ -33,7 +35,7 @@ export const assignmentService = service('dwrElearningService', {
   addAssignment: writes(
     'addAsmt',
     'staff',
-    'subject:learningSubject chapter:chapter file:chapterFile due place:place instructions $eovid $name title label? students:student[] subjectName? $bid $otype',
+    `subject:learningSubject chapter:chapter file:chapterFile due place:place ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
   ),
   /** `kind`: "A" those that run, "I" those of a month that are over. */
   assignments: reads('getAsmt', 'staff', 'kind $bid $eovid month $role', { assignments: `schRes: ${assignments}` }),
@@ -50,7 +52,7 @@ export const assignmentService = service('dwrElearningService', {
     'state:Y|N rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
   ),
   /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
-  changeAssignment: writes('updAsmt', 'staff', 'due instructions title assignment:assignment changed? seen[]'),
+  changeAssignment: writes('updAsmt', 'staff', `due ${instructions} ${title} assignment:assignment changed? seen[]`),
   deleteAssignment: writes('delAsmt', 'staff', 'assignment:assignment'),
 
   /** `kind`: "P" what waits for an answer, "S" what was submitted, "A" all; the last two of a month. */

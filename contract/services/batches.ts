@@ -48,7 +48,7 @@ export const batchService = service(
     saveBatch: writes(
       'updBatchDtls',
       ['mnMnu_1', 'mnMnu_12'],
-      'name starts ends until admissionFee# monthlyFee# id# $otype $bid change $oid changed?',
+      'name:words50 starts:day ends:day until:day? admissionFee:sum monthlyFee:sum id# $otype $bid change $oid changed?',
     ),
     addSlot: writes(
       'addSlot',

@@ -3,8 +3,8 @@ import { as, type RowOf, reads, service, writes } from '../service.ts';
 
 export const branchService = service('dwrCoachingOVService', {
   branches: reads('getBranchLst', 'mnMnu_19', '$oid $otype', { branches: 'schRes: id name active' }),
-  addBranch: writes('addBranch', 'mnMnu_19', '$oid name $eovid $otype', { id: as<number>('lastInsertId') }),
-  renameBranch: writes('updBranch', 'mnMnu_19', 'name id:branch $otype'),
+  addBranch: writes('addBranch', 'mnMnu_19', '$oid name:words100 $eovid $otype', { id: as<number>('lastInsertId') }),
+  renameBranch: writes('updBranch', 'mnMnu_19', 'name:words100 id:branch $otype'),
   switchBranch: writes('updBranchStat', 'mnMnu_19', 'id:branch active $otype'),
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;

@@ -2,7 +2,7 @@
 import { as, reads, service, writes } from '../service.ts';
 
 /** `reach`: "B" the branch, "O" all of the institute; `audience`: "A" everybody, "T" staff, "S" students. */
-const entry = 'name type starts ends reach audience';
+const entry = 'name:words50 type:H|E|W starts:day ends:day reach:B|O audience:A|T|S';
 
 export const calendarService = service('dwrCoachingOVService', {
   entries: reads('getCalList', 'mnMnu_35', 'year $bid $hbid $otype', {
@@ -16,6 +16,6 @@ export const calendarService = service('dwrCoachingOVService', {
   announceEntry: writes(
     'sendCalSMS',
     'mnMnu_35',
-    'name starts ends audience type reach $session confirmed $bid $hbid $oid $otype $eovid',
+    'name:words50 starts:day ends:day audience:A|T|S type:H|E|W reach:B|O $session confirmed $bid $hbid $oid $otype $eovid',
   ),
 });

@@ -3,7 +3,7 @@
  * is as in other tests (`tests.ts`).
  */
 import { as, service, type Wired, writes } from '../service.ts';
-import { type BatchTest, batchTestFields, type GivenTest, givenTestFields } from './tests.ts';
+import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, written } from './tests.ts';
 
 /** How long it should take at most. Nobody is stopped. */
 interface Duration {
@@ -20,7 +20,7 @@ export const chapterTestFields: Wired<WrittenChapterTest | GivenChapterTest> = {
   minutes: 'min',
 };
 
-const fields = 'type title text options hours# minutes#';
+const fields = `${written} options:2|3|4|5 hours# minutes#` as const;
 export const chapterTestService = service(
   'dwrElearningService',
   {

@@ -4,12 +4,12 @@ import { as, reads, service, writes } from '../service.ts';
 /** `access`: "A" everybody, "T" staff, "S" students of the chosen classes, "F" who made it. */
 export const driveService = service('dwrCoachingOVService', {
   /** `key`: the id by which the folder is opened. */
-  addFolder: writes('saveFolder', 'mnMnu_32', '$bid name access classes:class[] $otype', {
+  addFolder: writes('saveFolder', 'mnMnu_32', '$bid name:words50 access classes:class[] $otype', {
     id: as<number>('lastInsertId'),
     key: as<string>('xl'),
   }),
   /** `changed`: the fields that were changed, so that two who edit a folder lose nothing. */
-  changeFolder: writes('updateFolderName', 'mnMnu_32', 'name access classes:class[] id:folder $otype changed?'),
+  changeFolder: writes('updateFolderName', 'mnMnu_32', 'name:words50 access classes:class[] id:folder $otype changed?'),
   /** The one folder, and its classes joined by ",". */
   folder: reads('getFldData', 'mnMnu_32', 'id:folder $otype', {
     folders: 'schRes: _ name _ _ access',

@@ -3,7 +3,7 @@ import { as, type RowOf, reads, service, writes } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
 /** `registration` and `fee` are charged, `paid` is received at once by a `mode`; all are rupees. */
-const joining = 'registration# fee# paid# mode note place:batch classId $bid $otype';
+const joining = 'registration:sum fee:sum paid:sum mode:mode note:text50 place:batch classId $bid $otype';
 export const enrolmentService = service(
   'dwrCoachingOVService',
   {

@@ -51,7 +51,8 @@ export const examCodes = {
   notOver: 29,
 } as const;
 
-const form = 'title startDay startTime endDay endTime shuffle instructions kind $bid $eovid $otype';
+const times = 'startDay:day startTime:time endDay:day endTime:time';
+const form = `title:words100 ${times} shuffle:Y|N instructions:text1000 kind:E|P $bid $eovid $otype` as const;
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 
 /** An `examDraft` is one that the caller wrote and that is not published. */
@@ -101,8 +102,8 @@ export const examService = service('dwrElearningService', {
     sections: `schRes: ${sections}`,
     questions: `subLst: ${questions}`,
   }),
-  addSection: writes('addQuesSec', 'staff', 'exam:examDraft name remark total $eovid $otype', made),
-  changeSection: writes('updAsstQuesSec', 'staff', 'name remark total section:examSection'),
+  addSection: writes('addQuesSec', 'staff', 'exam:examDraft name:words100 remark:text100 total $eovid $otype', made),
+  changeSection: writes('updAsstQuesSec', 'staff', 'name:words100 remark:text100 total section:examSection'),
   deleteSection: writes('deAsstQuesSec', 'staff', 'section:examSection'),
   addQuestion: writes(
     'addAsstQues',

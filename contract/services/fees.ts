@@ -20,7 +20,7 @@ export const receiptService = service('dwrFCMService', {
   }),
 });
 
-const sheet = 'names[] days[] amounts[] total types[] paid student:student $session lines[] name';
+const sheet = 'names[] days[] amounts[] total types[] paid:sum student:student $session lines[] name';
 const newLine = 'names[] components[] days[] amounts[] types[] notes[]';
 
 export const counterService = service('dwrChatService', {
@@ -54,7 +54,7 @@ export const counterService = service('dwrChatService', {
   addReceipt: writes(
     'createReceiptS',
     'mnMnu_16',
-    `${sheet} mode day:day details[] class waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
+    `${sheet} mode:mode day:day details:text50[] class waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
   ),
   deleteCharge: writes(
     'deleteUbTransaction',
@@ -97,7 +97,7 @@ export const accountService = service(
     book: writes(
       'addFees',
       'mnMnu_16',
-      'type:P|D|C mode day:day amount:paise note:text50 student:student place:batch classId phone first $bid $otype $eovid seen?',
+      'type:P|D|C mode:mode day:day amount:paise note:text50 student:student place:batch classId phone first $bid $otype $eovid seen?',
       { owed: as<string>('dt') },
     ),
     /** Newest first; a charge has no mode, and `receipt` is there as long as a payment can be cancelled. */

@@ -13,7 +13,11 @@ export const ledgerService = service('dwrCoachingOVService', {
     rows: 'schRes: id note mode amount cancelled day fixed?',
   }),
   cancelBooking: writes('cnclTran', sees, 'id:booking $otype'),
-  addBooking: writes('addLdgrTrans', 'mnMnu_18', 'mode day:day amount:paise note:text50 type:C|D $bid $otype $eovid'),
+  addBooking: writes(
+    'addLdgrTrans',
+    'mnMnu_18',
+    'mode:mode day:day amount:paise note:text50 type:C|D $bid $otype $eovid',
+  ),
 
   /** Sends the password that a deletion asks for. */
   sendDeletionCode: writes('addOtp', 'mnMnu_23', '$eovid $bid $otype'),

@@ -7,5 +7,9 @@ export const messageService = service('dwrCoachingOVService', {
     rows: 'schRes: date text used balance? id',
   }),
   /** `audience`: "A" all, "S" students, "T" staff, "E" the batch `to`, "X" the numbers `to`, joined by ",". */
-  send: writes('sendSms', ['mnMnu_5', 'mnMnu_15'], 'audience text to class $bid $hbid $otype $eovid $session'),
+  send: writes(
+    'sendSms',
+    ['mnMnu_5', 'mnMnu_15'],
+    'audience text:words1000 to class $bid $hbid $otype $eovid $session',
+  ),
 });

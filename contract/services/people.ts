@@ -20,7 +20,7 @@ const keeps = ['mnMnu_2', 'mnMnu_3'] as const;
  */
 const details =
   'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed? code?';
-const newcomer = 'admissionId first last gender phones $session classId place:place birth fee';
+const newcomer = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee';
 
 /** Answers a new number of one's own that is not proved yet: a password is on its way there. */
 export const unprovedNumber = 12_347;
@@ -32,7 +32,7 @@ export const peopleService = service('dwrCoachingOVService', {
   }),
   /** `number` stands for the new one where the person signs in with another from now on. */
   changeDetails: writes('updDetails', keeps, details, { number: as<string | undefined>() }),
-  endStudents: writes('terminateStudent', 'mnMnu_2', 'id:student[] reason $eovid $bid $otype'),
+  endStudents: writes('terminateStudent', 'mnMnu_2', 'id:student[] reason:words500 $eovid $bid $otype'),
   takeBackStudent: writes('revertTer', 'mnMnu_2', 'place? id:student $eovid $bid $otype'),
 
   /** The next free admission id of a year. */
@@ -63,8 +63,8 @@ export const peopleService = service('dwrCoachingOVService', {
     enrolments: 'subLst: id course batch since? ended place',
     rights: as<string | null>('xl'),
   }),
-  addDocument: writes('saveDocument', keeps, 'file:upload name type id:member $otype'),
-  changeDocument: writes('updDocument', keeps, 'type file:document $otype'),
+  addDocument: writes('saveDocument', keeps, 'file:upload name type:1|2|3|4 id:member $otype'),
+  changeDocument: writes('updDocument', keeps, 'type:1|2|3|4 file:document $otype'),
   deleteDocument: writes('delDocument', keeps, 'file:document $otype'),
   /** Everybody changes the own photo. */
   changePhoto: writes('updPhoto', 'anyone', 'file:upload id:portrait $otype'),
@@ -122,7 +122,7 @@ export const profileService = service('dwrChatService', {
   remarks: reads('getRmkList', profile, 'key:student $bid $otype', {
     remarks: 'suggestionList: author=description text=title time=createdDate',
   }),
-  addRemark: writes('addRmk', profile, 'key:student text $bid $otype $eovid'),
+  addRemark: writes('addRmk', profile, 'key:student text:words500 $bid $otype $eovid'),
 });
 export type FoundPerson = RowOf<typeof profileService, 'search', 'people'>;
 export type Remark = RowOf<typeof profileService, 'remarks', 'remarks'>;

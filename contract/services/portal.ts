@@ -58,5 +58,5 @@ export type Fellow = RowOf<typeof fellowService, 'staff', 'people'>;
 export type FellowCard = RowOf<typeof fellowService, 'card', 'cards'>;
 
 export const fellowSms = service('dwrSMSService', {
-  send: writes('sendProfileSMS', ['mnMnu_5', 'mnMnu_15'], 'key:colleague text'),
+  send: writes('sendProfileSMS', ['mnMnu_5', 'mnMnu_15'], 'key:colleague text:words1000'),
 });

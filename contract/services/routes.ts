@@ -23,7 +23,7 @@ export const routeService = service('dwrVTService', {
   }),
   removeTraveller: writes('delRouteMap', 'chlTrkBtn', 'id:traveller'),
   /** `channel`: "A" in the app, "S" by SMS. */
-  send: writes('routeSmsSend', 'chlTrkBtn', 'channel text students:student[] $bid $hbid $otype'),
+  send: writes('routeSmsSend', 'chlTrkBtn', 'channel:A|S text:words1000 students:student[] $bid $hbid $otype'),
 });
 export type Route = RowOf<typeof routeService, 'routes', 'routes'>;
 export type Traveller = RowOf<typeof routeService, 'travellers', 'travellers'>;

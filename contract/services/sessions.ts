@@ -9,11 +9,11 @@ export const sessionService = service('dwrCoachingOVService', {
     sessions: 'schRes: id name starts ends status shown',
   }),
   /** `copy`: the session whose classes, sections and subjects it begins with, or "NA". */
-  addSession: writes('addSession', 'mnMnu_29', 'name starts ends copy $hbid $otype', {
+  addSession: writes('addSession', 'mnMnu_29', 'name:words50 starts ends copy $hbid $otype', {
     id: as<number>('lastInsertId'),
   }),
   /** `changed`: the fields that were changed, so that two who edit a session lose nothing. */
-  changeSession: writes('updateSession', 'mnMnu_29', 'id:session name starts ends $hbid $otype changed?'),
+  changeSession: writes('updateSession', 'mnMnu_29', 'id:session name:words50 starts ends $hbid $otype changed?'),
   /** `what`: "1" the status, "2" both flags, of which `changed` names the one that was switched: "staff" or "students". */
   switchSession: writes('updateSesStatus', 'mnMnu_29', 'id:session value what $otype changed?'),
 

@@ -104,6 +104,8 @@ export const testCodes = { over: 96, submitted: 94 } as const;
 const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 const saved = { choices: as<Choices>('res'), time: as<string>('dt') };
 const options = 'option1 option2 option3 option4 option5';
+/** What is said of a test when it is written. */
+export const written = `type:A|O title:words${limits.title} text:words${limits.text}` as const;
 
 export const testService = service(
   'dwrElearningService',
@@ -111,14 +113,14 @@ export const testService = service(
     addTest: writes(
       'addAsse',
       'staff',
-      '$oid subject:learningSubject $otype type title text options rows# reveal day? start? end?',
+      `$oid subject:learningSubject $otype ${written} options:2|3|4|5 rows# reveal:I|M? day? start? end?`,
       made,
     ),
     /** `changed`, here and below: the fields that were changed, so that two who write a test lose nothing. */
     changeTest: writes(
       'updateAsse',
       'staff',
-      'type title text options reveal day? start? end? test:writtenTest changed? seen[]',
+      `${written} options:2|3|4|5 reveal:I|M? day? start? end? test:writtenTest changed? seen[]`,
     ),
     deleteTest: writes('deleteAsgn', 'staff', 'test:writtenTest'),
 
@@ -180,8 +182,12 @@ export const testService = service(
      * `last` "Y" submits the test, "N" saves. `time` is the server's time. `given`: when it was chosen, by the server's
      * clock in milliseconds; what was chosen in time may arrive after the end, and the latest choice stays.
      */
-    saveChoice: writes('updAsgnAns', 'student', 'sheet:testSheet question option last given?', saved, { late: true }),
-    saveChoices: writes('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last given[]', saved, { late: true }),
+    saveChoice: writes('updAsgnAns', 'student', 'sheet:testSheet question option last:Y|N given?', saved, {
+      late: true,
+    }),
+    saveChoices: writes('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last:Y|N given[]', saved, {
+      late: true,
+    }),
   },
   'Orvell',
   'C',

@@ -28,11 +28,10 @@ import { outdated, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
 
-/** Title, instructions and last day as they are kept, or nothing when one is wrong. */
-function fieldsOf({ title: name, instructions: text, due: day }: Record<'title' | 'instructions' | 'due', string>) {
-  const [title, instructions, due] = [name.trim(), text.trim(), day.slice(0, 10)];
-  const isGood = title && title.length <= limits.title && instructions.length <= limits.text && isDay(due);
-  return isGood ? { title, instructions, due } : undefined;
+/** The last day comes with a time; nothing when it is none. */
+function fieldsOf({ due: sent, ...texts }: Record<'title' | 'instructions' | 'due', string>) {
+  const due = sent.slice(0, 10);
+  return isDay(due) ? { title: texts.title, instructions: texts.instructions, due } : undefined;
 }
 const isMonth = (month: string) => isDay(month) && month.endsWith('-01');
 

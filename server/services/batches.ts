@@ -1,6 +1,5 @@
-/** Batches: their days, fees and times are checked here. */
-import { isDay } from '../../contract/dates.ts';
-import { paise, rupees } from '../../contract/money.ts';
+/** Batches of courses, with their days, fees and times. */
+import { rupees } from '../../contract/money.ts';
 import { holds } from '../../contract/rights.ts';
 import { batchService } from '../../contract/services/batches.ts';
 import {
@@ -16,19 +15,8 @@ import {
 import { withChanges } from '../domain/changes.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
-import { readName } from '../domain/names.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { invalid, notAllowed, serve } from '../remoting.ts';
-
-type Sent = Record<'name' | 'starts' | 'ends' | 'until', string> & Record<'admissionFee' | 'monthlyFee', number>;
-/** Nothing when something can't be right. */
-function read({ name: typed, starts, ends, until, ...fees }: Sent): BatchDetails | undefined {
-  const name = readName(typed);
-  const [admissionFee, monthlyFee] = [paise(String(fees.admissionFee)), paise(String(fees.monthlyFee))];
-  if (!name || admissionFee === undefined || monthlyFee === undefined) return undefined;
-  if (!isDay(starts) || !isDay(ends) || ends < starts || (until && !isDay(until))) return undefined;
-  return { name, starts, ends, until: until || null, admissionFee, monthlyFee };
-}
 
 serve(batchService, {
   batches: (caller, { id: course }) => ({
@@ -42,15 +30,15 @@ serve(batchService, {
     weekday: String(weekdayOf(today())),
   }),
 
-  saveBatch(caller, { id, change, changed, ...sent }) {
+  saveBatch(caller, { id, change, changed, until, ...sent }) {
     const adds = change === '2';
     if (!holds(caller, adds ? 'mnMnu_12' : 'mnMnu_1')) return notAllowed;
     const batch = adds ? undefined : batchOf(caller, id);
     const course = adds ? classOf(caller, String(id))?.id : batch?.class;
     if (!course) return notAllowed;
-    const entered = read(sent);
-    const details = entered && batch ? withChanges(batch, entered, changed) : entered;
-    if (!details || (details.ends ?? '9') < details.starts) return invalid;
+    const entered: BatchDetails = { ...sent, until: until ?? null };
+    const details = batch ? withChanges(batch, entered, changed) : entered;
+    if ((details.ends ?? '9') < details.starts) return invalid;
     return saveBatch(caller, { class: course, id: batch?.id }, details) ?? {};
   },
 

@@ -6,23 +6,17 @@ import { duplicate } from '../domain/names.ts';
 import { addMissingGroups, insertBranch } from '../domain/places.ts';
 import { invalid, serve } from '../remoting.ts';
 
-const isName = (name: string) => name.length > 0 && name.length <= 100;
-
 serve(branchService, {
   branches: caller => ({ branches: branchesOf(caller) }),
 
-  addBranch({ organisation }, { name: typed }) {
-    const name = typed.trim();
-    if (!isName(name)) return invalid;
+  addBranch({ organisation }, { name }) {
     if (isTaken(organisation, name)) return duplicate;
     const id = insertBranch(organisation, name);
     addMissingGroups(organisation);
     return { id };
   },
 
-  renameBranch({ organisation }, { name: typed, id: branch }) {
-    const name = typed.trim();
-    if (!isName(name)) return invalid;
+  renameBranch({ organisation }, { name, id: branch }) {
     if (isTaken(organisation, name, branch.id)) return duplicate;
     renameBranch(branch, name);
     return {};

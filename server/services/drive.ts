@@ -5,7 +5,6 @@ import { driveService } from '../../contract/services/drive.ts';
 import { withChanges } from '../domain/changes.ts';
 import { addFiles, classesOf, saveFolder } from '../domain/drive.ts';
 import { ownFiles } from '../domain/files.ts';
-import { readName } from '../domain/names.ts';
 import { nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { invalid, serve } from '../remoting.ts';
@@ -14,11 +13,11 @@ const most = 10;
 
 serve(driveService, {
   addFolder(caller, { name, access, classes }) {
-    const saved = saveFolder(caller, { id: 0, name: readName(name) ?? '', access }, classes);
+    const saved = saveFolder(caller, { id: 0, name, access }, classes);
     return typeof saved === 'number' ? { id: saved, key: opaque('folder', saved) } : saved;
   },
   changeFolder(caller, { name, access, classes, id: folder, changed }) {
-    const entered = withChanges(folder, { id: folder.id, name: readName(name) ?? '', access }, changed);
+    const entered = withChanges(folder, { id: folder.id, name, access }, changed);
     // Who sees it is one choice.
     const keeps = changed && !/access|classes/.test(changed);
     const saved = saveFolder(caller, entered, keeps ? classesOf(folder) : classes);

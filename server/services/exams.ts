@@ -1,7 +1,6 @@
 /** The service of exams as staff write them: what is typed, and who may publish, is checked here. */
 
 import { escapeName } from '../../contract/attachments.ts';
-import { isDay } from '../../contract/dates.ts';
 import { limits } from '../../contract/paper.ts';
 import { examService } from '../../contract/services/exams.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -59,26 +58,19 @@ import { store } from '../store/store.ts';
 const fixedText = 'Students have begun this exam: its options keep their places. Wrong words can still be mended.';
 /** Something else stands on what was to be deleted. */
 const inUse = { errorCode: 1004 };
-const isFlag = (text: string) => /^[YN]$/.test(text);
-const momentOf = (day: string, time: string) =>
-  isDay(day) && /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? Date.parse(`${day}T${time}:00+05:30`) : Number.NaN;
+const momentOf = (day: string, time: string) => Date.parse(`${day}T${time}:00+05:30`);
 
 type Form = Record<
   'title' | 'startDay' | 'startTime' | 'endDay' | 'endTime' | 'shuffle' | 'instructions' | 'kind',
   string
 >;
-function fieldsOf({ title: name, startDay, startTime, endDay, endTime, shuffle, instructions: text, kind }: Form) {
-  const [title, instructions] = [name.trim(), text.trim()];
+function fieldsOf({ title, startDay, startTime, endDay, endTime, shuffle, instructions, kind }: Form) {
   const [starts, ends] = [momentOf(startDay, startTime), momentOf(endDay, endTime)];
-  const isGood = title && title.length <= limits.title && instructions.length <= limits.instructions && starts < ends;
-  if (!isGood || !isFlag(shuffle) || !/^[EP]$/.test(kind)) return undefined;
+  if (starts >= ends) return undefined;
   return { title, instructions, starts, ends, shuffle: Number(shuffle === 'Y'), practice: Number(kind === 'P') };
 }
-function sectionFields({ name: typed, remark: below, total }: Record<'name' | 'remark' | 'total', string>) {
-  const [name, remark] = [typed.trim(), below.trim()];
-  const isGood = name && name.length <= limits.section && remark.length <= limits.section && /^\d{0,5}$/.test(total);
-  return isGood ? { name, remark, total: Number(total) } : undefined;
-}
+const sectionFields = ({ name, remark, total }: Record<'name' | 'remark' | 'total', string>) =>
+  /^\d{0,5}$/.test(total) ? { name, remark, total: Number(total) } : undefined;
 
 /** What only those may switch who publish the exam. */
 function set(caller: Caller, exam: Exam, value: 'Y' | 'N', column: 'results' | 'rechecks') {

@@ -1,7 +1,6 @@
 /** The counter, receipts and dues: amounts travel as rupees, and what a page sends has to agree with what is stored. */
 
 import { isDay } from '../../contract/dates.ts';
-import { isPayMode } from '../../contract/modes.ts';
 import { paise, rupees, signedPaise } from '../../contract/money.ts';
 import {
   accountService,
@@ -117,9 +116,7 @@ serve(counterService, {
     })),
   }),
 
-  addReceipt(caller, { student, paid, lines, mode, day, details, payable }) {
-    const amount = paise(paid);
-    if (amount === undefined || !isPayMode(mode) || details.some(text => text.length > 50)) return invalid;
+  addReceipt(caller, { student, paid: amount, lines, mode, day, details, payable }) {
     const wrongDay = refusalOfDay(caller, day);
     if (wrongDay) return wrongDay;
     const charges = openCharges(student.id).filter(charge => lines.includes(keyOf(charge)));
@@ -195,7 +192,6 @@ serve(duesService, {
 serve(accountService, {
   book(caller, { type, mode, day, amount, note, student, place: batch, seen }) {
     const section = batch.id;
-    if (!isPayMode(mode)) return invalid;
     const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
     if (refusal) return refusal;
     if (type === 'P') {

@@ -1,7 +1,6 @@
 /** The ledger's service: days, amounts and codes are checked here. */
 
 import { isDay } from '../../contract/dates.ts';
-import { isPayMode } from '../../contract/modes.ts';
 import { rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
@@ -44,7 +43,6 @@ serve(ledgerService, {
   },
 
   addBooking(caller, { mode, day, amount, note, type }) {
-    if (!isPayMode(mode)) return invalid;
     const refusal = refusalOfDay(caller, day);
     if (refusal) return refusal;
     book(caller, { type, day, mode, amount, note });

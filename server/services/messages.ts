@@ -21,8 +21,7 @@ serve(messageService, {
   }),
   send(caller, { audience, text, to }) {
     const numbers = numbersOf(caller, audience, to);
-    if (!numbers || !text.trim() || text.length > 1000) return invalid;
-    return sendSms(caller.branch, numbers, text.trim()) ?? {};
+    return numbers ? (sendSms(caller.branch, numbers, text) ?? {}) : invalid;
   },
 });
 

@@ -2,7 +2,7 @@
 
 import { isDay } from '../../contract/dates.ts';
 import { isAccess } from '../../contract/rights.ts';
-import { isDocumentType, peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
+import { peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { admit, nextAdmissionId } from '../domain/admission.ts';
 import { today } from '../domain/clock.ts';
@@ -91,8 +91,7 @@ serve(peopleService, {
   },
 
   endStudents(caller, { id: students, reason }) {
-    if (!reason.trim() || reason.length > 500) return invalid;
-    for (const student of students) terminate(caller, student, reason.trim());
+    for (const student of students) terminate(caller, student, reason);
     return {};
   },
 
@@ -103,8 +102,7 @@ serve(peopleService, {
   admitStudent(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const fits = place.session === (session?.id ?? null) && String(place.class) === classId;
-    if (!fits || !isRight(entered) || !genders.includes(sent.gender) || !isBirth(sent.birth)) return invalid;
-    if (!entered.admission_id || entered.admission_id.length > 18) return invalid;
+    if (!fits || !isRight(entered) || !isBirth(sent.birth)) return invalid;
     const student = admit(caller, place, entered, fee === 'Y');
     return typeof student === 'number' ? { key: opaque('member', student) } : student;
   },
@@ -146,12 +144,10 @@ serve(peopleService, {
   }),
 
   addDocument(_, { file, name, type, id: member }) {
-    if (!isDocumentType(type)) return invalid;
     addDocument(member, file, name || file.name, type);
     return {};
   },
   changeDocument(_, { file: document, type }) {
-    if (!isDocumentType(type)) return invalid;
     setDocumentType(document, type);
     return {};
   },

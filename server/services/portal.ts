@@ -152,6 +152,5 @@ serve(fellowService, {
 });
 
 serve(fellowSms, {
-  send: ({ branch }, { key: colleague, text }) =>
-    !text.trim() || text.length > 1000 ? invalid : (sendSms(branch, [profileOf(colleague).phone], text.trim()) ?? {}),
+  send: ({ branch }, { key: colleague, text }) => sendSms(branch, [profileOf(colleague).phone], text) ?? {},
 });

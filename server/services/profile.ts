@@ -16,7 +16,7 @@ import {
   siblingsOf,
 } from '../domain/profile.ts';
 import { opaque } from '../domain/secrets.ts';
-import { invalid, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 /** The opaque id of somebody, as profiles are asked for. */
 const keyOf = ({ id }: { id: number }) => opaque('member', id);
@@ -64,8 +64,7 @@ serve(profileService, {
     remarks: remarksOn(student).map(({ time, ...remark }) => ({ ...remark, time: wireTime(time) })),
   }),
   addRemark(caller, { key: student, text }) {
-    if (!text.trim() || text.length > 500) return invalid;
-    remark(caller, student, text.trim());
+    remark(caller, student, text);
     return {};
   },
 });

@@ -74,14 +74,13 @@ serve(routeService, {
   },
 
   send({ branch, type }, { channel, text, students }) {
-    if (!text.trim() || text.length > 1000 || !['A', 'S'].includes(channel)) return invalid;
     if (!students.length) return nobody;
     const accounts = students.map(({ id }) => id);
     if (channel === 'S') {
       const numbers = reachAccounts(accounts).map(({ phone }) => phone);
-      return sendSms(branch, numbers, text.trim()) ?? {};
+      return sendSms(branch, numbers, text) ?? {};
     }
-    addFeedItem({ type, title: 'Bus', text: text.trim(), audience: accounts.map(account => ({ account })) });
+    addFeedItem({ type, title: 'Bus', text: text, audience: accounts.map(account => ({ account })) });
     return {};
   },
 });

@@ -4,7 +4,6 @@ import { sessionService } from '../../contract/services/sessions.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { sessionsChanged } from '../domain/moves.ts';
-import { readName } from '../domain/names.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/next-class.ts';
 import { refuse } from '../domain/refusals.ts';
 import { addSession, changeSession, listedSessions, refusalOf, setStatus, showSession } from '../domain/sessions.ts';
@@ -17,9 +16,7 @@ const promoted = (place: string) =>
 serve(sessionService, {
   sessions: caller => ({ sessions: listedSessions(caller) }),
 
-  addSession(caller, { name: typed, starts, ends, copy }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  addSession(caller, { name, starts, ends, copy }) {
     const source = ['', 'NA'].includes(copy) ? undefined : sessionOf(caller, copy);
     if (!source && copy && copy !== 'NA') return notAllowed;
     const span = { name, starts, ends };
@@ -30,9 +27,7 @@ serve(sessionService, {
     return { id };
   },
 
-  changeSession(caller, { id: session, name: typed, starts, ends, changed }) {
-    const name = readName(typed);
-    if (!name) return invalid;
+  changeSession(caller, { id: session, name, starts, ends, changed }) {
     const span = withChanges(session, { name, starts, ends }, changed);
     const refusal = refusalOf(caller, span, session.id);
     if (refusal) return refusal;

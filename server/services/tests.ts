@@ -41,14 +41,11 @@ import { invalid, notAllowed, serve } from '../remoting.ts';
 
 const madeOf = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 
-type Typed = Record<'type' | 'title' | 'text' | 'options' | 'reveal', string>;
-function fieldsOf({ type, title: name, text: below, options: count, reveal: mode }: Typed): TestFields | undefined {
-  const [title, text, options] = [name.trim(), below.trim(), Number(count)];
-  const isGood = title && title.length <= limits.title && text && text.length <= limits.text;
-  if (!isGood || !/^[AO]$/.test(type) || !/^[IM]?$/.test(mode)) return undefined;
-  if (!limits.options.some(one => one === options)) return undefined;
-  return { type: type as TestFields['type'], title, text, options, reveal: mode || 'M' };
-}
+type Typed = Pick<TestFields, 'type' | 'title' | 'text'> & { options: string; reveal?: 'I' | 'M' | undefined };
+const fieldsOf = ({ type, title, text, options, reveal = 'M' }: Typed): TestFields => ({
+  ...{ type, title, text, reveal },
+  options: Number(options),
+});
 
 /** A right option of a test, from 1. */
 const readOption = ({ options }: Pick<StoredTest, 'options'>, text: string) =>
@@ -89,29 +86,29 @@ function take(
   questions: readonly string[],
   options: readonly string[],
   times: readonly string[],
-  last: string,
+  last: 'Y' | 'N',
 ) {
   const choices = readChoices(sheet, questions, options, times);
-  if (!choices || !/^[YN]$/.test(last)) return invalid;
+  if (!choices) return invalid;
   const errorCode = choose(caller, sheet, choices, last === 'Y');
   return errorCode ? { errorCode } : { choices: choicesOf(sheet), time: wireTime(now()) };
 }
 
 /** A new test, with the empty rows of an answer sheet. */
-function add(fields: TestFields | undefined, rows: number, ...[subject, ...more]: [number, number?, number?]) {
-  const count = fields?.type === 'O' ? rows : 0;
-  if (!fields || !Number.isInteger(count) || count < 0 || count > limits.rows) return invalid;
+function add(fields: TestFields, rows: number, ...[subject, ...more]: [number, number?, number?]) {
+  const count = fields.type === 'O' ? rows : 0;
+  if (!Number.isInteger(count) || count < 0 || count > limits.rows) return invalid;
   const id = addTest(subject, fields, ...more);
   for (let row = 0; row < count; row++) addQuestion(id, {});
   return madeOf('test', id);
 }
 function change(
   test: StoredTest,
-  fields: TestFields | undefined,
+  fields: TestFields,
   { changed, seen = [] }: { changed: string; seen?: readonly string[] },
   time = test.minutes,
 ) {
-  if (!fields || fields.type !== test.type) return invalid;
+  if (fields.type !== test.type) return invalid;
   const entered = { ...fields, minutes: time };
   const found = withSeenChanges<typeof entered>(test, entered, changed, seen);
   if (!found) return outdated;
@@ -134,7 +131,7 @@ function spanOf(day: string, ...times: [string, string]): [number, number] {
   return times.map(time => Date.parse(`${day}T${time}+05:30`)) as [number, number];
 }
 /** Students see the right answers of a chapter's test once they have submitted. */
-const atOnce = { reveal: 'I' };
+const atOnce = { reveal: 'I' } as const;
 
 serve(testService, {
   addTest: (_, { subject, rows, ...typed }) => add(fieldsOf(typed), rows, subject.id),
