@@ -144,10 +144,7 @@ const week = 7 * 24 * hour;
 /** Removes uploads that no record came to use. What a phone has still to send may have waited for some days. */
 export function removeForgotten() {
   const old = now() - week;
-  const found = store.all<{ id: string }>(
-    'select id from file where time < ? and not exists (select 1 from file_use where file = file.id) limit 1000',
-    old,
-  );
+  const found = store.all<{ id: string }>('select id from file where freed = 2 and time < ? limit 1000', old);
   store.transaction(() => {
     for (const { id } of found) if (!isUsed({ id })) removeFile(id);
   });

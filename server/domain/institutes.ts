@@ -178,12 +178,13 @@ function settle(
   }
 }
 
+const running = '(select id from running_session where branch = c.branch)';
 /** The classes of the running academic session and of later ones; a coaching institute's courses always. */
 const classesOf = (head: number) =>
   store.all<Row & { runs: number }>(
-    `select c.id, c.name, case when y.id is null or y.id = r.id then 1 else 0 end runs
-     from class c left join academic_session y on y.id = c.academic_session left join running_session r on r.branch = c.branch
-     where c.branch = ? and (y.id is null or y.id = r.id or y.starts > ?) order by y.starts, c.position, c.id`,
+    `select c.id, c.name, case when y.id is null or y.id = ${running} then 1 else 0 end runs
+     from class c left join academic_session y on y.id = c.academic_session
+     where c.branch = ? and (y.id is null or y.id = ${running} or y.starts > ?) order by y.starts, c.position, c.id`,
     ...[head, today()],
   );
 const isFor = (chosen: readonly string[], { name }: Row) => !chosen.length || chosen.includes(name);

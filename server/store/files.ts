@@ -91,3 +91,15 @@ export const uploadNames = `
 alter table file add column sent text;
 create unique index file_sent on file(account, sent) where sent is not null;
 `;
+
+export const newFiles = `
+-- 2: no record has come to use it yet. Those that wait too long are found among the others.
+update file set freed = 2 where freed = 0 and not exists (select 1 from file_use where file = file.id);
+create index file_new on file(time) where freed = 2;
+create trigger file_added after insert on file for each row begin
+update file set freed = 2 where id = new.id;
+end;
+create trigger file_first_used after insert on file_use for each row begin
+update file set freed = 0 where id = new.file and freed = 2;
+end;
+`;

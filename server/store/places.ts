@@ -51,3 +51,14 @@ create view running_session as
       case when starts <= today() and exists (select 1 from enrolment where academic_session = s.id) then starts else '' end desc,
       status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
 ${belongs}`;
+
+/** The same places: each student's is found by looking once, not for every year, which session runs. */
+export const placesAtOnce = `
+drop view belongs;
+create view belongs as
+  select e.id, e.account, e.class, e.section, e.academic_session from enrolment e
+  where e.ended = 0 and (e.academic_session is null or e.id = (
+    select n.id from account a join running_session y on y.branch = a.branch join enrolment n on n.account = a.id
+      join academic_session l on l.id = n.academic_session
+    where a.id = e.account and n.ended = 0 and l.starts <= y.starts order by l.starts desc limit 1));
+`;

@@ -15,7 +15,7 @@ import { enquiries, enquiryRemarks } from './enquiries.ts';
 import { examSitters, exams, examTraces } from './exams.ts';
 import { feed } from './feed.ts';
 import { fees, receipts } from './fees.ts';
-import { files, fileUses, uploadNames } from './files.ts';
+import { files, fileUses, newFiles, uploadNames } from './files.ts';
 import { ground } from './ground.ts';
 import { indexes, references } from './indexes.ts';
 import { institutes } from './institutes.ts';
@@ -28,7 +28,7 @@ import { messages, smsBalance, smsReturned } from './messages.ts';
 import { notices } from './notices.ts';
 import { outboxTries } from './outbox.ts';
 import { documents, people } from './people.ts';
-import { places, yearStays } from './places.ts';
+import { places, placesAtOnce, yearStays } from './places.ts';
 import { polls } from './polls.ts';
 import { portal, portalSessions } from './portal.ts';
 import { promotions } from './promotions.ts';
@@ -113,6 +113,8 @@ export const steps = {
   noLedgerEntries,
   yearStays,
   smsReturned,
+  placesAtOnce,
+  newFiles,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */
