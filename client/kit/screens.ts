@@ -278,6 +278,8 @@ function foot(screen: Screen) {
 }
 /** More signs than a narrow phone has room for in one line. */
 const longTitle = 22;
+export const titleOf = (title: string) =>
+  html`<h1 tabindex="-1" class=${title.length > longTitle ? 'long' : ''}>${title}</h1>`;
 function heading(screen: Screen, first: boolean) {
   const actions = screen.actions?.().filter(action => !isMain(screen)(action)) ?? [];
   const back: HeadingAction | undefined = screen.firm
@@ -288,7 +290,7 @@ function heading(screen: Screen, first: boolean) {
   return html`
     <header class="heading">
       ${corner ? actionButton(corner) : html`<span class="side"></span>`}
-      ${screen.heading?.() ?? html`<h1 tabindex="-1" class=${title.length > longTitle ? 'long' : ''}>${title}</h1>`}
+      ${screen.heading?.() ?? titleOf(title)}
       ${actions.length ? actions.map(actionButton) : html`<span class="side"></span>`}
     </header>`;
 }

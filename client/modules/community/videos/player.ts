@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { playerOf } from '../../../../contract/video-links.ts';
 import { icon } from '../../../kit/icons.ts';
-import { showOverlay } from '../../../kit/screens.ts';
+import { showOverlay, titleOf } from '../../../kit/screens.ts';
 
 /** With its frame goes the sound. */
 export function play(video: string, title: string) {
@@ -10,7 +10,7 @@ export function play(video: string, title: string) {
   const close = showOverlay(
     title,
     () => html`<header class="heading">
-        <button aria-label="Back" data-first @click=${() => close()}>${icon('back')}</button><h1>${title}</h1></header>
+        <button aria-label="Back" data-first @click=${() => close()}>${icon('back')}</button>${titleOf(title)}</header>
       <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerOf(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
     { kind: 'window', firm: true },

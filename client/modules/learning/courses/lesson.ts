@@ -4,7 +4,7 @@ import { html } from 'lit-html';
 import type { Chapter, Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go, type Screen, titleOf } from '../../../kit/screens.ts';
 import { colourOf } from '../colours.ts';
 import { createTabs } from '../tabs.ts';
 import { content, type OpenLesson, readLesson } from './open-lesson.ts';
@@ -26,7 +26,7 @@ const screen: Screen = {
   look: 'lesson',
   full: true,
   heading: () =>
-    html`<h1 tabindex="-1">${state.lesson!.name}</h1>${
+    html`${titleOf(state.lesson!.name)}${
       isStudent ? '' : html`<button class="word" @click=${addTopics}>Add Topic</button>`
     }`,
   view: () =>

@@ -44,7 +44,7 @@ const row = (exam: GivenExam) => {
   const { title, subject, remark, results, attempted, score, marksHidden, kind } = exam;
   const name = `${title} - ${subject}`;
   return html`${dayOver(exam, records.rows)}<li class="exam" ?hidden=${!isShown(exam)}>
-    <h3>${name}</h3>
+    <h2>${name}</h2>
     <p class="when"><small>${whenText(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}
     ${
