@@ -201,19 +201,31 @@ test('the second half of a double tap never hits what came on view beneath', asy
   await isha.open('Isha Nair');
   const share = await isha.go('Share');
   await share.getByRole('button', { name: 'Science Club' }).first().click();
-  for (const taps of [2, 3]) {
+  // Twice, thrice, and once more because the reply takes long.
+  for (const [taps, gap, delay] of [
+    [2, 120, 0],
+    [3, 120, 0],
+    [2, 400, 0],
+    [2, 1500, 1300],
+  ] as const) {
+    const text = `Telescopes, ${taps} taps in ${gap} ms`;
+    await page.route('**/*.dwr', async route => {
+      await new Promise(done => setTimeout(done, delay));
+      await route.continue();
+    });
     await share.getByRole('button', { name: 'Write Something' }).click();
-    await share.getByPlaceholder('Type a message').fill(`Telescopes, ${taps} taps`);
+    await share.getByPlaceholder('Type a message').fill(text);
     const post = share.getByRole('button', { name: 'Post', exact: true });
     // Nobody writes faster: the screen has slid in, and what is tapped now is not the end of the taps before.
     await page.waitForTimeout(600);
     const foot = (await post.boundingBox())!;
     for (let tap = 0; tap < taps; tap++) {
       await page.touchscreen.tap(foot.x + foot.width / 2, foot.y + foot.height / 2);
-      await page.waitForTimeout(120);
+      await page.waitForTimeout(gap);
     }
-    await expect(share.getByText(`Telescopes, ${taps} taps`)).toHaveCount(1);
+    await expect(share.getByText(text)).toHaveCount(1);
     await expect(page.getByRole('button', { name: 'Share' })).toHaveAttribute('aria-current', 'page');
     await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
+    await page.unrouteAll({ behavior: 'wait' });
   }
 });

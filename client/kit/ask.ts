@@ -51,10 +51,24 @@ const orGivenUp = async <T>(call: Promise<T>): Promise<T | undefined> => {
 };
 
 const saving = new Set<Promise<unknown>>();
-/** Settles when what is being saved was answered, or takes longer than a person who wants to leave waits for. */
-export const saved = () =>
-  saving.size ? Promise.race([Promise.allSettled(saving).then(drawn), wait(patience)]) : undefined;
-const patience = 5000;
+/** Saving takes until its screen has followed, which can be several calls. */
+export async function whileSaving<T>(work: Promise<T>): Promise<T> {
+  saving.add(work);
+  try {
+    return await work;
+  } finally {
+    saving.delete(work);
+  }
+}
+/** For somebody who wants to leave: settles when all of that is over. */
+export async function saved() {
+  if (!saving.size) return;
+  const answered = Promise.allSettled(saving).then(drawn);
+  const isSlow = await Promise.race([answered.then(() => false), wait(patience).then(() => true)]);
+  if (isSlow) say('Still saving. One moment ...', 'note');
+  await answered;
+}
+const patience = 500;
 
 /** The reply of a call, or nothing: then the person has been told why. */
 export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {

@@ -7,6 +7,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { withOptions } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
+import { whileSaving } from './ask.ts';
 import { closeScreen, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
 
 interface Form<Values> {
@@ -40,7 +41,8 @@ interface FormScreen<Values> extends Partial<Screen> {
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
   const { form, beside = [], save, button = 'Save', closes, edits, keeps, more, ...screen } = options;
-  async function run() {
+  const run = () => whileSaving(keep());
+  async function keep() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
     // It can be a part of the screen that was opened.

@@ -9,10 +9,11 @@ import { shell, tell } from '../frame/shell.ts';
 import { moveByArrow } from './arrows.ts';
 import { giveUp, saved } from './ask.ts';
 import { drawn, mount, redraw } from './draw.ts';
+import { isOnView } from './focus.ts';
 import { type IconName, icon } from './icons.ts';
 import { room } from './room.ts';
 import { settings } from './settings.ts';
-import { cameOnView, guardTaps, mayOpen } from './taps.ts';
+import { cameOnView, guardTaps, isRepeated } from './taps.ts';
 
 export interface HeadingAction {
   label: string;
@@ -81,17 +82,18 @@ const top = () => stack.at(-1)!;
 
 /** Tells the shell what the top screen and the layers over it leave room for. */
 export function syncShell() {
-  cameOnView();
   redraw();
+  if (isOnView()) cameOnView();
   if (!shell.checkMenu?.(settings.item) || !stack.length) return;
   const { screen } = top();
   tell(layers.length || screen.full ? 'hideMenu' : 'showMenu');
   tell(layers.length || screen.full || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn');
 }
 
-/** Opens a screen over the one on view. */
+const nameOf = ({ title }: Screen) => (typeof title === 'string' ? title : title());
+/** Opens a screen over the one on view; two taps on one thing open it once. */
 export function go(screen: Screen) {
-  if (top().screen === screen || !mayOpen()) return;
+  if (top().screen === screen || (isRepeated() && nameOf(top().screen) === nameOf(screen))) return;
   closeLayers();
   stack.push({ key: ++keys, screen, from: document.activeElement });
   tell('leaveScreen');
@@ -126,11 +128,19 @@ export const screenAside = () =>
     : undefined;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 
+/** The screen that is asked whether it can be left: once is enough. */
+let asked = 0;
 /** One step back, if the screen agrees; false when there is none. */
 export async function goBack(): Promise<boolean> {
   if (stack.length < 2 || top().screen.firm) return false;
   const { key, screen } = top();
-  if (((await screen.leave?.()) ?? true) && key === top().key) await closeScreen(screen);
+  if (asked === key) return true;
+  asked = key;
+  try {
+    if (((await screen.leave?.()) ?? true) && key === top().key) await closeScreen(screen);
+  } finally {
+    asked = 0;
+  }
   return true;
 }
 
@@ -286,7 +296,7 @@ function heading(screen: Screen, first: boolean) {
     ? undefined
     : { label: 'Back', icon: 'back', run: () => goBack() };
   const corner = first ? screen.corner?.() : back;
-  const title = typeof screen.title === 'string' ? screen.title : screen.title();
+  const title = nameOf(screen);
   return html`
     <header class="heading">
       ${corner ? actionButton(corner) : html`<span class="side"></span>`}

@@ -1,50 +1,72 @@
 /**
- * A finger that taps twice means one thing: its second tap never hits what the first one brought on view. The bottom menu
- * and the frames belong to different pages, so all of them share one memory of the last tap.
+ * A tap is meant for what stood there when the finger aimed: it never hits what has come on view since. Who taps twice, or
+ * again because a reply is slow, comes down on the same place; who taps elsewhere has looked. The bottom menu and the
+ * frames belong to different pages, so all of them share one memory of the last tap.
  */
 interface Taps {
+  /** The last tap: as the browser stamps it, when the finger came down, where, on what, and what stood on that. */
+  stamp: number;
   time: number;
   x: number;
   y: number;
+  on: Element | null;
+  text: string;
+  ignored: boolean;
+  /** The finger that is down now. */
+  finger: { time: number; on: Element | null } | undefined;
   /** When something else came on view, in whatever page. */
   shown: number;
-  /** The last tap was ignored. */
-  ignored: boolean;
 }
-let taps: Taps = { time: 0, x: 0, y: 0, shown: 0, ignored: false };
-/** Whether both halves of a double tap started the same thing here, and whether a screen has come of it. */
-const here = { twice: false, opened: false };
+let taps: Taps = { stamp: 0, time: 0, x: 0, y: 0, on: null, text: '', ignored: false, finger: undefined, shown: 0 };
 
-const doubleTap = 300;
-const patience = 1000;
-const finger = 30;
+/** Nobody sees something new, understands it and taps it sooner. */
+const aiming = 500;
+/** Who goes back several screens need not look. */
+const goingBack = 300;
+/** Taps that follow each other like this are one burst. */
+const burst = 400;
+const sameFinger = 30;
 
 export const cameOnView = () => {
   taps.shown = Date.now();
 };
-/** Answers false when the first half of a double tap has opened something already. */
-export function mayOpen() {
-  if (here.twice && here.opened) return false;
-  here.opened = true;
-  return true;
-}
+/** The last tap here was made once more before anything came of the first: what opens now may do so twice. */
+let repeated = false;
+export const isRepeated = () => repeated;
 
-function watch(event: MouseEvent) {
-  // A key presses buttons too.
-  if (!event.detail) return;
-  const time = Date.now();
-  const { screenX: x, screenY: y } = event;
-  // Phones don't count taps. Whoever waits for a slow reply taps again, and later.
+const controlAt = (target: EventTarget | null) =>
+  target instanceof Element ? (target.closest('button, a, select, summary, label') ?? target) : null;
+
+function isMisplaced(event: MouseEvent, time: number, on: Element | null) {
+  const { pointerType } = event as PointerEvent;
   const again =
     event.detail > 1 ||
-    ((event as PointerEvent).pointerType === 'touch' &&
-      time - taps.time < patience &&
-      Math.hypot(x - taps.x, y - taps.y) < finger);
-  const ignored = again && time - taps.shown < (taps.ignored ? 2 : 1) * doubleTap;
-  here.twice = again && taps.shown < taps.time;
-  here.opened &&= here.twice;
-  Object.assign(taps, { time, x, y, ignored });
-  if (!ignored) return;
+    (pointerType === 'touch' && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < sameFinger);
+  repeated = again && taps.shown < taps.time;
+  // It came under the finger.
+  if (taps.finger && time < taps.shown) return taps.finger.on !== on;
+  const stoodThere = !taps.ignored && on === taps.on && on?.textContent === taps.text;
+  if (!again || stoodThere) return false;
+  const needed = on?.getAttribute('aria-label') === 'Back' ? goingBack : aiming;
+  return time - taps.shown < (taps.ignored && time - taps.time < burst ? 2 : 1) * needed;
+}
+function watch(event: MouseEvent) {
+  const { detail, timeStamp: stamp, screenX: x, screenY: y } = event;
+  const isTouch = (event as PointerEvent).pointerType === 'touch';
+  // A tap on a label is one on its box too.
+  const isSame = stamp === taps.stamp && x === taps.x && y === taps.y;
+  // Keys press buttons too, and so does what helps people who can't tap: no finger was there.
+  if (!detail || (isTouch && !taps.finger && !isSame)) {
+    repeated = false;
+    return;
+  }
+  if (!isSame) {
+    const time = taps.finger?.time ?? Date.now();
+    const on = controlAt(event.target);
+    const ignored = isMisplaced(event, time, on);
+    Object.assign(taps, { stamp, time, x, y, on, text: on?.textContent ?? '', ignored, finger: undefined });
+  }
+  if (!taps.ignored) return;
   event.preventDefault();
   event.stopPropagation();
 }
@@ -54,5 +76,11 @@ export function guardTaps(around: object) {
   const shared = around as { taps?: Taps };
   shared.taps ??= taps;
   taps = shared.taps;
+  const options = { capture: true, passive: true };
+  const down = ({ pointerType, isPrimary, target }: PointerEvent) => {
+    if (isPrimary) taps.finger = pointerType === 'touch' ? { time: Date.now(), on: controlAt(target) } : undefined;
+  };
+  window.addEventListener('pointerdown', down, options);
+  window.addEventListener('pointercancel', () => (taps.finger = undefined), options);
   window.addEventListener('click', watch, { capture: true });
 }

@@ -9,7 +9,7 @@ import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { askSure, go, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, leaveUnsaved } from '../../../kit/screens.ts';
 import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
@@ -98,7 +98,7 @@ async function chooseStudents(route: string, place: string) {
     title: 'Select Students',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
-    leave: () => !boarding.isChanged() || showConfirm('Leave without saving ?'),
+    leave: () => leaveUnsaved(boarding.isChanged),
     view: () => boarding.view(),
   });
 }
