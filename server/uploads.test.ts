@@ -197,13 +197,20 @@ test('what is not taken leaves nothing behind', async () => {
 
   const { port } = new URL(address);
   const socket = connect(Number(port), '127.0.0.1');
-  const head = '--x\r\nContent-Disposition: form-data; name="file"; filename="half.txt"\r\n\r\n';
+  const part = (about: string) => `--x\r\nContent-Disposition: form-data; name=${about}\r\n\r\n`;
+  const head = `${part('"try"')}7\r\n${part('"file"; filename="half.txt"')}`;
   socket.write(
     `POST /Upload/AppUpload HTTP/1.1\r\nHost: x\r\nCookie: ${ravi}\r\nContent-Type: multipart/form-data; boundary=x\r\nContent-Length: 90000\r\n\r\n${head}${'a'.repeat(40_000)}`,
   );
   while (filesOnDisk() === before) await new Promise(done => setTimeout(done, 10));
+  // Its device can ask whether the rest still comes.
+  const arrived = async () => ((await (await get('arriving/7')).json()) as { bytes: number }).bytes;
+  const beginning = await arrived();
+  socket.write('a'.repeat(20_000));
+  while ((await arrived()) < beginning + 20_000) await new Promise(done => setTimeout(done, 10));
   socket.destroy();
   while (filesOnDisk() !== before) await new Promise(done => setTimeout(done, 10));
+  assert.equal((await get('arriving/7')).status, 404);
 
   const { id } = await upload(ravi, 'just.txt', new Uint8Array(sizeLimit - 1));
   assert.equal((await (await get(`download/${id}`, ravi)).arrayBuffer()).byteLength, sizeLimit - 1);

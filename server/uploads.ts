@@ -88,6 +88,13 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     }
   });
 
+  // A device hands over the last bytes long before they are here: it asks whether they still come.
+  server.get<{ Params: { try: string } }>('/Upload/arriving/:try', async (request, reply) => {
+    const found = arriving.get(request.params.try);
+    reply.header('Cache-Control', 'no-store');
+    return found ? { bytes: found.socket.bytesRead, complete: found.complete } : reply.code(404).send();
+  });
+
   interface FileAddress {
     Params: { id: string };
   }
@@ -125,10 +132,13 @@ async function readRest(request: IncomingMessage) {
   await finished(request, { signal: AbortSignal.timeout(20_000) }).catch(() => {});
 }
 
+/** Uploads on their way, by what their devices call them. */
+const arriving = new Map<string, IncomingMessage>();
 async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => Caller | undefined) {
   let arrived: Arrived | undefined;
   let kept = false;
   let release = () => {};
+  let attempt = '';
   // The page says in which account it was opened; another one may be open by now.
   let caller = callerBy();
   const about = { name: '', type: '', module: '', sent: '', preview: undefined as Buffer | undefined };
@@ -137,6 +147,10 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
     for await (const part of request.parts()) {
       if (part.type === 'field') {
         const value = String(part.value);
+        if (part.fieldname === 'try' && !attempt && !arriving.has(value)) {
+          attempt = value;
+          arriving.set(attempt, request.raw);
+        }
         if (part.fieldname === 'module') about.module = value.slice(0, 20);
         if (part.fieldname === 'sent') about.sent = value.slice(0, 100);
         if (part.fieldname === 'ovUserLoginKey' && value) caller = callerBy(value);
@@ -160,8 +174,8 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
       }
     }
     if (!caller) throw new Unfit(401, 'Please open your account again.');
-    const known = before();
-    if (known) return known;
+    const earlier = before();
+    if (earlier) return earlier;
     if (!arrived?.size) throw new Unfit(400, 'This file is empty.');
     if (!hasRoom(caller, arrived.size)) throw new Unfit(413, noRoom);
     const id = await keep(arrived, caller, about);
@@ -169,6 +183,7 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
     return id;
   } finally {
     release();
+    arriving.delete(attempt);
     if (!kept) await arrived?.discard();
   }
 }

@@ -5,7 +5,7 @@
 import { names, read, remove, write } from './files.ts';
 
 /** Nothing moved for this long. */
-const patience = 15_000;
+export const patience = 15_000;
 const pauses = [1000, 2000, 4000];
 const partSize = 1_000_000;
 

@@ -1,9 +1,10 @@
 /** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
 import { extensionOf } from '../../../contract/files.ts';
 import { keepMedia, mediaParts, removeMedia } from '../../device/media.ts';
-import { Answered, Cut, download as fetchFile, type Line, persist } from '../../device/transfer.ts';
+import { Answered, Cut, download as fetchFile, type Line, patience, persist } from '../../device/transfer.ts';
 import { shell } from '../../frame/shell.ts';
-import { fileAddress, removalAddress } from './addresses.ts';
+import { wait } from '../draw.ts';
+import { arrivalAddress, fileAddress, removalAddress } from './addresses.ts';
 
 const most = 3;
 let running = 0;
@@ -52,8 +53,22 @@ export class NotTaken extends Error {}
 const loginKey = () =>
   /(?:^|; *)ovUserLoginKey=([^;]*)/.exec(shell.loginCookieString ?? '')?.[1]?.replaceAll('"', '') ?? '';
 
-/** All bytes are handed over to the device: a slow line needs a while for them. */
-const lastBytes = 90_000;
+/**
+ * A device takes the last bytes, often all of a photo, long before they are through. From then on the server knows whether
+ * they still move; where it can't tell, as behind some proxies, they get the time that a very slow line needs.
+ */
+async function followArrival(name: string, size: number, line: Line, isOpen: () => boolean) {
+  const slowest = 10;
+  for (let before: number | undefined; isOpen(); await wait(2000)) {
+    const options = { credentials: 'include', signal: line.signal } as const;
+    const answer = await fetch(arrivalAddress(name), options).catch(() => undefined);
+    const known = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
+    if (!isOpen()) return;
+    if (known && (known.complete || known.bytes > (before ?? 0))) line.moved();
+    else if (answer?.status === 404 && before === undefined) line.moved(patience + size / slowest);
+    if (answer) before = known?.bytes ?? 0;
+  }
+}
 /** Sends a file and answers its id on the server. */
 export function upload(
   file: Blob,
@@ -61,6 +76,8 @@ export function upload(
   { signal, onProgress, again }: Transfer,
 ): Promise<string> {
   const form = new FormData();
+  // It comes first, so that the server knows the try by its name at once.
+  form.append('try', '');
   form.append('module', about.module);
   form.append('ovUserLoginKey', loginKey());
   form.append('sent', about.sent);
@@ -68,11 +85,15 @@ export function upload(
   form.append('file', file, about.name);
   const send = (line: Line) =>
     new Promise<string>((done, fail) => {
+      const name = crypto.randomUUID();
+      form.set('try', name);
       const request = new XMLHttpRequest();
+      const isOpen = () => request.readyState !== XMLHttpRequest.DONE && !line.signal.aborted;
       request.upload.onprogress = ({ loaded, total }) => {
-        line.moved(loaded === total ? lastBytes : undefined);
+        line.moved();
         onProgress(total ? loaded / total : 1);
       };
+      request.upload.onload = ({ total }) => void followArrival(name, total, line, isOpen);
       request.onload = () => {
         const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
         if (id) done(id);
