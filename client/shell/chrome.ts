@@ -12,7 +12,19 @@ const shown = { good: 1500, note: 1500, bad: 4000 };
 type Kind = 'good' | 'note' | 'bad';
 const drawings = { good: 'check', note: 'info', bad: 'alert' } as const;
 
+/** Messages lie over the title, the one thing of a screen that nobody uses; controls are all around it. */
+const narrowest = 140;
+function titlePlace() {
+  const frame = document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
+  const title = (frame?.contentDocument ?? document).querySelector('.screen:not(.covered) .heading h1');
+  const [box, around] = [title?.getBoundingClientRect(), frame?.getBoundingClientRect()];
+  if (!box || box.width < narrowest) return '';
+  return `left:${box.left + (around?.left ?? 0)}px;top:${around?.top ?? 0}px;width:${box.width}px`;
+}
+
 const state = store({
+  /** Where messages lie; under the heading when there is no title, or no room on it. */
+  place: '',
   message: '',
   kind: 'bad' as Kind,
   messageDown: false,
@@ -45,9 +57,11 @@ function drop(which: (message: Message) => boolean) {
 export function leaveScreen() {
   cameOnView();
   drop(message => message.kind === 'bad' && isOld(message));
+  // The other title is there by then.
+  if (showing) setTimeout(() => (state.place = titlePlace()), 50);
 }
 /**
- * Shows a message under the heading, in place of older ones: people wait for what their last tap did. Those that come
+ * Shows a message, in place of older ones: people wait for what their last tap did. Those that come
  * together are shown in turn.
  */
 export function showError(text: unknown, kind: unknown = 'bad') {
@@ -67,6 +81,7 @@ export function showError(text: unknown, kind: unknown = 'bad') {
 async function showMessages() {
   for (let message = messages.shift(); message; message = messages.shift()) {
     showing = message;
+    state.place = titlePlace();
     state.message = message.text;
     state.kind = message.kind;
     state.messageDown = true;
@@ -84,6 +99,7 @@ async function showMessages() {
 let offlineTimer: ReturnType<typeof setTimeout> | undefined;
 export function showNoInternet() {
   if (offlineTimer) return;
+  state.place = titlePlace();
   state.offlineDown = true;
   offlineTimer = setTimeout(() => {
     state.offlineDown = false;
@@ -156,7 +172,8 @@ function coverGround(cover: string) {
 }
 
 const toast = (shown: boolean, text: string, kind: Kind) =>
-  html`<div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(drawings[kind])}<span role="status">${text}</span></div>`;
+  html`<div class="told ${state.place ? 'titled' : ''}" style=${state.place}>
+    <div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(drawings[kind])}<span role="status">${text}</span></div></div>`;
 
 export const chrome = () => html`
   ${toast(state.messageDown, state.message, state.kind)}

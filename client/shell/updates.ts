@@ -39,7 +39,7 @@ function moduleTable(): Row[] {
 
 /** How much of new worksheets has come; the tile says so. */
 export const download = store({ worksheets: '' });
-const tell = (part: number) => {
+const tellPart = (part: number) => {
   download.worksheets = `${Math.ceil(part * 100)}% done`;
 };
 /** Worksheets can be played once their module is on the device. */
@@ -47,16 +47,6 @@ async function allowWorksheets() {
   if ((await installed())?.modules.tandrel) kept.set('canrunwsheet', '1');
 }
 
-const updated = new Set<string>();
-/** Those that come together are told in one. */
-async function tellUpdated(name: string) {
-  updated.add(name);
-  const count = updated.size;
-  await wait(1000);
-  if (updated.size !== count) return;
-  showError(`Updated ${inWords.format(updated)}. Please restart if needed.`, 'note');
-  updated.clear();
-}
 const inWords = new Intl.ListFormat('en-IN');
 
 export async function updateModules() {
@@ -74,8 +64,13 @@ export async function updateModules() {
     try {
       const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
       const isTold = row.name === 'Worksheet';
-      if (isTold) tell(0);
-      await installArchive({ url: server + archive, publicKey, module: row.path, ...(isTold && { progress: tell }) });
+      if (isTold) tellPart(0);
+      await installArchive({
+        url: server + archive,
+        publicKey,
+        module: row.path,
+        ...(isTold && { progress: tellPart }),
+      });
     } catch (error) {
       // One bad archive stops no other; the next start tries again.
       console.error(`${row.name} was not updated:`, error);
@@ -87,8 +82,17 @@ export async function updateModules() {
     for (const other of settings) if (other.name === row.name) other.timestamp = stamp;
     save();
     await allowWorksheets();
-    void tellUpdated(row.name);
+    void tell(row.name);
+  }
+  const updated: string[] = [];
+  /** All are told in one, unless some take much longer than the others. */
+  async function tell(name: string) {
+    const count = updated.push(name);
+    await Promise.race([all, wait(10_000)]);
+    if (updated.length === count)
+      showError(`Updated ${inWords.format(updated.splice(0))}. Please restart if needed.`, 'note');
   }
   // Side by side: one that hangs holds up no other.
-  await Promise.all(settings.filter(row => !row.ignore).map(update));
+  const all = Promise.all(settings.filter(row => !row.ignore).map(update));
+  await all;
 }
