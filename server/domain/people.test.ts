@@ -204,7 +204,14 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
     changed: 'phone',
   };
   const right = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === '9000000091')!.text)![0];
-  await assert.rejects(people(only).changeDetails(own), refused(unprovedNumber));
+  // Who has accounts elsewhere hears that those keep the old number.
+  const other = store.insert(
+    `insert into account(person, branch, role, since) select person, ?, 'E', 0 from account where id = ?`,
+    ...[accountsOf('9000000009')[0]!.branch, accountsOf('9000000001')[0]!.id],
+  );
+  const unproved = { ...refused(unprovedNumber), reply: { errorCode: unprovedNumber, others: 1 } };
+  await assert.rejects(people(only).changeDetails(own), unproved);
+  store.run('delete from account where id = ?', other);
   await assert.rejects(
     people(only).changeDetails({ ...own, code: right() === '000000' ? '1' : '000000' }),
     refused(29),

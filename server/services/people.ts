@@ -3,7 +3,7 @@
 import { isDay } from '../../contract/dates.ts';
 import { isAccess } from '../../contract/rights.ts';
 import { peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
-import type { Caller } from '../domain/accounts.ts';
+import { accountsOf, type Caller } from '../domain/accounts.ts';
 import { admit, nextAdmissionId } from '../domain/admission.ts';
 import { today } from '../domain/clock.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
@@ -56,7 +56,8 @@ async function moveOwnLogin<T extends object>(caller: Caller, phone: string, cod
   if (!code) {
     const outcome = await sendConfirmation(caller, what, phone);
     if (outcome === 'unsent') return codeNotSent;
-    return outcome === 'sent' ? { errorCode: unprovedNumber } : tooManyCodes;
+    const others = accountsOf(caller.phone).length - 1;
+    return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
   const sent = await tryConfirmation(caller, what, code);
   return () => {

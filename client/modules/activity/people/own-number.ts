@@ -4,13 +4,20 @@ import { unprovedNumber } from '../../../../contract/services/people.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { message, texts } from '../../../kit/messages.ts';
 import { showOverlay } from '../../../kit/screens.ts';
 
 const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: 'O_1_X_1_6' }]);
 
+interface Asked {
+  number: string;
+  /** The person has other accounts, which keep the old number. */
+  hasOthers: boolean;
+  /** What was wrong with the last one. */
+  problem: string;
+}
 /** Answers the password that came to the number, or nothing when the person gives up. */
-const askForCode = (number: string) =>
+const askForCode = ({ number, hasOthers, problem }: Asked) =>
   new Promise<string | undefined>(answer => {
     form.reset();
     const end = (code?: string) => {
@@ -25,35 +32,39 @@ const askForCode = (number: string) =>
       'New number',
       () => html`<form class="form" @submit=${submit}><h2>New number</h2>
         <p>A one-time password was sent to ${number}. Enter it to sign in with this number from now on.</p>
+        ${hasOthers ? html`<p><b>Your other accounts keep the old number.</b></p>` : ''}
         ${form.fields()}
         <div class="answers"><button type="button" class="main soft" @click=${() => end()}>Cancel</button>
           <button class="main">Continue</button></div></form>`,
       { firm: true, closed: () => answer(undefined) },
     );
-    void form.focus();
+    if (problem) form.tell('code', problem);
+    else void form.focus();
   });
 
 /** Saves somebody's details. A new number of one's own is asked for its password, until that is right. */
 export async function saveProved(number: string, save: (code?: string) => Promise<{ number?: string | undefined }>) {
   let code: string | undefined;
+  let hasOthers = false;
   for (;;) {
-    let isUnproved = false;
+    let [isUnproved, problem] = [false, ''];
     const saved = await ask(save(code), {
       cover: true,
       done: texts.updated,
       codes: {
-        [unprovedNumber]() {
+        [unprovedNumber]({ others }) {
           isUnproved = true;
+          hasOthers = Number(others) > 0;
         },
         29() {
           isUnproved = true;
-          say(29);
+          problem = message(29);
         },
       },
     });
     if (saved?.number) tell('followNumber', saved.number);
     if (!isUnproved) return saved;
-    code = await askForCode(number);
+    code = await askForCode({ number, hasOthers, problem });
     if (!code) return undefined;
   }
 }
