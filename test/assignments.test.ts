@@ -18,7 +18,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await teacher.getByRole('combobox', { name: 'Subject', exact: true }).selectOption('English');
   await teacher.getByRole('combobox', { name: 'Chapter', exact: true }).selectOption('Poems to Read Aloud');
   await teacher.getByRole('button', { name: 'Save' }).click();
-  await expect(ravi.page.getByText('Please select Assignment')).toBeVisible();
+  await expect(teacher.getByText('Please select Assignment')).toBeVisible();
   await teacher.getByRole('combobox', { name: 'Assignment', exact: true }).selectOption('Write your own simile.pdf');
   await teacher.getByRole('combobox', { name: 'Class', exact: true }).selectOption('7-B');
   await teacher.getByRole('checkbox', { name: 'Meera Das' }).click();

@@ -11,7 +11,7 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await home.getByLabel('To', { exact: true }).fill('2020-01-01');
   await home.getByLabel('Reason').fill('Fever');
   await home.getByRole('button', { name: 'Apply' }).click();
-  await expect(meera.page.getByText('To date must be greater')).toBeVisible();
+  await expect(home.getByText('To date must be greater')).toBeVisible();
   await home.getByLabel('To', { exact: true }).fill(today);
   await home.getByRole('button', { name: 'Apply' }).click();
   await expect(home.getByRole('list', { name: 'Previous Applications' })).toContainText('Fever');

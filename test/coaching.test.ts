@@ -44,7 +44,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('Monthly Fee').fill('1200');
   await look('add-batch');
   await tap('Save');
-  await said('To date must be greater');
+  await expect(home.getByText('To date must be greater')).toBeVisible();
   await home.getByLabel('To', { exact: true }).fill(dayFrom(90));
   await tap('Save');
   await said('Added Successfully');
@@ -60,7 +60,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('Starts at').fill('17:00');
   await home.getByLabel('Ends at').fill('18:00');
   await tap('Add lesson');
-  await said('Please select all options');
+  await expect(home.getByText('Please select all options')).toBeVisible();
   await home.getByLabel('Subject').selectOption('Scales');
   await tap('Add lesson');
   await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('Scales');
@@ -237,7 +237,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await pick('document');
   await expect(upload.getByRole('button', { name: /^Remove/ })).toBeVisible();
   await upload.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByText('Please select valid file type')).toBeVisible();
+  await expect(upload.getByText('Please select valid file type')).toBeVisible();
   await upload.getByLabel('Type').selectOption('ID Proof');
   await upload.getByRole('button', { name: 'Save' }).click();
   const documents = office.getByRole('list', { name: 'Documents' });

@@ -94,7 +94,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
     await teacher.getByRole('textbox', { name: `Option ${name}`, exact: true }).fill(text);
   await click('Delete option D');
   await click('Save');
-  await expect(ravi.page.getByText('Please select correct answer')).toBeVisible();
+  await expect(teacher.getByText('Please select correct answer')).toBeVisible();
   await click('Correct, option B');
   await click('Save');
   await expect(teacher.getByLabel('Text')).toHaveValue('');

@@ -23,12 +23,12 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(home.getByLabel('Paid Amount')).toHaveValue('2750');
   await home.getByLabel('Paid Amount').fill('2749');
   await press('Save');
-  await expect(asha.page.getByText('Paid Amount cannot be less than 2750')).toBeVisible();
+  await expect(home.getByText('Paid Amount cannot be less than 2750')).toBeVisible();
   await home.getByLabel('Paid Amount').fill('3000');
   await home.getByLabel('Payment Mode').selectOption('Cheque');
   await home.getByLabel('Cheque No.').fill('445566');
   await press('Save');
-  await expect(asha.page.getByText('Please select Bank Name')).toBeVisible();
+  await expect(home.getByText('Please select Bank Name')).toBeVisible();
   // Another way of paying begins with its own details.
   await home.getByLabel('Bank Name').selectOption('City Bank');
   await home.getByLabel('Payment Mode').selectOption('Draft');

@@ -39,7 +39,7 @@ test('a video goes from its link to whoever watches it, and is found again', asy
     await press('Yes');
   };
   await add('https://example.org/watch?v=rain_______');
-  await expect(isha.page.getByText('Please enter valid youtube link')).toBeVisible();
+  await expect(office.getByText('Please enter valid youtube link')).toBeVisible();
   await office.getByLabel('Video Link').fill('Look! https://youtu.be/rain_______?t=4');
   await press('Load Preview');
   await expect(office.getByLabel('Video Link')).toHaveValue('https://www.youtube.com/watch?v=rain_______');

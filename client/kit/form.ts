@@ -30,8 +30,8 @@ export interface Field {
   /** The days that the device's calendar offers. */
   min?(): string;
   max?(): string;
-  /** What else is wrong with a value that keeps the rule. */
-  check?(value: string): string | undefined;
+  /** What else is wrong with a value that keeps the rule, also beside the others: told at this field. */
+  check?(value: string, values: Entered): string | undefined;
   /** Keeps its value when the form is emptied after a save. */
   stays?: boolean;
   /** Without it the field is neither shown, checked nor saved. */
@@ -40,6 +40,8 @@ export interface Field {
   locked?(): boolean;
   /** What a value means, where it is not for reading as it stands. */
   words?(value: string): string;
+  /** Puts the cursor there, where the screen draws the field itself. */
+  focus?(): void;
   /** What it holds follows from the others. */
   of?(values: Entered): string;
   /** The person has changed it; the way to whatever depends on it. */
@@ -94,20 +96,33 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     const problem = check
       ? check(value, rule)
       : checkRule(read?.(value) ?? (settings.trims ? value.trim() : value), rule);
-    return problem ?? field.check?.(value);
+    return problem ?? field.check?.(value, values);
   }
   function show(field: Field, problem: string | undefined) {
     errors[field.name] = settings.tellsAt === 'toast' ? undefined : problem;
     if (problem && settings.tellsAt !== 'field') say(problem);
   }
+  /** What was told goes as soon as it is mended, also in another field. */
+  function lookAgain() {
+    for (const field of all) if (errors[field.name]) errors[field.name] = problemOf(field);
+  }
   function write(field: Field, value: string) {
     values[field.name] = value;
     clearTimeout(timer);
-    // Nobody is told of a fault while still typing; one that was told goes as soon as it is mended.
+    // Nobody is told of a fault while still typing.
     touched = field.name;
-    if (errors[field.name]) errors[field.name] = problemOf(field);
     field.changed?.(value);
+    lookAgain();
     remember();
+  }
+  function complain(field: Field, problem: string) {
+    show(field, problem);
+    void drawn().then(() => {
+      const place = document.getElementById(idOf(field));
+      if (field.focus) field.focus();
+      else (place?.querySelector('button') ?? place)?.focus();
+      document.getElementById(`${idOf(field)}-problem`)?.scrollIntoView({ block: 'nearest' });
+    });
   }
   function forget() {
     clearTimeout(timer);
@@ -123,12 +138,16 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     const label = (typeof options === 'function' ? options() : options)?.find(one => one.value === value)?.label;
     const take = () => {
       values[name] = value;
+      lookAgain();
       remember();
     };
     return html`<div class="newer" role="status"><small>Changed meanwhile by somebody else:</small>
       <span class="words">${label ?? words?.(value) ?? (value || '–')}</span>
       <button type="button" class="quiet" @click=${take}>Take this</button></div>`;
   }
+
+  const faultOf = (field: Field) =>
+    errors[field.name] ? html`<p class="problem" id="${idOf(field)}-problem">${errors[field.name]}</p>` : '';
 
   function draw(field: Field): TemplateResult {
     const { label, kind = 'text', placeholder = '', options } = field;
@@ -156,7 +175,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     return html`<div class="field ${kind}">
       ${kindOf(kind).group ? html`<span class="label" aria-hidden="true">${label}</span>` : html`<label for=${id}>${label}</label>`}
       ${control}
-      ${problem ? html`<p class="problem" id="${id}-problem">${problem}</p>` : ''}${newerText(field)}
+      ${faultOf(field)}${newerText(field)}
     </div>`;
   }
 
@@ -168,8 +187,9 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** Draws the fields, all or some of them. */
     fields: (names?: readonly Name[]) =>
       all.filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field)).map(draw),
-    /** What somebody else has written meanwhile, for fields that a screen draws by itself. */
-    newer: (names: readonly Name[]) => all.filter(({ name }) => names.includes(name as Name)).map(newerText),
+    /** For fields that a screen draws by itself: their faults, and what somebody else has written meanwhile. */
+    notes: (names: readonly Name[]) =>
+      all.filter(({ name }) => names.includes(name as Name)).map(field => html`${faultOf(field)}${newerText(field)}`),
     /** Puts the cursor into the first field, for a screen that was just opened to write there. */
     async focus() {
       await drawn();
@@ -181,14 +201,15 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       for (const field of all.filter(isShown)) {
         const problem = problemOf(field);
         if (!problem) continue;
-        show(field, problem);
-        void drawn().then(() => {
-          const place = document.getElementById(idOf(field));
-          (place?.querySelector('button') ?? place)?.focus();
-        });
+        complain(field, problem);
         return false;
       }
       return true;
+    },
+    /** A fault that only the server knows of. */
+    tell(name: Name, problem: string) {
+      const field = all.find(field => field.name === name);
+      if (field) complain(field, problem);
     },
     /** What is to be saved: without blanks around it, and nothing from fields that are not shown. */
     read: () =>
@@ -240,6 +261,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     fill(record: Partial<Values<F>>) {
       Object.assign(values, record);
       Object.assign(before, record);
+      lookAgain();
     },
     /** These values are saved: they are no changes any more. */
     settle(saved: Values<F>) {

@@ -10,7 +10,6 @@ import { createAddLine, nameRule } from './add-line.ts';
 import { drawn, store } from './draw.ts';
 import type { Field } from './form.ts';
 import { icon } from './icons.ts';
-import { say } from './messages.ts';
 import type { Nothing } from './no-rows.ts';
 import { createRecords } from './records.ts';
 import { checkRule } from './rules.ts';
@@ -66,8 +65,9 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     none,
   } = options;
   const records = createRecords<Row>();
-  /** New names while they are typed, by the id of their row. */
+  /** New names while they are typed, by the id of their row, and what is wrong with them. */
   const renamed = store({} as Record<string, string | undefined>);
+  const problems = store({} as Record<string, string | undefined>);
   const inputOf = ({ id }: Named) => `name-${id}`;
   const line =
     add &&
@@ -84,13 +84,14 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   line?.begin(of);
   async function edit(row: Row) {
     renamed[row.id] = row.name;
+    problems[row.id] = undefined;
     await drawn();
     document.getElementById(inputOf(row))?.focus();
   }
   async function saveName(row: Row) {
     const name = renamed[row.id]!.trim();
-    const problem = checkRule(name, rule);
-    if (problem) return say(problem);
+    problems[row.id] = checkRule(name, rule);
+    if (problems[row.id]) return;
     if (name !== row.name) {
       if (!(await rename?.(row, name))) return;
       records.change(row, { name } as Partial<Row>);
@@ -106,11 +107,12 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       return html`<form class="row" @submit=${(event: Event) => {
         event.preventDefault();
         void saveName(row);
-      }}><input class="input" id=${inputOf(row)} aria-label="${what} Name" .value=${renamed[row.id]!} @input=${(
-        event: Event,
-      ) => {
-        renamed[row.id] = typed(event);
-      }}><button class="tool" aria-label="Save">${icon('check')}</button></form>`;
+      }}><span class="field"><input class="input" id=${inputOf(row)} aria-label="${what} Name" .value=${renamed[row.id]!}
+        aria-invalid=${!!problems[row.id]} @input=${(event: Event) => {
+          renamed[row.id] = typed(event);
+          if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
+        }}>${problems[row.id] ? html`<p class="problem" role="alert">${problems[row.id]}</p>` : ''}</span>
+        <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
     const text = html`${start?.(row)}<span class="text"><b>${row.name}</b></span>`;
     return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
       ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => edit(row)}>${icon('edit')}</button>` : ''}`;

@@ -15,7 +15,7 @@ export interface Upload {
   /** The upload's module code. */
   module: string;
   /** What else is asked for: a document's type, say. */
-  form?: { fields(): unknown; reset(): void };
+  form?: { fields(): unknown; isValid(): boolean; reset(): void };
   /** What is said while the file is still on its way. */
   unready?: string;
   /** Answers nothing when it was refused: then it stays on view. */
@@ -33,6 +33,7 @@ export async function upload(source: Source, settings: Upload) {
     // Of several pictures the last one counts.
     const file = composer.files.at(-1);
     if (!file) return say(unready);
+    if (form && !form.isValid()) return undefined;
     if (!(await save(file))) return undefined;
     composer.reset();
     return close();

@@ -29,6 +29,7 @@ export const still = (picture: string) =>
     picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hide}>` : ''
   }</span>`;
 
+const noVideo = 'Please enter valid youtube link';
 interface Linked {
   id: string;
   /** Its id at the site. */
@@ -36,7 +37,12 @@ interface Linked {
   title: string;
   picture: string;
 }
-const link = { name: 'link', label: 'Video Link', rule: 'O_X_X_1_500' } as const satisfies Field;
+const link = {
+  name: 'link',
+  label: 'Video Link',
+  rule: 'O_X_X_1_500',
+  check: text => (videoOf(text) ? undefined : noVideo),
+} as const satisfies Field;
 const title = { name: 'title', label: 'Video Title', rule: 'O_X_X_1_200' } as const satisfies Field;
 
 interface VideoForm<Name extends string> {
@@ -61,15 +67,9 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
   function typed(title: string) {
     preview.title = title.trim().toLowerCase();
   }
-  /** The link's video; the person is told when it has none. */
-  function linked() {
-    const video = videoOf(form.values.link);
-    if (!video) say('Please enter valid youtube link');
-    return video;
-  }
   async function load() {
-    const video = linked();
-    if (!video) return;
+    const video = videoOf(form.values.link);
+    if (!video) return form.tell('link', noVideo);
     const reply = await ask(site.siteData({ video }), { cover: true });
     if (!reply) return;
     const found = readSiteData(reply.found);
@@ -91,8 +91,7 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
           : ''
       }`,
     async save(entered) {
-      const video = linked();
-      if (!video) return false;
+      const video = videoOf(entered.link)!;
       // A picture belongs to the video that it was loaded for.
       const changed = form.changed();
       const seen = form.seen().map((text, at) => (changed.split(',')[at] === 'link' ? (videoOf(text) ?? '') : text));

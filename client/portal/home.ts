@@ -20,7 +20,7 @@ import { showOwnProfile } from '../modules/activity/people/own-profile.ts';
 import { showAddresses } from './addresses.ts';
 import { showFellows } from './fellows.ts';
 import { enter, leave, portal, signIn } from './session.ts';
-import { isRepeated, newPasswordFields } from './signin.ts';
+import { newPasswordFields } from './signin.ts';
 
 const server = serviceOf(fellowService);
 
@@ -47,8 +47,7 @@ const changing = formScreen({
   title: 'Password',
   form: passwords,
   closes: true,
-  save: async ({ old, password, again }) =>
-    isRepeated({ password, again }) && ask(server.changePassword({ old, password }), { done: texts.updated }),
+  save: ({ old, password }) => ask(server.changePassword({ old, password }), { done: texts.updated }),
 });
 
 /** The page comes back locked, so nothing of what it showed is left in it. */

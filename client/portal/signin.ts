@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { portalCode } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
 import { mount, store } from '../kit/draw.ts';
-import { createForm } from '../kit/form.ts';
+import { createForm, type Field } from '../kit/form.ts';
 import { say, texts } from '../kit/messages.ts';
 import { enter, leave, signIn } from './session.ts';
 import { siteInstitute } from './site.ts';
@@ -11,10 +11,13 @@ import { siteInstitute } from './site.ts';
 const password = { kind: 'password', rule: 'W_X_X_8_16' } as const;
 export const newPasswordFields = [
   { ...password, name: 'password', label: 'New password' },
-  { ...password, name: 'again', label: 'The same again' },
-] as const;
-export const isRepeated = ({ password, again }: { password: string; again: string }) =>
-  password === again || say(texts.otherPassword);
+  {
+    ...password,
+    name: 'again',
+    label: 'The same again',
+    check: (again, { password }) => (again === password ? undefined : texts.otherPassword),
+  },
+] as const satisfies Field[];
 
 const state = store({ step: 'enter' as keyof typeof steps, user: '', locked: '' });
 
@@ -48,8 +51,7 @@ async function requestPassword() {
   state.step = 'enter';
 }
 async function choosePassword() {
-  const { password, again } = choice.read();
-  if (!isRepeated({ password, again })) return;
+  const { password } = choice.read();
   const saved = await ask(signIn.choosePassword({ user: state.user, password }), { done: texts.updated });
   if (!saved) return;
   entry.reset();

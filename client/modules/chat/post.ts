@@ -58,7 +58,13 @@ export function openPost(to?: Addressee) {
 
 const subjects = store({ list: [] as Pick<ChatSubject, 'key' | 'name'>[] });
 const form = createForm([
-  { name: 'subject', label: 'Subject', kind: 'select', options: () => subjects.list.map(toOption) },
+  {
+    name: 'subject',
+    label: 'Subject',
+    kind: 'select',
+    options: () => subjects.list.map(toOption),
+    check: subject => (subject ? undefined : own.noSubject),
+  },
 ]);
 const toOption = ({ key, name }: Pick<ChatSubject, 'key' | 'name'>) => ({ value: key, label: name });
 
@@ -82,9 +88,8 @@ function homeworkScreen(group: Group): Screen {
   return screen;
 }
 async function postHomework(screen: Screen, group: Group, composer: Composer) {
-  if (!(await composer.isReady())) return;
-  const subject = subjects.list.find(({ key }) => key === form.values.subject);
-  if (!subject) return say(own.noSubject);
+  if (!form.isValid() || !(await composer.isReady())) return;
+  const subject = subjects.list.find(({ key }) => key === form.values.subject)!;
   const text = composer.text.trim() || ' ';
   const call = withOptions({ entry: composer.entry }, () =>
     chat.giveHomework({

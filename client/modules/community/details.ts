@@ -3,29 +3,29 @@ import { html } from 'lit-html';
 import { isMail } from '../../../contract/services/community.ts';
 import { ask } from '../../kit/ask.ts';
 import { createForm } from '../../kit/form.ts';
-import { say, texts } from '../../kit/messages.ts';
+import { texts } from '../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import { community } from './records.ts';
 import type { Details } from './standing.ts';
 
 const form = createForm([
-  { name: 'email', label: 'Email Address', placeholder: 'Email Address' },
+  { name: 'email', label: 'Email Address', placeholder: 'Email Address', check: problemOf },
   { name: 'none', label: 'I do not have an Email Id', kind: 'check' },
 ]);
 
 /** Names at this provider have at least four signs: a shorter one is a slip. */
 const isShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
 
-function problemOf(email: string) {
-  if (!email) return form.values.none === 'Y' ? undefined : texts.empty;
+function problemOf(typed: string, { none }: Readonly<Record<string, string>>) {
+  const email = typed.trim();
+  if (!email) return none === 'Y' ? undefined : texts.empty;
   if (!isMail(email)) return texts.noMail;
   return isShort(email) ? 'Enter valid Email ID' : undefined;
 }
 const save = (details: Details, screen: Screen) => async (event: Event) => {
   event.preventDefault();
-  const email = form.values.email.trim();
-  const problem = problemOf(email);
-  if (problem) return say(problem);
+  if (!form.isValid()) return;
+  const { email } = form.read();
   const { alternate, key: person } = details;
   if (await ask(community.changeContact({ email, alternate, person }), { done: texts.updated }))
     await closeScreen(screen);

@@ -3,6 +3,7 @@ import './options-to-write.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon } from '../../kit/icons.ts';
+import { checkRule } from '../../kit/rules.ts';
 import { typed } from '../../kit/typed.ts';
 
 interface Written {
@@ -18,6 +19,13 @@ interface Written {
   remove?(at: number): unknown;
   /** One more that is not in the list yet. */
   next?: { text: string; write(text: string): unknown; add(): unknown };
+}
+
+/** The first text that can't be an option. */
+export function wrongOption(texts: readonly string[], longest: number) {
+  const problems = texts.map(text => checkRule(text.trim(), `O_X_X_1_${longest}`));
+  const at = problems.findIndex(Boolean);
+  return { at, problem: problems[at] };
 }
 
 /** Their boxes, with the one that adds another. */

@@ -9,7 +9,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm, type Field } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
@@ -22,7 +22,13 @@ const server = serviceOf(batchService);
 const fields = [
   { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
   { name: 'starts', label: 'From', kind: 'date', rule: 'O_X_X_10_10' },
-  { name: 'ends', label: 'To', kind: 'date', rule: 'O_X_X_10_10' },
+  {
+    name: 'ends',
+    label: 'To',
+    kind: 'date',
+    rule: 'O_X_X_10_10',
+    check: (ends, { starts = '' }) => (ends < starts ? 'To date must be greater' : undefined),
+  },
   { name: 'until', label: 'Login till', kind: 'date', rule: 'O_X_X_10_10' },
   { name: 'admissionFee', label: 'Admission Fee', kind: 'amount', rule: 'O_1._X_0_12', placeholder: 'One Time Fee' },
   { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: 'O_1._X_0_12', placeholder: 'Monthly Fee' },
@@ -31,7 +37,6 @@ type Entered = Record<(typeof fields)[number]['name'], string>;
 
 /** `change`: "1" saves a batch, "2" adds one to a course. */
 async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, ...entered }: Entered, changed = '') {
-  if (entered.ends < entered.starts) return say('To date must be greater');
   const fees = { admissionFee: Number(admissionFee), monthlyFee: Number(monthlyFee) };
   const call = server.saveBatch({ ...entered, ...fees, id: Number(id), change, changed });
   const saved = await ask(call, { done: change === '1' ? texts.updated : texts.added });
@@ -56,16 +61,16 @@ const slots = createRecords<Slot>();
 const nameIn = (list: 'teachers' | 'subjects', id: string) =>
   state.choices[list]?.find(one => one.id === id)?.name ?? '';
 const optionsIn = (list: 'teachers' | 'subjects') => () => state.choices[list] && optionsOf(state.choices[list]);
+const check = (chosen: string) => (chosen ? undefined : 'Please select all options');
 const lesson = createForm([
-  { name: 'teacher', label: 'Staff', kind: 'select', options: optionsIn('teachers') },
-  { name: 'subject', label: 'Subject', kind: 'select', options: optionsIn('subjects') },
+  { name: 'teacher', label: 'Staff', kind: 'select', options: optionsIn('teachers'), check },
+  { name: 'subject', label: 'Subject', kind: 'select', options: optionsIn('subjects'), check },
   { name: 'starts', label: 'Starts at', kind: 'time', rule: 'O_X_X_5_5' },
   { name: 'ends', label: 'Ends at', kind: 'time', rule: 'O_X_X_5_5' },
 ]);
 async function addLesson() {
   if (!lesson.isValid()) return;
   const slot = { ...lesson.read(), weekday: String(state.day) };
-  if (!slot.teacher || !slot.subject) return say('Please select all options');
   const saved = await ask(server.addSlot({ ...slot, batch: state.batch }), { done: texts.added });
   if (!saved) return;
   slots.add({ ...slot, id: String(saved.id) });

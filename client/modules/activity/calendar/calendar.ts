@@ -8,7 +8,7 @@ import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
@@ -32,7 +32,13 @@ const form = createForm([
   { name: 'type', label: 'Type', kind: 'choice', start: 'H', options: options(types) },
   { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
   { name: 'starts', label: 'Start Date', kind: 'date', rule: 'O_X_X_10_10' },
-  { name: 'ends', label: 'End Date', kind: 'date', rule: 'O_X_X_10_10' },
+  {
+    name: 'ends',
+    label: 'End Date',
+    kind: 'date',
+    rule: 'O_X_X_10_10',
+    check: (ends, { starts = '' }) => (ends < starts ? 'End date must be greater/equal' : undefined),
+  },
   {
     name: 'reach',
     label: 'Applicable',
@@ -53,7 +59,6 @@ const editing = formScreen({
   form,
   closes: () => !!state.edited,
   async save(entry) {
-    if (entry.starts > entry.ends) return say('End date must be greater/equal');
     const { edited } = state;
     const saved = edited
       ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {

@@ -9,7 +9,7 @@ import { store } from '../../../kit/draw.ts';
 import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
@@ -40,6 +40,7 @@ const form = createForm([
     kind: 'several',
     options: () => optionsOf(institute.classes),
     when: ({ access }) => access === 'S',
+    check: classes => (classes ? undefined : 'Kindly select a class'),
   },
 ]);
 
@@ -49,7 +50,6 @@ const editing = formScreen({
   closes: () => !!state.edited,
   async save({ name, access, classes: ids }) {
     const classes = picked(ids);
-    if (access === 'S' && !classes.length) return say('Kindly select a class');
     const { edited: id } = state;
     const saved = id
       ? await ask(server.changeFolder({ id, name, access, classes, changed: form.changed() }), {

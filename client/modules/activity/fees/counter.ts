@@ -14,7 +14,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { refreshStudent, type Student } from '../people/open-student.ts';
 import { payerCard } from './payer.ts';
@@ -52,7 +52,17 @@ const order: PayMode[] = isSchool ? ['B', 'C', 'D', 'V', 'O', 'P', 'N'] : ['B', 
 const forgetDetails = (): void =>
   form.fill({ ...Object.fromEntries(ways.map(([[way]]) => [`reference${way}`, ''])), bank: '' });
 const form = createForm([
-  { name: 'paid', label: 'Paid Amount', kind: 'number', rule: 'O_1_X_1_7', placeholder: 'Enter amount here' },
+  {
+    name: 'paid',
+    label: 'Paid Amount',
+    kind: 'number',
+    rule: 'O_1_X_1_7',
+    placeholder: 'Enter amount here',
+    check(paid) {
+      if (!chosen().length) return 'No Component to save';
+      return Number(paid) * 100 < payable() ? `Paid Amount cannot be less than ${rupees(payable())}` : undefined;
+    },
+  },
   moneyDay,
   {
     name: 'mode',
@@ -74,23 +84,22 @@ const form = createForm([
     kind: 'select',
     options: banks.map(name => ({ value: name, label: name })),
     when: ({ mode }) => mode === 'C' || mode === 'D',
+    check: bank => (bank ? undefined : 'Please select Bank Name'),
   },
-  { name: 'chequeDay', label: 'Cheque Date', kind: 'date', when: ({ mode }) => mode === 'C' },
+  {
+    name: 'chequeDay',
+    label: 'Cheque Date',
+    kind: 'date',
+    when: ({ mode }) => mode === 'C',
+    check: day => (day ? undefined : 'Please select date'),
+  },
 ]);
 type Entry = ReturnType<typeof form.read>;
 
 /** Whole rupees are taken: what is paid too much counts for the next time. */
 const proposePaid = () => form.fill({ paid: String(Math.max(0, Math.ceil(payable() / 100))) });
 
-function problemOf({ paid, mode, bank, chequeDay }: Entry) {
-  if (!chosen().length) return 'No Component to save';
-  if ((mode === 'C' || mode === 'D') && !bank) return 'Please select Bank Name';
-  if (mode === 'C' && !chequeDay) return 'Please select date';
-  return Number(paid) * 100 < payable() ? `Paid Amount cannot be less than ${rupees(payable())}` : undefined;
-}
 async function receive(entry: Entry) {
-  const problem = problemOf(entry);
-  if (problem) return say(problem);
   const { student, balance, carried } = state;
   const { key, name, classId } = student!;
   const lines = chosen();

@@ -23,7 +23,13 @@ const state = store({
 });
 
 const form = createForm([
-  { name: 'component', label: 'Component', kind: 'select', options: () => state.components },
+  {
+    name: 'component',
+    label: 'Component',
+    kind: 'select',
+    options: () => state.components,
+    check: component => (component ? undefined : 'Please select component'),
+  },
   {
     name: 'amount',
     label: 'Amount',
@@ -50,7 +56,6 @@ const adding = formScreen({
   form,
   closes: true,
   async save({ component, amount, type, note, day }) {
-    if (!component) return say('Please select component');
     const { key, classId } = state.student!;
     const saved = await ask(
       server.addCharge({

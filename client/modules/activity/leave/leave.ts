@@ -8,7 +8,6 @@ import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 
@@ -38,7 +37,13 @@ const list = () =>
 
 const form = createForm([
   { name: 'from', label: 'From', kind: 'date', rule: 'O_X_X_1_X' },
-  { name: 'to', label: 'To', kind: 'date', rule: 'O_X_X_1_X' },
+  {
+    name: 'to',
+    label: 'To',
+    kind: 'date',
+    rule: 'O_X_X_1_X',
+    check: (to, { from = '' }) => (to < from ? 'To date must be greater' : undefined),
+  },
   { name: 'reason', label: 'Reason', kind: 'area', rule: 'O_X_X_1_200', placeholder: 'Type your reason here...' },
 ]);
 form.begin('leave');
@@ -48,7 +53,6 @@ const ownScreen = formScreen({
   button: 'Apply',
   keeps: true,
   async save({ from, to, reason }) {
-    if (from > to) return say('To date must be greater');
     const saved = await ask(own.addLeave({ from, to, reason }), { done: 'Sent Successfully' });
     if (saved) state.applications = [{ days: `${from}@${to}`, reason, sent: true }, ...state.applications];
     return saved;

@@ -7,7 +7,7 @@ import { store } from '../../../kit/draw.ts';
 import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
 import { go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
@@ -21,17 +21,14 @@ const form = createForm([
     label: `Choose ${areaCount}`,
     kind: 'several',
     options: () => optionsOf(state.areas),
+    check: areas => (picked(areas).length === areaCount ? undefined : `${areaCount} areas must be selected`),
   },
 ]);
 const areas = formScreen({
   title: 'Rating Areas',
   form,
   edits: true,
-  async save({ areas }) {
-    const ids = picked(areas);
-    if (ids.length !== areaCount) return say(`${areaCount} areas must be selected`);
-    return ask(server.chooseAreas({ ids }), { done: texts.updated });
-  },
+  save: ({ areas }) => ask(server.chooseAreas({ ids: picked(areas) }), { done: texts.updated }),
 });
 export async function showAreas() {
   const reply = await ask(server.areas(), { cover: true });

@@ -27,6 +27,10 @@ const form = createForm([
       { value: 'T', label: 'Staff' },
       { value: toBatch, label: 'Batch' },
     ],
+    check(audience) {
+      if (!audience) return 'Please select applicable to';
+      return audience === toBatch && !state.batch ? 'Please select batch' : undefined;
+    },
     changed(audience) {
       state.batch = undefined;
       if (audience === toBatch) void chooseBatch();
@@ -59,11 +63,6 @@ const composer = formScreen({
     ${state.batch ? html`<div class="choices">${toggle(placeName(state.batch), true, forget)}</div>` : ''}`,
   async save({ audience, text }) {
     const { batch } = state;
-    if (!audience) return say('Please select applicable to');
-    if (audience === toBatch && !batch) {
-      forget();
-      return say('Please select batch');
-    }
     const call = server.send({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' });
     const sent = await ask(call, { done: 'SMS Sent Successfully' });
     if (!sent) return false;

@@ -88,10 +88,11 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
     ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: '' },
   });
   const codes = {
-    // Somebody else has admitted a student meanwhile.
     [taken]() {
+      if (!state.proposed) return form.tell('admissionId', own.admissionIdTaken);
+      // Somebody else has admitted a student meanwhile: the next id is there at once.
       say(own.admissionIdTaken);
-      if (state.proposed) void propose();
+      void propose();
     },
   };
   const admitted = await ask(call, { done: texts.added, codes });

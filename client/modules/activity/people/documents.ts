@@ -43,7 +43,15 @@ const documentRow = (document: Document) => html`
   </li>`;
 
 /** Asked for with a new one. */
-const kind = createForm([{ name: 'type', label: 'Type', kind: 'select', options: documentTypes }]);
+const kind = createForm([
+  {
+    name: 'type',
+    label: 'Type',
+    kind: 'select',
+    options: documentTypes,
+    check: type => (type ? undefined : 'Please select valid file type'),
+  },
+]);
 /** The tab; `owner` is whose they are. */
 export const documentsOf = (owner: () => { id: string }, module: string): Part => ({
   view: () => html`
@@ -52,7 +60,6 @@ export const documentsOf = (owner: () => { id: string }, module: string): Part =
       form: kind,
       async save({ id: file, name }) {
         const { type } = kind.values;
-        if (!type) return say('Please select valid file type');
         const call = server.addDocument({ file, name, type, id: owner().id });
         const saved = await ask(call, { done: texts.updated });
         if (saved) documents.add({ id: file, file, name, type });

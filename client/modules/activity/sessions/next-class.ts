@@ -56,7 +56,7 @@ const form = createForm([
       if (!session) return;
       if (!state.source) {
         form.fill({ to: '' });
-        return say('Please select From session first');
+        return form.tell('from', 'Please select From session first');
       }
       const places = (await loadPlaces(session)) ?? [];
       if (state.target === session) state.to = places;

@@ -8,7 +8,7 @@ import { formatDateForJsp, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
@@ -24,10 +24,20 @@ const load = () => sessions.load(async () => (await ask(server.sessions(), { cov
 /** The one in the form; none while it adds. */
 const state = store({ edited: undefined as Session | undefined });
 
+const day = 86_400_000;
 const form = createForm([
   { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
   { name: 'starts', label: 'From', kind: 'date', rule: 'O_X_X_10_10' },
-  { name: 'ends', label: 'To', kind: 'date', rule: 'O_X_X_10_10' },
+  {
+    name: 'ends',
+    label: 'To',
+    kind: 'date',
+    rule: 'O_X_X_10_10',
+    check(ends, { starts = '' }) {
+      if (ends <= starts) return own.endsTooSoon;
+      return Date.parse(ends) - Date.parse(starts) > longestSession * day ? own.sessionTooLong : undefined;
+    },
+  },
   {
     name: 'copy',
     label: 'Copy from',
@@ -39,19 +49,11 @@ const form = createForm([
   },
 ]);
 
-const day = 86_400_000;
-/** What is wrong with the days, if anything. */
-function problemOf(starts: string, ends: string) {
-  if (ends <= starts) return own.endsTooSoon;
-  return Date.parse(ends) - Date.parse(starts) > longestSession * day ? own.sessionTooLong : undefined;
-}
 const editing = formScreen({
   title: 'Add / Edit Session',
   form,
   closes: () => !!state.edited,
   async save({ name, starts, ends, copy }) {
-    const problem = problemOf(starts, ends);
-    if (problem) return say(problem);
     const { edited } = state;
     const saved = edited
       ? await ask(server.changeSession({ id: edited.id, name, starts, ends, changed: form.changed() }), {

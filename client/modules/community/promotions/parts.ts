@@ -4,7 +4,7 @@ import { isMail } from '../../../../contract/services/community.ts';
 import { createForm, type Field } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { askSure, go } from '../../../kit/screens.ts';
@@ -19,10 +19,9 @@ interface Part<Name extends string> {
   /** Those on the page. */
   all(): readonly (Record<Name, string> & { id: string })[] | undefined;
   remove(part: { id: string }): Promise<unknown>;
-  problem?(values: Record<Name, string>): string | undefined | false;
 }
 /** One form adds and changes them; the buttons stand beside each. */
-function createPart<Name extends string>({ title, fields, add, update, remove, all, problem }: Part<Name>) {
+function createPart<Name extends string>({ title, fields, add, update, remove, all }: Part<Name>) {
   type Values = Record<Name, string>;
   const form = createForm(fields);
   let edited = '';
@@ -31,8 +30,6 @@ function createPart<Name extends string>({ title, fields, add, update, remove, a
     form,
     closes: () => !!edited,
     async save(values: Values) {
-      const wrong = problem?.(values);
-      if (wrong) return say(wrong);
       if (!edited) return save(add({ ...values, promotion: openId() }), texts.added);
       const call = update({ ...values, id: edited, changed: form.changed(), seen: form.seen() });
       const saved = await save(call, texts.updated);
@@ -74,9 +71,14 @@ const contact = createPart({
     { name: 'remark', label: 'Remark', placeholder: 'Admission desk', rule: 'O_X_X_1_100' },
     { name: 'name', label: 'Name', rule: 'O_X_X_1_100' },
     { name: 'phone', label: 'Number', kind: 'phone', rule: 'L_X_X_0_15' },
-    { name: 'mail', label: 'Email id', kind: 'mail', rule: 'O_X_X_0_50' },
+    {
+      name: 'mail',
+      label: 'Email id',
+      kind: 'mail',
+      rule: 'O_X_X_0_50',
+      check: mail => (mail && !isMail(mail) ? texts.noMail : undefined),
+    },
   ],
-  problem: ({ mail }) => mail && !isMail(mail) && texts.noMail,
   add: values => server.addContact(values),
   update: values => server.changeContact(values),
   remove: part => server.deleteContact(part),

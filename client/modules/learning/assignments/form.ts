@@ -6,7 +6,7 @@ import { store } from '../../../kit/draw.ts';
 import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { server } from '../server.ts';
@@ -77,28 +77,39 @@ async function readPlace() {
 const chooseStudents = (all: boolean) =>
   form.fill({ students: all ? (lists.students ?? []).map(({ value }) => value).join() : '' });
 
+const wanted = (text: string) => (value: string) => (value ? undefined : text);
 const form = createForm([
   { name: 'title', label: 'Assignment Title', rule: 'O_X_X_1_50' },
   { name: 'subject', label: 'Subject', kind: 'select', options: () => lists.subjects, changed: chooseSubject },
   { name: 'chapter', label: 'Chapter', kind: 'select', options: () => lists.chapters, changed: chooseChapter },
-  { name: 'file', label: 'Assignment', kind: 'select', options: () => lists.files },
-  { name: 'due', label: 'Submit By', kind: 'date' },
-  { name: 'place', label: 'Class', kind: 'select', options: () => lists.places, changed: choosePlace },
-  { name: 'students', label: 'Students', kind: 'several', options: () => lists.students },
+  {
+    name: 'file',
+    label: 'Assignment',
+    kind: 'select',
+    options: () => lists.files,
+    check: wanted('Please select Assignment'),
+  },
+  { name: 'due', label: 'Submit By', kind: 'date', check: wanted('Please select Submit Date') },
+  {
+    name: 'place',
+    label: 'Class',
+    kind: 'select',
+    options: () => lists.places,
+    changed: choosePlace,
+    check: wanted('Please select Class'),
+  },
+  {
+    name: 'students',
+    label: 'Students',
+    kind: 'several',
+    options: () => lists.students,
+    check: wanted('Please select at least one student'),
+  },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
 ]);
 let saved: () => unknown = () => {};
 
-const missing = [
-  ['file', 'Please select Assignment'],
-  ['place', 'Please select Class'],
-  ['students', 'Please select at least one student'],
-  ['due', 'Please select Submit Date'],
-] as const;
 async function save({ students, ...values }: typeof form.values) {
-  const all = { students, ...values };
-  const problem = missing.find(([name]) => !all[name]);
-  if (problem) return say(problem[1]);
   const done = await ask(service.addAssignment({ ...values, students: picked(students) }), {
     done: texts.created,
   });
@@ -122,9 +133,9 @@ const adding = formScreen({
         : ''
     }
     ${form.fields(['due', 'place'])}
-    ${
+    ${form.values.place ? form.fields(['students']) : ''}${
       lists.students?.length
-        ? html`${form.fields(['students'])}<p class="all-or-none">
+        ? html`<p class="all-or-none">
             <button class="quiet" @click=${() => chooseStudents(true)}>All students</button>
             <button class="quiet" @click=${() => chooseStudents(false)}>None</button></p>`
         : ''

@@ -4,7 +4,6 @@ import { type AssignmentRow, limits, type SubmissionRow } from '../../../../cont
 import { ask } from '../../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
-import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
@@ -52,6 +51,7 @@ const details: Screen = {
 };
 
 const open = store({ submission: {} as SubmissionRow, rating: 0, comment: '' });
+const problem = () => checkRule(open.comment.trim(), `O_X_X_0_${limits.text}`);
 const draftOf = ({ key }: SubmissionRow) => `review ${key}`;
 /** What was begun is still there when the teacher, or the page, comes back. */
 function review(submission: SubmissionRow) {
@@ -66,8 +66,7 @@ function write(change: Partial<Pick<typeof open, 'rating' | 'comment'>>) {
 }
 const decide = (answer: 'Y' | 'N') => async () => {
   const { submission, rating, comment } = open;
-  const problem = checkRule(comment.trim(), `O_X_X_0_${limits.text}`);
-  if (problem) return say(problem);
+  if (problem()) return;
   if (!(await askSure(`${answer === 'Y' ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
   const call = service.reviewSubmission({ state: answer, rating, comment: comment.trim(), submission: submission.key });
   if (!(await ask(call))) return;
@@ -90,5 +89,6 @@ const reviewing: Screen = {
     <div class="form">
       ${starButtons(open.rating, rating => write({ rating }))}
       <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${open.comment}
-        @input=${(event: Event) => write({ comment: typed(event) })}></textarea></div>`,
+        @input=${(event: Event) => write({ comment: typed(event) })}></textarea>
+      ${problem() ? html`<p class="problem" role="alert">${problem()}</p>` : ''}</div>`,
 };

@@ -8,7 +8,6 @@ import { showAttachments } from '../../../kit/attachments.ts';
 import { forgetCopies } from '../../../kit/files/register.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { server } from '../server.ts';
@@ -24,7 +23,6 @@ const screen = formScreen({
   form,
   closes: true,
   async save({ name, tag, topic }) {
-    if (!tag) return void say('Please select a Tag');
     const full = joinName(name, nameParts(edited.name).extension);
     const { id, key: file } = edited;
     const written = { changed: form.changed(), seen: form.seen() };

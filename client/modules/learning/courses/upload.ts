@@ -27,7 +27,7 @@ import { createForm, type Field } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { closeScreen, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
 import { server } from '../server.ts';
 import { content, openKey } from './open-lesson.ts';
@@ -40,6 +40,7 @@ export const tagField = {
   label: 'Tag',
   kind: 'choice',
   options: offeredTags.map(value => ({ value, label: value })),
+  check: tag => (tag ? undefined : 'Please select a Tag'),
 } as const satisfies Field;
 
 interface Item {
@@ -121,7 +122,7 @@ const drop = (item: Item) => {
 };
 async function save() {
   if (!state.items.length) return say('Please add a file');
-  if (!form.values.tag) return say('Please select a Tag');
+  if (!form.isValid()) return;
   state.items = state.items.map(item => ({ ...item, problem: checkRule(item.name.trim(), 'O_X_X_1_60') }));
   if (state.items.some(item => item.problem) || !(await haveArrived(() => state.items.map(({ file }) => file)))) return;
   const { tag, topic } = form.read();
@@ -173,7 +174,7 @@ const screen: Screen = {
   actions: () => [{ label: 'Save', run: save }],
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.items, ({ file }) => file.key, row)}</ul>
     <div class="form">${form.fields()}</div>`,
-  leave: async () => !state.items.length || showConfirm('Leave without saving ?'),
+  leave: () => leaveUnsaved(() => state.items.length > 0),
   left() {
     visit.abort();
     visit = new AbortController();

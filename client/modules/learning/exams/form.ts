@@ -4,11 +4,12 @@ import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
+const tooSoon = 'The end must be after the start';
 /** Who has just written a practice often writes another one. */
 let lastKind = 'E';
 const form = createForm([
@@ -36,18 +37,27 @@ const form = createForm([
   },
   { name: 'startDay', label: 'Start Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, changed: follow },
   { name: 'startTime', label: 'Time', kind: 'time', rule: 'O_X_X_5_5' },
-  { name: 'endDay', label: 'End Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay },
-  { name: 'endTime', label: 'Time', kind: 'time', rule: 'O_X_X_5_5' },
+  {
+    name: 'endDay',
+    label: 'End Date',
+    kind: 'date',
+    rule: 'O_X_X_10_10',
+    min: schoolDay,
+    check: (day, { startDay = '' }) => (day < startDay ? tooSoon : undefined),
+  },
+  {
+    name: 'endTime',
+    label: 'Time',
+    kind: 'time',
+    rule: 'O_X_X_5_5',
+    check: (time, { startDay, startTime = '', endDay }) =>
+      endDay === startDay && time <= startTime ? tooSoon : undefined,
+  },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_1000' },
 ]);
 /** Most exams end on the day on which they begin. */
 function follow(day: string) {
   if (!form.values.endDay) form.fill({ endDay: day });
-}
-function isInOrder({ startDay, startTime, endDay, endTime }: typeof form.values) {
-  const isGood = `${startDay} ${startTime}` < `${endDay} ${endTime}`;
-  if (!isGood) say('The end must be after the start');
-  return isGood;
 }
 const looks = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
@@ -60,7 +70,7 @@ export function addExam(reload: () => unknown) {
       keeps: true,
       closes: true,
       async save(values) {
-        const reply = isInOrder(values) && (await ask(exams.addExam(values), { done: texts.created }));
+        const reply = await ask(exams.addExam(values), { done: texts.created });
         made = reply ? reply.key : '';
         return made;
       },
@@ -82,8 +92,8 @@ export function changeExam(exam: ExamRow, reload: () => unknown) {
       ...looks,
       edits: true,
       async save(values) {
-        const call = () => exams.changeExam({ exam: exam.key, ...values });
-        const saved = isInOrder(values) && (await ask(call(), { cover: true, done: texts.updated }));
+        const call = exams.changeExam({ exam: exam.key, ...values });
+        const saved = await ask(call, { cover: true, done: texts.updated });
         if (saved) void reload();
         return saved;
       },

@@ -31,6 +31,8 @@ const state = store({
   answers: [] as readonly Answer[],
   mayMark: false,
   tab: 'Unchecked' as Tab,
+  /** What is wrong with marks that were to be saved, by question. */
+  problems: {} as Readonly<Record<string, string | undefined>>,
   /** What the tab shows: a question stays in sight when it is marked. */
   shown: new Set<string>(),
 });
@@ -40,7 +42,14 @@ export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const call = sittings.sheet({ exam: exam.key, student: row.student });
   const reply = await ask(call, { cover: true, codes: { [examCodes.notOver]: later } });
   if (!reply) return;
-  Object.assign(state, { exam, row, sections: reply.sections, answers: reply.answers, mayMark: reply.mayMark !== '0' });
+  Object.assign(state, {
+    exam,
+    row,
+    sections: reply.sections,
+    answers: reply.answers,
+    problems: {},
+    mayMark: reply.mayMark !== '0',
+  });
   choose('Unchecked');
   go(screen);
 }
@@ -63,12 +72,20 @@ const entryOf = (answer: Answer): Entry => {
   const left = readDraft(draftOf(answer));
   return left ? JSON.parse(left) : { marks: answer.score ?? '', remark: answer.remark };
 };
-const write = (answer: Answer, values: Partial<Entry>) =>
+function write(answer: Answer, values: Partial<Entry>) {
   writeDraft(draftOf(answer), JSON.stringify({ ...entryOf(answer), ...values }));
-async function save(answer: Answer) {
+  if (state.problems[answer.id]) look(answer);
+}
+/** Answers whether the marks can be saved. */
+function look(answer: Answer) {
   const { marks, remark } = entryOf(answer);
   const problem = marks ? checkRule(remark, `O_X_X_0_${limits.remark}`) : 'Please choose the marks';
-  if (problem) return say(problem);
+  state.problems = { ...state.problems, [answer.id]: problem };
+  return !problem;
+}
+async function save(answer: Answer) {
+  if (!look(answer)) return;
+  const { marks, remark } = entryOf(answer);
   const call = sittings.saveMarks({ sheet: answer.key, question: answer.id, marks, remark });
   if (!(await ask(call, { done: texts.updated }))) return;
   writeDraft(draftOf(answer), '');
@@ -95,6 +112,7 @@ function marking(answer: Answer, label: string) {
     isOpen
       ? html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}" placeholder="Remarks (optional)"
           .value=${live(remark)} @input=${(event: Event) => write(answer, { remark: typed(event) })}></textarea>
+        ${state.problems[answer.id] ? html`<p class="problem" role="alert">${state.problems[answer.id]}</p>` : ''}
         ${state.mayMark ? html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => save(answer)}>Save Marks</button>${isUnsaved ? html`<small>Not saved yet</small>` : ''}` : ''}</div>`
       : ''
   }`;

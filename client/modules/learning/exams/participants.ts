@@ -32,8 +32,15 @@ const form = createForm([
     kind: 'select',
     options: () => optionsOf(state.classes, 'key'),
     changed: findSubjects,
+    check: of => (of ? undefined : 'Please Select Class'),
   },
-  { name: 'subject', label: 'Subject', kind: 'select', options: () => state.subjects },
+  {
+    name: 'subject',
+    label: 'Subject',
+    kind: 'select',
+    options: () => state.subjects,
+    check: subject => (subject ? undefined : 'Please Select Subject'),
+  },
 ]);
 async function findSubjects(key: string) {
   form.fill({ subject: '' });
@@ -55,9 +62,8 @@ export async function openParticipants(exam: string, done: () => unknown) {
 }
 
 async function add() {
+  if (!form.isValid()) return;
   const { class: of, subject } = form.values;
-  if (!of) return say('Please Select Class');
-  if (!subject) return say('Please Select Subject');
   const { exam } = state;
   if (await ask(exams.addPart({ exam, class: of, subject }))) await load(exam);
 }

@@ -10,11 +10,10 @@ import { type Composer, composerFor } from '../../../kit/composer.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { say, texts } from '../../../kit/messages.ts';
-import { checkRule } from '../../../kit/rules.ts';
+import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { optionsOf } from '../../../kit/select.ts';
-import { optionBoxes, optionsToWrite } from '../options-to-write.ts';
+import { type Option, optionsOf } from '../../../kit/select.ts';
+import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
 import type { Paper } from './editor.ts';
 import { filesOf } from './sections.ts';
 import { exams } from './staff.ts';
@@ -27,15 +26,16 @@ const state = store({
   stem: 'may' as 'may' | 'must' | 'never',
 });
 
-const stems = () =>
+const stems = (): Option[] =>
   numbered(state.paper.questions)
     .filter(({ question }) => isStem(question) && question.section === form.values.section)
     .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
-const marks = () =>
+const marks = (): Option[] =>
   marksScale
     .filter(one => state.stem === 'may' || isStem({ marks: one }) === (state.stem === 'must'))
     .map(value => ({ value, label: value === '0' && form.values.marks !== '0' ? '0 (shared text)' : value }));
 
+const wanted = (text: string) => (value: string) => (value ? undefined : text);
 const blank = JSON.stringify(['', '', '', '']);
 const form = createForm([
   {
@@ -45,9 +45,18 @@ const form = createForm([
     stays: true,
     options: () => optionsOf(state.paper.sections),
     changed: () => form.fill({ parent: '' }),
+    check: wanted('Please Select Section'),
   },
-  { name: 'marks', label: 'Marks', kind: 'select', options: marks },
-  { name: 'parent', label: 'Part of', kind: 'select', stays: true, options: stems, when: () => state.mode === 'part' },
+  { name: 'marks', label: 'Marks', kind: 'select', options: marks, check: wanted('Please Select Marks') },
+  {
+    name: 'parent',
+    label: 'Part of',
+    kind: 'select',
+    stays: true,
+    options: stems,
+    when: () => state.mode === 'part',
+    check: wanted('Please Select Part Of'),
+  },
   {
     name: 'type',
     label: 'Define question',
@@ -60,20 +69,38 @@ const form = createForm([
   },
   { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: 'O_X_X_1_3000' },
   // Drawn below: the texts of the options as a list, and the place of the right one.
-  { name: 'options', label: 'Options', start: blank },
-  { name: 'correct', label: 'Correct', start: '-1' },
-  { name: 'more', label: 'Add option' },
+  {
+    name: 'options',
+    label: 'Options',
+    start: blank,
+    when: isObjective,
+    check: () => wrongOption(options(), limits.option).problem,
+    focus: () => optionBoxes()[wrongOption(options(), limits.option).at]?.focus(),
+  },
+  {
+    name: 'correct',
+    label: 'Correct',
+    start: '-1',
+    when: isObjective,
+    check: correct => (Number(correct) in options() ? undefined : 'Please select correct answer'),
+  },
+  {
+    name: 'more',
+    label: 'Add option',
+    rule: `O_X_X_0_${limits.option}`,
+    when: isObjective,
+    focus: () => optionBoxes().at(-1)?.focus(),
+  },
 ]);
-const isObjective = () => form.values.type === 'O' && form.values.marks !== '0';
-const options = () => JSON.parse(form.values.options || blank) as string[];
+function isObjective(): boolean {
+  return form.values.type === 'O' && form.values.marks !== '0';
+}
+const options = (): string[] => JSON.parse(form.values.options || blank);
 const write = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
 
 function addOption() {
   const text = form.values.more.trim();
-  if (!text) {
-    say('Cannot Be Empty');
-    return optionBoxes().at(-1)?.focus();
-  }
+  if (!text) return form.tell('more', 'Cannot Be Empty');
   write([...options(), text]);
   form.write('more', '');
 }
@@ -91,29 +118,12 @@ const optionRows = () => html`<div class="field"><span class="label">Options: ta
     write,
     remove: removeOption,
     next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
-  })}</div>`;
+  })}${form.notes(['options', 'correct', 'more'])}</div>`;
 
-/** What is wrong with the options or the choices. */
-function problem(): string | undefined {
-  if (isObjective()) {
-    const wrong = options().findIndex(text => checkRule(text.trim(), `O_X_X_1_${limits.option}`));
-    if (wrong >= 0) {
-      optionBoxes()[wrong]?.focus();
-      return checkRule(options()[wrong]!.trim(), `O_X_X_1_${limits.option}`);
-    }
-  }
-  const { section, parent, marks, correct } = form.values;
-  if (!section) return 'Please Select Section';
-  if (state.mode === 'part' && !parent) return 'Please Select Part Of';
-  if (!marks) return 'Please Select Marks';
-  return isObjective() && !(Number(correct) in options()) ? 'Please select correct answer' : undefined;
-}
-/** As the server takes it; nothing while something is missing. */
+/** As the server takes it. */
 function entry() {
   // What was typed for another option is one, even if "Add" was not tapped.
   if (isObjective() && form.values.more.trim()) addOption();
-  const wrong = problem();
-  if (wrong) return void say(wrong);
   const { section: id, marks, text } = form.read();
   const section = state.paper.sections.find(one => one.id === id)!.key;
   const type = isObjective() ? 'O' : 'S';
@@ -147,7 +157,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
       title: stem ? 'Add Sub Question' : 'Add Question',
       async save() {
         const question = entry();
-        if (!question || (hasFiles(composer) && !(await composer.isReady()))) return false;
+        if (hasFiles(composer) && !(await composer.isReady())) return false;
         const call = exams.addQuestion({
           ...question,
           exam: paper.exam.key,
@@ -181,9 +191,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
       title: 'Edit Question',
       edits: true,
       async save() {
-        const changed = entry();
-        if (!changed) return false;
-        const { type: _, ...values } = changed;
+        const { type: _, ...values } = entry();
         const call = exams.changeQuestion({ ...values, question: key });
         const saved = await ask(call, { done: texts.updated });
         if (saved) void reload();

@@ -8,11 +8,9 @@ import { ask } from '../../../kit/ask.ts';
 import { readDraft } from '../../../kit/drafts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
-import { say } from '../../../kit/messages.ts';
-import { checkRule } from '../../../kit/rules.ts';
 import { askSure, go, type Screen, showOverlay } from '../../../kit/screens.ts';
 import { cellList } from '../answering/parts.ts';
-import { optionBoxes, optionsToWrite } from '../options-to-write.ts';
+import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
 import { isScheduled } from './facts.ts';
 import { server } from './server.ts';
 
@@ -34,8 +32,19 @@ const form = createForm([
     locked: isFixed,
   },
   // Drawn below: the texts as a list, and the number of the right one.
-  { name: 'options', label: 'Options', words: texts => (JSON.parse(texts) as string[]).join(' / ') },
-  { name: 'correct', label: 'Correct', words: number => `Answer: ${number}` },
+  {
+    name: 'options',
+    label: 'Options',
+    words: texts => (JSON.parse(texts) as string[]).join(' / '),
+    check: () => wrongOption(optionTexts(), limits.option).problem,
+    focus: () => optionBoxes()[wrongOption(optionTexts(), limits.option).at]?.focus(),
+  },
+  {
+    name: 'correct',
+    label: 'Correct',
+    words: number => `Answer: ${number}`,
+    check: number => (number ? undefined : 'Please select answer'),
+  },
 ]);
 const optionTexts = () => {
   const texts = JSON.parse(form.values.options || '[]') as string[];
@@ -74,20 +83,8 @@ export async function openQuiz(test: Test) {
   open(isFixed() ? state.questions[0] : undefined);
 }
 
-function problem() {
-  const rule = `O_X_X_1_${limits.option}`;
-  const wrong = optionTexts().findIndex(text => checkRule(text.trim(), rule));
-  if (wrong < 0) return form.values.correct ? undefined : 'Please select answer';
-  optionBoxes()[wrong]?.focus();
-  return checkRule(optionTexts()[wrong]!.trim(), rule);
-}
 async function save() {
   if (!form.isValid()) return false;
-  const wrong = problem();
-  if (wrong) {
-    say(wrong);
-    return false;
-  }
   const { current, test } = state;
   const sent = { ...form.values };
   const options = optionTexts().map(text => text.trim());
@@ -183,6 +180,6 @@ const screen: Screen = {
         correct: Number(form.values.correct) - 1,
         choose: at => form.write('correct', String(at + 1)),
         write: isFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
-      })}${form.newer(['options', 'correct'])}</div></div>`,
+      })}${form.notes(['options', 'correct'])}</div></div>`,
   leave: settle,
 };

@@ -7,7 +7,6 @@ import { schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import type { OpenBatch } from '../courses/batches.ts';
@@ -17,15 +16,18 @@ import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
 
+const notPast = (day: string) => (day < schoolDay() ? 'Date cannot be older' : undefined);
 const form = createForm([
-  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay },
+  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, check: notPast },
   { name: 'start', label: 'Start Time', kind: 'time', rule: 'O_X_X_5_5' },
-  { name: 'end', label: 'End Time', kind: 'time', rule: 'O_X_X_5_5' },
+  {
+    name: 'end',
+    label: 'End Time',
+    kind: 'time',
+    rule: 'O_X_X_5_5',
+    check: (end, { start = '' }) => (start < end ? undefined : 'The end must be after the start'),
+  },
 ]);
-function problem({ day, start, end }: typeof form.values) {
-  if (day < schoolDay()) return 'Date cannot be older';
-  return start < end ? undefined : 'The end must be after the start';
-}
 function schedule({ id, key, type, title }: BatchTest, { batch, reload }: OpenBatch) {
   form.begin(`test ${id} for ${batch.id}`);
   go(
@@ -36,8 +38,6 @@ function schedule({ id, key, type, title }: BatchTest, { batch, reload }: OpenBa
       keeps: true,
       view: () => html`<h2 class="section">${title}</h2><div class="form">${form.fields()}</div>`,
       async save(values) {
-        const wrong = problem(values);
-        if (wrong) return say(wrong);
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
         const call = server.schedule({ test: key, batch: batch.key, ...times, type, kind: 'B' });
         const made = await ask(call);
