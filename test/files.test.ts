@@ -20,7 +20,7 @@ test.beforeAll(async () => {
     write: false,
     format: 'iife',
     outdir: 'none',
-    define: { UPDATE_KEY: '""', 'import.meta.url': 'self.location.href' },
+    define: { UPDATE_KEY: '""', WEB: 'false', 'import.meta.url': 'self.location.href' },
   });
   script = outputFiles.find(({ path }) => path.endsWith('.js'))!.text;
 });
