@@ -101,6 +101,45 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
 
+test('a teacher marks a class with the keyboard, cell by cell, and reads the other subjects beside', async ({
+  page,
+  server,
+}) => {
+  await signInAtDesk(page, server, '9000000002');
+  await page
+    .getByRole('button', { name: /Greenfield/ })
+    .first()
+    .click();
+  await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
+  const chat = page.frameLocator('iframe[title="Chat"]');
+  await chat.getByRole('button', { name: 'Options, 7 B' }).click();
+  await chat.getByRole('button', { name: 'Exam', exact: true }).click();
+  await chat.getByLabel('Subject').selectOption('English');
+  const cell = (name: string) => chat.getByRole('textbox', { name: `Marks, ${name}` });
+  await expect(cell('Meera Das')).toBeFocused();
+  await page.keyboard.type('101');
+  await expect(page.getByText('Maximum marks is 100')).toBeVisible();
+  await page.keyboard.press('ControlOrMeta+a');
+  for (const key of ['8', '8', 'Enter']) await page.keyboard.press(key);
+  await expect(cell('Nina Paul')).toBeFocused();
+  // Below the last one there is nothing but to save.
+  for (const key of ['a', 'Enter']) await page.keyboard.press(key);
+  await expect(page.getByText('Saved Successfully')).toBeVisible();
+  await expect(cell('Nina Paul')).toHaveValue('Abs');
+  await chat.getByRole('columnheader', { name: 'Hindi' }).getByRole('button').click();
+  await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('88');
+
+  await page.keyboard.press('Escape');
+  await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
+  const late = chat.getByRole('checkbox', { name: 'L, Nina Paul' });
+  await late.focus();
+  await page.keyboard.press('Space');
+  await expect(late).toBeChecked();
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Saved Successfully').last()).toBeVisible();
+  await expect(late).toBeChecked();
+});
+
 test('two windows have an account each, also after a reload', async ({ page, server }) => {
   await signInAtDesk(page, server, '9000000002');
   await page

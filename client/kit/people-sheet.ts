@@ -11,6 +11,7 @@ import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
 import { noRows } from './no-rows.ts';
+import { room } from './room.ts';
 
 export interface SheetRow<Box extends string> {
   id: string;
@@ -26,6 +27,8 @@ interface Looks<Box extends string> {
   notice?: string | undefined;
   /** The boxes that are shown; all when it is left out. */
   boxes?: readonly Box[];
+  /** Before the boxes, where there is room: what was on other days. */
+  earlier?: Record<string, (row: SheetRow<Box>) => string>;
   /** In place of the boxes: what there is to read about each person. */
   figures?: Record<string, (row: SheetRow<Box>) => unknown>;
 }
@@ -138,8 +141,9 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       before = rows ?? [];
       keep();
     },
-    view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures }: Looks<Box> = {}) {
+    view({ notice, boxes: shown = Object.keys(boxes) as Box[], figures, earlier = {} }: Looks<Box> = {}) {
       const { rows } = state;
+      const days = WEB && room.table ? Object.entries(earlier) : [];
       const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
       const cells = figures
         ? (row: Row) => Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`)
@@ -148,10 +152,10 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
         <table class="people-sheet" role="table" @keydown=${figures ? undefined : moveFocus}>
-          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${heads.map(head => html`<th role="columnheader">${head}</th>`)}</tr></thead>
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`)}${heads.map(head => html`<th role="columnheader">${head}</th>`)}</tr></thead>
           <tbody role="rowgroup">${rows.map(
             (row, at) => html`<tr role="row" class=${row.away ? 'is-away' : ''}>
-              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${cells(row, at)}</tr>`,
+              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${days.map(([, letter]) => html`<td role="cell" class="earlier ${letter(row)}">${letter(row)}</td>`)}${cells(row, at)}</tr>`,
           )}</tbody></table>`;
     },
   };

@@ -2,7 +2,9 @@
  * What a page does where it has more room than a phone. `desk.ts` fills it in, in the web edition alone. Whoever asks it
  * asks `WEB` first, so that the phone's pages carry nothing of this.
  */
+import type { TemplateResult } from 'lit-html';
 import { store } from './draw.ts';
+import type { Pad, ScoreRow } from './score-grid.ts';
 import type { Screen } from './screens.ts';
 
 /** How a list reads as a table: its columns, with what a click on a row opens. */
@@ -11,11 +13,28 @@ export interface Table<Row> {
   open?: ((row: Row) => unknown) | undefined;
   struck?(row: Row): boolean;
 }
+/** A sheet of scores as it is typed on a keyboard. */
+export interface ScoreTable {
+  rows: readonly ScoreRow[];
+  columns: readonly string[];
+  pad: Pad;
+  write(row: ScoreRow, values: Partial<ScoreRow>): void;
+  /** What can be read beside it: the other subjects, say. */
+  beside: readonly Beside[];
+}
+export interface Beside {
+  name: string;
+  cell(id: string): string;
+  open(): unknown;
+}
 export const room = /* @__PURE__ */ store({
   /** There is place for a list beside what it opened. */
   forTwo: false,
   /** This list keeps its place while the next thing it opens is on its way. */
   held: undefined as Screen | undefined,
   /** Draws rows in columns, where they fit. */
-  table: undefined as (<Row>(rows: readonly Row[], table: Table<Row>, label: string) => unknown) | undefined,
+  table: undefined as
+    | (<Row>(rows: readonly Row[], table: Table<Row>, label: string) => TemplateResult | undefined)
+    | undefined,
+  scores: undefined as ((sheet: ScoreTable) => TemplateResult) | undefined,
 });

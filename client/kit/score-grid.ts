@@ -12,6 +12,7 @@ import { drawn, store } from './draw.ts';
 import { digits, keys } from './keypad.ts';
 import { say } from './messages.ts';
 import { noRows } from './no-rows.ts';
+import { type Beside, room } from './room.ts';
 import { focusHeading } from './screens.ts';
 
 export interface ScoreRow {
@@ -30,6 +31,12 @@ export type Pad =
 
 const ratings = ['1', '2', '3', '4', '5'];
 
+/** At a desk the first score that is missing is where the person goes on. */
+async function focusCell(row: number) {
+  await drawn();
+  document.querySelectorAll('.score-table tbody tr')[row]?.querySelector('input')?.focus();
+}
+
 /** `changed`: the person has typed something. */
 export function createScoreGrid(changed = () => {}) {
   const state = store({
@@ -41,10 +48,11 @@ export function createScoreGrid(changed = () => {}) {
   });
   const rows = () => state.rows ?? [];
   const active = () => rows().find(({ id }) => id === state.active);
-  const change = (values: Partial<ScoreRow>) => {
-    state.rows = rows().map(row => (row.id === state.active ? { ...row, ...values } : row));
+  const write = ({ id }: Pick<ScoreRow, 'id'>, values: Partial<ScoreRow>) => {
+    state.rows = rows().map(row => (row.id === id ? { ...row, ...values } : row));
     changed();
   };
+  const change = (values: Partial<ScoreRow>) => write({ id: state.active }, values);
   async function choose(id: string) {
     Object.assign(state, { active: id, fresh: true });
     await drawn();
@@ -142,10 +150,13 @@ export function createScoreGrid(changed = () => {}) {
     /** Opens the pad for the first one without a score. */
     begin(pad: Pad) {
       const first = rows().find(isWaiting);
+      if (WEB && room.scores) return void focusCell(first ? rows().indexOf(first) : 0);
       if (first && typeof pad !== 'string') void tap(first, pad);
     },
-    view(columns: readonly string[], pad: Pad) {
+    /** `beside`: what can be read next to the scores, where there is room. */
+    view(columns: readonly string[], pad: Pad, beside: readonly Beside[] = []) {
       if (!rows().length) return noRows('people', !!state.rows);
+      if (WEB && room.scores) return room.scores({ rows: rows(), columns, pad, write, beside });
       // The tab key comes to one person; arrow keys lead to the others.
       const next = active() ?? rows()[0];
       return html`<div class="scroll score-list" @keydown=${typeOn(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">

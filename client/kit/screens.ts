@@ -36,6 +36,8 @@ export interface Screen {
   full?: boolean;
   /** Stays on view beside what it opens, where there is room for two. */
   stays?: boolean;
+  /** Has no list beside it: it needs the room itself. */
+  alone?: boolean;
   /** Stays until it has what it asks for: no back control, and the back key leads to the account list. */
   firm?: boolean;
   /**
@@ -104,7 +106,10 @@ export function go(screen: Screen) {
 export async function focusHeading() {
   await drawn();
   const screen = document.querySelector('.screen:not(.covered)');
-  if (document.hasFocus() && !screen?.contains(document.activeElement)) screen?.querySelector('h1')?.focus();
+  if (!document.hasFocus() || screen?.contains(document.activeElement)) return;
+  // At a desk a new entry is begun at once.
+  const field = WEB && room.table && screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled');
+  (field && !field.readOnly && !field.value ? field : screen?.querySelector('h1'))?.focus();
 }
 /** To what opened the thing that was closed, once it can take the focus; it may be gone, as a row that was deleted. */
 async function focusAgain(from: Element | null) {
@@ -124,7 +129,9 @@ export const screenOnTop = () => top().screen;
 export const screenAside = () =>
   WEB
     ? (room.held ??
-      (room.forTwo ? stack.findLast(({ screen }) => screen.stays && screen !== top().screen)?.screen : undefined))
+      (room.forTwo && !top().screen.alone
+        ? stack.findLast(({ screen }) => screen.stays && screen !== top().screen)?.screen
+        : undefined))
     : undefined;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 

@@ -8,10 +8,14 @@ import { goBack, isOnTop, type Screen, screenOnTop } from './screens.ts';
 
 export interface MenuEntry {
   label: string;
+  /** Under it, in small: what there is. */
+  note?: string;
   /** Without it the label only stands over its entries. */
   open?(): unknown;
   /** A part of the first screen knows whether it is on view. */
   isShown?(): boolean;
+  /** Chosen again, it opens anew. */
+  renews?: boolean;
   /** What else it leads to, under its name. */
   entries?: readonly MenuEntry[];
 }
@@ -29,7 +33,7 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     return true;
   }
   async function choose(way: string, entry: MenuEntry) {
-    if (isCurrent(way, entry) && isOnTop(state.screen)) return;
+    if (isCurrent(way, entry) && isOnTop(state.screen) && !entry.renews) return;
     if (!(await leaveAll())) return;
     Object.assign(state, { chosen: way, busy: true });
     try {
@@ -38,14 +42,15 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
       Object.assign(state, { busy: false, screen: screenOnTop() });
     }
   }
+  /** One is always marked: what was opened from the first screen itself belongs to that. */
   const isCurrent = (way: string, { isShown }: MenuEntry) =>
-    isOnTop(home) && !state.busy ? !!isShown?.() : !isShown && state.chosen === way;
+    state.chosen && (state.busy || !isOnTop(home)) ? !isShown && state.chosen === way : !!isShown?.();
   const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
     html`<ul>${all.map(entry => {
       const way = `${above}/${entry.label}`;
       return html`<li>${
         entry.open
-          ? html`<button aria-current=${isCurrent(way, entry) ? 'page' : 'false'} @click=${() => choose(way, entry)}>${entry.label}</button>`
+          ? html`<button aria-current=${isCurrent(way, entry) ? 'page' : 'false'} @click=${() => choose(way, entry)}>${entry.label}${entry.note ? html`<small>${entry.note}</small>` : ''}</button>`
           : html`<h3>${entry.label}</h3>`
       }${entry.entries?.length ? list(entry.entries, way) : ''}</li>`;
     })}</ul>`;

@@ -60,6 +60,7 @@ function accountRow(account: Account) {
 
 /** Fetches the person's accounts again; at the start without a progress bar. */
 export async function refresh(silent = false) {
+  if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
   const person = people.users.find(({ phone }) => phone === people.number);
   if (!person || view.leaving) return;
   const { uuid, model } = device.info;

@@ -98,6 +98,8 @@ export const getHeight = () => frameOf(state.active)?.clientHeight || window.inn
 
 /** Turns the screen: "l" for landscape, anything else for portrait, there with room below the frames. */
 export async function switchMode(mode: string, below = 0) {
+  // A window keeps its shape.
+  if (WEB) return;
   device.lockOrientation(mode === 'l' ? 'landscape' : 'portrait');
   // The window has its new size by then.
   await wait(1000);

@@ -111,7 +111,6 @@ function feed() {
 }
 
 const openPages = async () => (await import('./pages.ts')).openPages();
-const openPromotions = async () => (await import('./pages.ts')).openPromotions();
 const openSearch = async () => (await import('./search.ts')).openSearch();
 const openVideos = async () => (await import('./videos/library.ts')).openLibrary();
 
@@ -125,18 +124,19 @@ export const homeScreen: Screen = {
     { label: 'Notifications', icon: 'bell', marked: news.fresh, run: openNews },
   ],
   view: () =>
-    html`<div class="scroll" @scroll=${onScroll(home)}>${banners()}${feed()}${home.loading ? skeleton(1) : ''}</div>`,
+    html`<div class="scroll" @scroll=${onScroll(home)}>${banners()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${home.loading ? skeleton(1) : ''}</div>`,
 };
 
+const openOnly = (tab: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openOnly(tab);
 export const menu = () => [
   { label: 'Home', open() {}, isShown: () => true },
   { label: 'Videos', open: openVideos },
-  { label: 'Notification', open: openNews },
+  { label: 'Notification', open: openNews, renews: true },
   {
     label: 'Pages',
-    open: openPages,
+    open: openOnly('Pages'),
     entries: [
-      { label: 'All', open: openPages },
+      { label: 'All', open: openOnly('Pages') },
       ...state.pages
         .filter(page => page.state === 'A' && isListed(page))
         .map(page => ({ label: page.name, open: () => openPage(page) })),
@@ -144,9 +144,9 @@ export const menu = () => [
   },
   {
     label: 'Promotions',
-    open: openPromotions,
+    open: openOnly('Promotion'),
     entries: [
-      { label: 'All', open: openPromotions },
+      { label: 'All', open: openOnly('Promotion') },
       ...published().map(promotion => ({ label: promotion.heading, open: () => openPromotion(promotion) })),
     ],
   },

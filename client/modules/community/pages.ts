@@ -128,23 +128,28 @@ const list = () => {
     : noRows('people', true, view.filter ? {} : { text: 'No pages yet' });
 };
 
-const show = (tab: Tab) => () => {
+const show = (tab: Tab, only = false) => {
   Object.assign(view, { filter: '', tab });
   const isPages = () => view.tab === 'Pages';
   const add = () =>
     isPages() ? { label: 'Add Page', run: () => openForm() } : { label: 'Add Promotion', run: () => writePromotion() };
   go({
-    title: 'Pages',
+    title: only ? tab : 'Pages',
     actions: () => (standing.manages ? [add()] : []),
     view: () => html`
       ${searchBox(isPages() ? 'Search pages' : 'Search promotions', view.filter, text => {
         view.filter = text;
       })}
-      ${tabBar(tabs, view.tab, tab => {
-        view.tab = tab;
-      })}
+      ${
+        only
+          ? ''
+          : tabBar(tabs, view.tab, tab => {
+              view.tab = tab;
+            })
+      }
       <div class="scroll">${isPages() ? list() : promotionList(view.filter.trim())}</div>`,
   });
 };
-export const openPages = show('Pages');
-export const openPromotions = show('Promotion');
+export const openPages = () => show('Pages');
+/** From a menu that has an entry for each. */
+export const openOnly = (tab: Tab) => show(tab, true);

@@ -1,7 +1,9 @@
 /** The batches of a course: those that run, have ended or are still to begin. */
+import { html } from 'lit-html';
 import { type Batches, batchService } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
+import { dayCell } from '../../../kit/dateblock.ts';
 import { daysAway, schoolDay } from '../../../kit/dates.ts';
 import { studentCount } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
@@ -23,6 +25,12 @@ function when(batch: Batch) {
   if (isComing(batch)) return `Starting ${daysAway(batch.starts)}`;
   return batch.ends ? `${isOver(batch) ? 'Ended' : 'Ending'} ${daysAway(batch.ends)}` : '';
 }
+const columns = {
+  Name: ({ name }: Batch) => name,
+  From: ({ starts }: Batch) => dayCell(starts),
+  To: ({ ends }: Batch) => ends && dayCell(ends),
+  Students: ({ students }: Batch) => html`<span class="figure">${students}</span>`,
+};
 
 async function openCourse(course: Class) {
   let choices: Listing | undefined;
@@ -33,6 +41,10 @@ async function openCourse(course: Class) {
   };
   if (!(await batches.load(read))) return;
   const add = may('mnMnu_12') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
+  const open = (batch: Batch) => {
+    batches.open(batch);
+    return openBatch(batch, choices!);
+  };
   go({
     title: course.name,
     view: () =>
@@ -42,12 +54,15 @@ async function openCourse(course: Class) {
             title: batch.name,
             note: [when(batch), studentCount(batch.students)].filter(Boolean).join(', '),
             current: batch.id === batches.current()?.id,
-            open: () => {
-              batches.open(batch);
-              return openBatch(batch, choices!);
-            },
+            open: () => open(batch),
           }),
-        { label: 'Batches', icon: 'people', tabs, none: { text: 'No batches here', ...add } },
+        {
+          label: 'Batches',
+          icon: 'people',
+          tabs,
+          table: WEB && { columns, open },
+          none: { text: 'No batches here', ...add },
+        },
       ),
     // What was saved there shows here.
     again: batches.refresh,

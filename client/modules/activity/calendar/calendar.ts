@@ -4,6 +4,7 @@ import type { Row } from '../../../../contract/service.ts';
 import { calendarService } from '../../../../contract/services/calendar.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
+import { dayCell } from '../../../kit/dateblock.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -106,13 +107,21 @@ const switchWebsite = (entry: Entry) => {
 };
 
 const shortDay = (date: string) => dateText(date, 'dd Mmm');
+const tools = (entry: Entry) => html`${toggle('Web', entry.website === 'Y', () => switchWebsite(entry), entry.name)}
+  ${optionsButton(entry.name, () => showOptions(entry))}`;
+const columns = {
+  Name: ({ name }: Entry) => name,
+  Type: ({ type }: Entry) => types[type],
+  From: ({ starts }: Entry) => dayCell(starts),
+  To: ({ ends }: Entry) => dayCell(ends),
+  '': tools,
+};
 const entryRow = (entry: Entry) => {
-  const { name, type, starts, ends, website } = entry;
+  const { name, type, starts, ends } = entry;
   return recordRow({
     title: name,
     note: `${types[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
-    end: html`${toggle('Web', website === 'Y', () => switchWebsite(entry), name)}
-      ${optionsButton(name, () => showOptions(entry))}`,
+    end: tools(entry),
   });
 };
 
@@ -134,6 +143,7 @@ const screen: Screen = {
     ${entries.view(entryRow, {
       label: 'Calendar',
       icon: 'calendar',
+      table: WEB && { columns },
       tabs: {
         All: () => true,
         Holiday: ({ type }) => type === 'H',

@@ -50,7 +50,7 @@ const list: Screen = {
           end: due(one),
           open: () => open(one),
         }),
-      { label: 'Enquiries', icon: 'question', tabs, table: { columns, open } },
+      { label: 'Enquiries', icon: 'question', tabs, table: WEB && { columns, open } },
     ),
 };
 export const showEnquiries = () => chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: '3' }, showThose);

@@ -14,6 +14,10 @@ import { bookFee } from './booking.ts';
 
 const server = serviceOf(duesService);
 const students = createRecords<Balance>();
+const columns = {
+  Name: ({ name }: Balance) => name,
+  Balance: ({ balance }: Balance) => html`<b class="figure">${amount(balance)}</b>`,
+};
 
 export const collectFees = () => choosePlace(showBalances, { list: '2', purpose: 'to receive a fee' });
 async function showBalances(place: Place) {
@@ -38,7 +42,7 @@ async function showBalances(place: Place) {
             end: html`<b class="figure">${amount(student.balance)}</b>`,
             open: () => open(student),
           }),
-        { label: 'Students', icon: 'people', none: { text: 'No students yet' } },
+        { label: 'Students', icon: 'people', table: WEB && { columns, open }, none: { text: 'No students yet' } },
       ),
   });
 }

@@ -96,7 +96,7 @@ const dues: Screen = {
         }),
       {
         ...{ label: 'Dues', icon: 'money', none: { text: 'Nobody owes fees' } },
-        table: { columns, open: isSchool ? showLines : undefined },
+        table: WEB && { columns, open: isSchool ? showLines : undefined },
       },
     ),
 };

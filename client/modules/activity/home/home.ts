@@ -107,6 +107,7 @@ export const home: Screen = {
     return html`
       ${guide()}${counters()}${quickAdd()}${dashboardView()}
       <div class="tabs" role="tablist">${all.map(tabButton)}</div>
+ ${WEB && open.label === 'Activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
       <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;
   },
 };

@@ -9,6 +9,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { noRows } from '../../../kit/no-rows.ts';
+import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 
 const own = serviceOf(leaveService);
@@ -28,9 +29,14 @@ const period = ({ days, sent }: Application) =>
     .split('@')
     .map(day => dateText(day, 'dd Mmm yyyy'))
     .join(sent ? ' - ' : ' to ');
+const columns = {
+  Days: period,
+  Reason: ({ reason }: Application) => reason,
+};
 const list = () =>
   state.applications.length
-    ? html`<ul class="applications" aria-label="Previous Applications">${state.applications.map(
+    ? (WEB && room.table?.(state.applications, { columns }, 'Previous Applications')) ||
+      html`<ul class="applications" aria-label="Previous Applications">${state.applications.map(
         one => html`<li class="card"><b>${period(one)}</b><p>${one.reason}</p></li>`,
       )}</ul>`
     : noRows('calendar', true, { text: 'No applications yet' });

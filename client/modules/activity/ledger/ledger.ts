@@ -123,7 +123,7 @@ const ledger: Screen = {
         ),
       )}</ul>
       <h2 class="section">Transactions</h2>
-      ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: { columns, struck: isCancelled } })}`;
+      ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: WEB && { columns, struck: isCancelled } })}`;
   },
 };
 

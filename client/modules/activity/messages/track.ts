@@ -1,12 +1,21 @@
 /** The SMS that the branch has sent, and what they left of its balance. */
+import { html } from 'lit-html';
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { dayCell } from '../../../kit/dateblock.ts';
 import { foldedRow } from '../../../kit/fold.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(messageService);
 const track = createPages({ count: () => server.count(), page: where => server.messages(where) });
+type Sms = Parameters<Parameters<typeof track.view>[0]>[0];
+const columns = {
+  Date: ({ date }: Sms) => dayCell(date),
+  Message: ({ text }: Sms) => text,
+  Used: ({ used }: Sms) => html`<span class="figure">${used}</span>`,
+  Balance: ({ balance }: Sms) => balance !== null && html`<span class="figure">${balance}</span>`,
+};
 
 export async function showTrack() {
   if (!(await track.open())) return;
@@ -21,7 +30,7 @@ export async function showTrack() {
             text,
             note: `${used.startsWith('-') ? `Given back ${used.slice(1)}` : `Used ${used}`}${balance === null ? '' : `, balance ${balance}`}`,
           }),
-        { label: 'SMS' },
+        { label: 'SMS', table: WEB && { columns } },
       ),
   });
 }

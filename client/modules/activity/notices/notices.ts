@@ -8,7 +8,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { createComposer } from '../../../kit/composer.ts';
-import { dateBlock } from '../../../kit/dateblock.ts';
+import { dateBlock, dayCell } from '../../../kit/dateblock.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -92,9 +92,23 @@ async function switchWebsite(notice: Notice) {
   if (saved) sent.change(notice, { website });
 }
 
-const noticeRow = (notice: Notice) => {
-  const { id, text, author, date, website, files } = notice;
+const websiteSwitch = (notice: Notice) =>
+  isSchool
+    ? html`<button class="tool" role="switch" aria-label="On the website" aria-checked=${notice.website === 'Y'}
+        @click=${() => switchWebsite(notice)}>${icon('globe')}</button>`
+    : '';
+const attachedTo = ({ files }: Notice) => {
   const attached = readRowList(files);
+  return attached.length ? showAttachments(attached) : '';
+};
+const columns = {
+  Date: ({ date }: Notice) => dayCell(date),
+  Notice: (notice: Notice) => html`${richText(notice.text, { markup: true })}${attachedTo(notice)}`,
+  From: ({ author }: Notice) => html`<span class="kept">${author}</span>`,
+  '': websiteSwitch,
+};
+const noticeRow = (notice: Notice) => {
+  const { id, text, author, date } = notice;
   return html`<li class="notice">
     ${dateBlock(date)}
     <div class="text">
@@ -102,17 +116,16 @@ const noticeRow = (notice: Notice) => {
         unfolded[id] = !unfolded[id];
       }}>${richText(text, { markup: true })}</div>
       <small>- ${author}</small>
-      ${attached.length ? showAttachments(attached) : ''}
+      ${attachedTo(notice)}
     </div>
-    ${
-      isSchool
-        ? html`<button class="tool" role="switch" aria-label="On the website" aria-checked=${website === 'Y'}
-            @click=${() => switchWebsite(notice)}>${icon('globe')}</button>`
-        : ''
-    }
+    ${websiteSwitch(notice)}
   </li>`;
 };
-const list: Screen = { title: 'Notice', look: 'notices', view: () => sent.view(noticeRow) };
+const list: Screen = {
+  title: 'Notice',
+  look: 'notices',
+  view: () => sent.view(noticeRow, { label: 'Notices', table: WEB && { columns } }),
+};
 export async function showNotices() {
   if (await sent.open()) go(list);
 }

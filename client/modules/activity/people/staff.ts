@@ -35,7 +35,7 @@ const list: Screen = {
       {
         label: 'Staff',
         icon: 'people',
-        table: { columns: contacts, open: openColleague },
+        table: WEB && { columns: contacts, open: openColleague },
         tabs: { Active: works, Terminated: one => !works(one) },
       },
     ),

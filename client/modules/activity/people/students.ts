@@ -50,7 +50,7 @@ async function openPlace(place: Place) {
         label: 'Students',
         icon: 'people',
         none: { text: 'No students yet' },
-        table: { columns, open: openStudent, struck: ({ ended }) => ended === '1' },
+        table: WEB && { columns, open: openStudent, struck: ({ ended }) => ended === '1' },
       })}`,
   });
 }

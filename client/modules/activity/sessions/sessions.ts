@@ -88,17 +88,32 @@ const switchShown = (session: Session, at: 0 | 1) => {
 };
 
 const runs = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;
-const sessionRow = (session: Session) => {
-  const { name, starts, ends, status, shown } = session;
-  return html`<li>
-    <div class="record"><span class="row"><span class="text"><b>${name} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}</b>
-        <small>${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}</small></span></span>
-      ${optionsButton(name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], name))}</div>
-    <div class="filters">
+const titleOf = (session: Session) =>
+  html`${session.name} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
+const options = (session: Session) =>
+  optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], session.name));
+const switches = (session: Session) => {
+  const { name, status, shown } = session;
+  return html`<div class="filters">
       ${toggle('Active', status === 'P', () => switchStatus(session), name)}
       ${toggle('Emp', shown[0] === 'Y', () => switchShown(session, 0), name)}
       ${toggle('Stu', shown[1] === 'Y', () => switchShown(session, 1), name)}
-    </div></li>`;
+    </div>`;
+};
+const columns = {
+  Session: titleOf,
+  From: ({ starts }: Session) => html`<span class="kept">${formatDateForJsp(starts)}</span>`,
+  To: ({ ends }: Session) => html`<span class="kept">${formatDateForJsp(ends)}</span>`,
+  Status: switches,
+  '': options,
+};
+const sessionRow = (session: Session) => {
+  const { starts, ends } = session;
+  return html`<li>
+    <div class="record"><span class="row"><span class="text"><b>${titleOf(session)}</b>
+        <small>${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}</small></span></span>
+      ${options(session)}</div>
+    ${switches(session)}</li>`;
 };
 const screen: Screen = {
   title: 'Session',
@@ -107,6 +122,7 @@ const screen: Screen = {
     sessions.view(sessionRow, {
       label: 'Sessions',
       icon: 'calendar',
+      table: WEB && { columns },
       none: {
         text: 'No session yet',
         hint: 'A session is a school year. Classes and students belong to one.',

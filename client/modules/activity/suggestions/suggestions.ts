@@ -1,12 +1,21 @@
 /** What students of the session on view have suggested. */
+import { html } from 'lit-html';
 import { suggestionService } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { dayCell } from '../../../kit/dateblock.ts';
 import { foldedRow } from '../../../kit/fold.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionService);
 const received = createPages({ count: () => server.count(), page: where => server.suggestions(where) });
+type Suggestion = Parameters<Parameters<typeof received.view>[0]>[0];
+const columns = {
+  Date: ({ date }: Suggestion) => dayCell(date),
+  Title: ({ title }: Suggestion) => title,
+  Suggestion: ({ text }: Suggestion) => text,
+  From: ({ sender, class: of }: Suggestion) => html`<span class="kept">${sender} (${of})</span>`,
+};
 
 export async function showSuggestions() {
   if (!(await received.open())) return;
@@ -16,7 +25,7 @@ export async function showSuggestions() {
       received.view(
         ({ id, date, title, text, sender, class: of }) =>
           foldedRow({ key: `suggestion ${id}`, date, text: `${title} - ${text}`, note: `- ${sender} (${of})` }),
-        { label: 'Suggestions' },
+        { label: 'Suggestions', table: WEB && { columns } },
       ),
   });
 }

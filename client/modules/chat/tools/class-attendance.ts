@@ -128,16 +128,37 @@ async function loadLesson() {
   else state.failed = true;
 }
 
+/** The last days on which anything was taken, for who has room to read them. */
+function earlier(loaded: LessonSheet) {
+  const today = placeOfToday(loaded);
+  const letters = new Map(loaded.people.map(({ id, days }) => [id, days ?? '']));
+  const places = Array.from({ length: Math.min(today, 30) }, (_, at) => today - 1 - at);
+  const taken = places.filter(place => loaded.people.some(({ days }) => (days?.[place] ?? '') in ticks)).slice(0, 7);
+  const dayOf = (place: number) => new Date(Date.parse(schoolDay()) - (today - place) * 86_400_000).toISOString();
+  return Object.fromEntries(
+    taken
+      .reverse()
+      .map(place => [
+        dateText(dayOf(place).slice(0, 10), 'dd Mmm'),
+        ({ id }: { id: string }) => letters.get(id)?.[place] ?? '',
+      ]),
+  );
+}
 function view() {
   const { loaded, failed, marksLate } = state;
   const people = () =>
-    sheet.view({ notice: state.taken ? taken : undefined, boxes: marksLate ? ['present', 'late'] : ['present'] });
+    sheet.view({
+      notice: state.taken ? taken : undefined,
+      boxes: marksLate ? ['present', 'late'] : ['present'],
+      ...(WEB && loaded && { earlier: earlier(loaded) }),
+    });
   if (isSchool) return people();
   return html`<div class="form">${subject.fields()}</div>${loaded ? people() : failed ? notLoaded(loadLesson) : ''}`;
 }
 const screen: Screen = {
   title: () => (isSchool ? `Att (${state.group!.name})` : state.group!.name),
   full: true,
+  alone: true,
   get purpose() {
     if (!sheet.state.rows?.length) return undefined;
     return `Tap A/P for who is absent${state.marksLate ? ', L for who is late' : ''}`;

@@ -16,25 +16,27 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   if (!subjects.length) return say(texts.notAllowed);
   const [exam, title = '', , theory, practical] = ownExam.split('@');
   const section = students[0]?.section;
-  /** What the chosen subject is marked out of. */
-  let maximum: number | undefined;
+  /** What each subject is marked out of. */
+  const maxima = new Map<string, number>();
   const isPractical = ({ name }: MarkedSubject) => Number(practical) > 0 && name.includes('Practical');
-  const highest = () => maximum ?? Number(theory) + Number(practical);
+  const highest = ({ id }: MarkedSubject) => maxima.get(id) ?? Number(theory) + Number(practical);
   const isGraded = ({ graded }: MarkedSubject) => graded === 'Y';
 
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam} ${section}`,
     title,
     purpose: subject =>
-      subject ? `${name}${isGraded(subject) ? '' : `, out of ${highest()}`}` : `Choose a subject to mark ${name}`,
+      subject
+        ? `${name}${isGraded(subject) ? '' : `, out of ${highest(subject)}`}`
+        : `Choose a subject to mark ${name}`,
     subjects,
     students,
     columns: ['Marks'],
     done: texts.saved,
-    async load(subject) {
-      const saved = await ask(server.marks({ subject: subject.id, section, exam }), { cover: true });
+    async load(subject, options) {
+      const saved = await ask(server.marks({ subject: subject.id, section, exam }), { cover: true, ...options });
       if (!saved) return undefined;
-      maximum = saved.maxima[0] && Number(saved.maxima[0].maximum);
+      if (saved.maxima[0]) maxima.set(subject.id, Number(saved.maxima[0].maximum));
       const shown = (marks: string) =>
         isGraded(subject) ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
       return saved.marks.map(({ record, id, marks, absent }) => ({
@@ -45,8 +47,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     pad(subject) {
       if (!subject) return 'Please select subject';
       if (isGraded(subject)) return { grades: grades.map(({ grade }) => grade) };
-      const digits = highest();
-      return { digits, next: isPractical(subject) ? (maximum ?? Number(practical)) : digits };
+      const digits = highest(subject);
+      return { digits, next: isPractical(subject) ? (maxima.get(subject.id) ?? Number(practical)) : digits };
     },
     save(subject, rows) {
       const markOf = ({ cells: [cell], absent }: Score) => {

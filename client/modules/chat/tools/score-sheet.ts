@@ -3,14 +3,16 @@
  * meeting. What is saved are the rows that were changed: those of colleagues who write on the same sheet stay.
  */
 import { html } from 'lit-html';
-import { ask } from '../../../kit/ask.ts';
+import { type AskOptions, ask } from '../../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { say } from '../../../kit/messages.ts';
 import { notLoaded } from '../../../kit/no-rows.ts';
+import { room } from '../../../kit/room.ts';
 import { createScoreGrid, type Pad, type ScoreRow } from '../../../kit/score-grid.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
+import { withOptions } from '../../../remote/client.ts';
 import { leaveSheet } from './sheets.ts';
 
 export interface Subject {
@@ -31,7 +33,7 @@ interface Sheet<S extends Subject> {
   students: readonly { id: string; name: string }[];
   columns: readonly string[];
   /** The saved scores, or nothing when they could not be had. */
-  load(subject: S): Promise<readonly Omit<Score, 'name'>[] | undefined>;
+  load(subject: S, options?: AskOptions): Promise<readonly Omit<Score, 'name'>[] | undefined>;
   pad(subject: S | undefined): Pad;
   save(subject: S, rows: readonly Score[]): Promise<unknown>;
   /** Said after a save. */
@@ -50,6 +52,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     subject: undefined as S | undefined,
     saved: [] as readonly Score[],
     failed: false,
+    /** The other subjects' scores, where there is room to read them. */
+    others: {} as Record<string, ReadonlyMap<string, string>>,
   });
   const fill = (saved: readonly Omit<Score, 'name'>[]) => {
     state.saved = students.map(({ id, name }) => ({ cells: blank, ...saved.find(one => one.id === id), id, name }));
@@ -105,7 +109,29 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     if (!saved) return;
     takeDraft();
     grid.begin(sheet.pad(subject));
+    if (WEB && room.scores && columns.length === 1) void readOthers(subject, saved);
   }
+  async function readOthers(open: S, saved: readonly Omit<Score, 'name'>[]) {
+    const textOf = ({ id, cells, absent }: Omit<Score, 'name'>) => [id, absent ? 'Abs' : cells[0]!] as const;
+    state.others = { ...state.others, [open.id]: new Map(saved.map(textOf)) };
+    for (const subject of subjects) {
+      if (subject.id in state.others) continue;
+      const found = await withOptions({ silent: true }, () => sheet.load(subject, { quiet: true, cover: false }));
+      if (!found || !isOnTop(screen)) return;
+      state.others = { ...state.others, [subject.id]: new Map(found.map(textOf)) };
+    }
+  }
+  const beside = () =>
+    subjects
+      .filter(({ id }) => id !== state.subject?.id && id in state.others)
+      .map(({ id, name }) => ({
+        name,
+        cell: (student: string) => state.others[id]?.get(student) ?? '',
+        open() {
+          choice.fill({ subject: id });
+          return choose();
+        },
+      }));
 
   async function save() {
     const { subject } = state;
@@ -129,11 +155,12 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       return sheet.purpose(state.subject);
     },
     full: true,
+    alone: true,
     // The pad takes the place at the foot.
     actions: () => [{ label: 'Save', run: save, above: grid.state.open }],
     leave,
     view: () => html`<div class="form">${choice.fields()}</div>
-      ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject))}`,
+      ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject), WEB ? beside() : [])}`,
   };
   go(screen);
 }

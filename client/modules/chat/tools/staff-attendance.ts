@@ -141,6 +141,7 @@ const reports = {
 const screen: Screen = {
   title: () => `Att (${state.name})`,
   full: true,
+  alone: true,
   get purpose() {
     return state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined;
   },

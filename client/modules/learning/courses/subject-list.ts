@@ -42,8 +42,15 @@ async function open(subject: Subject) {
   await (await import('./chapters.ts')).openSubject(subject);
 }
 /** Those of a student, each with the way to it. */
+const countsIn = ({ counts: [Chapter = 0, File = 0, Video = 0] }: Subject) =>
+  countsOf({ Chapter, File, Video }).join(' · ');
 export const ownSubjects = () =>
-  isStudent ? (subjects.value ?? []).map(subject => ({ label: titleOf(subject), open: () => open(subject) })) : [];
+  isStudent
+    ? (subjects.value ?? []).map(subject => ({
+        ...{ label: titleOf(subject), note: countsIn(subject) },
+        open: () => open(subject),
+      }))
+    : [];
 const namesOf = (list: string) => list.split(',').filter(Boolean).map(readName);
 
 const tile = (
@@ -53,11 +60,10 @@ const tile = (
 
 const row = (subject: Subject) => {
   const { name, colour, counts, classes, authors } = subject;
-  const [Chapter = 0, File = 0, Video = 0] = counts;
   return html`<li class="record wide"><button class="row" @click=${() => open(subject)}>
     <span class="kind tone" style=${colourOf(colour)}>${icon('book')}</span>
     <span class="text"><b>${name}</b>
-      ${counts.some(Boolean) ? html`<small>${countsOf({ Chapter, File, Video }).join(' · ')}</small>` : ''}
+      ${counts.some(Boolean) ? html`<small>${countsIn(subject)}</small>` : ''}
       ${classes ? html`<small>Class - ${namesOf(classes).join(', ')}</small>` : ''}
       ${authors ? html`<span class="tags">${namesOf(authors).map(author => html`<span class="tag">${author}</span>`)}</span>` : ''}
     </span>${icon('next')}</button>${managesCourses() ? names.options(subject) : ''}</li>`;
