@@ -15,6 +15,10 @@ export const addressService = service('dwrBranchService', {
     branches:
       'beans: id=branchId name=bName code=branchCode? mail=bEmail? phone=telephone? address=al1? postcode=postCode? city? state? country?',
   }),
-  changeAddress: writes('updateBranch', 'mnMnu_19', 'id:branch code mail phone address postcode city state country'),
+  changeAddress: writes(
+    'updateBranch',
+    'mnMnu_19',
+    'id:branch code:text200 mail:text200 phone:text200 address:text200 postcode:text200 city:text200 state:text200 country:text200',
+  ),
 });
 export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'>;

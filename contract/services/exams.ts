@@ -74,7 +74,7 @@ export const examService = service('dwrElearningService', {
   /** `state`: "P" publishes it, "D" takes it back. */
   publishExam: writes('updAsstStat', 'staff', 'state:D|P exam:exam'),
   /** `state`: "P" publishes it too. */
-  announceExam: writes('asstNotify', 'staff', 'state:D|P text exam:exam $otype'),
+  announceExam: writes('asstNotify', 'staff', 'state:D|P text:words1000 exam:exam $otype'),
   publishResults: writes('updAsstRes', 'staff', 'flag:Y|N exam:exam'),
   allowRechecks: writes('updAsstRchk', 'staff', 'flag:Y|N exam:exam'),
   hideMarks: writes('updAsmtMrksFlg', 'staff', 'flag:Y|N exam:examDraft $otype'),
@@ -189,7 +189,7 @@ export const sittingService = service('dwrElearningService', {
     /** "0": the caller may not save marks. */
     mayMark: as<string>('xl'),
   }),
-  saveMarks: writes('updQuesMrks', 'staff', 'sheet:examSheet question marks remark $eovid $otype'),
+  saveMarks: writes('updQuesMrks', 'staff', 'sheet:examSheet question marks remark:text500 $eovid $otype'),
   /** Every version of an answer, the first one first. */
   versions: reads('getAnsRev', 'staff', 'sheet:examSheet question $otype', { versions: 'schRes: _ answer files time' }),
   device: reads('getExamDevice', 'staff', 'sheet:examSheet $otype', { devices: 'schRes: _ device login name' }),

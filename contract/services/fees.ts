@@ -21,7 +21,7 @@ export const receiptService = service('dwrFCMService', {
 });
 
 const sheet = 'names[] days[] amounts[] total types[] paid:sum student:student $session lines[] name';
-const newLine = 'names[] components[] days[] amounts[] types[] notes[]';
+const newLine = 'names[] components[] days:day[] amounts:paise[] types:C|D[] notes:text30[]';
 
 export const counterService = service('dwrChatService', {
   /** `cancellable`: "N", "Y" while it is the newest, or "A" for always; `more` is added to the balance. */

@@ -22,15 +22,17 @@ export function readName(typed: string, longest = 50) {
 
 type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
 /** Whether another one beside it, where these columns are the same, bears the name. */
-export const isTaken = (table: Table, name: string, beside: Record<string, number | null>, but = 0) =>
-  Boolean(
-    store.one(
-      `select 1 from ${table} where lower(name) = lower(?) and id <> ? ${Object.keys(beside)
-        .map(column => `and ${column} is ?`)
-        .join(' ')}`,
-      ...[name, but, ...Object.values(beside)],
-    ),
+export function isTaken(table: Table, name: string, beside: Record<string, number | null>, but = 0) {
+  // PostgreSQL finds what "is" a value by reading all.
+  const columns = Object.entries(beside).map(
+    ([column, value]) => `and ${column} ${value === null ? 'is null' : '= ?'}`,
   );
+  const values = Object.values(beside).filter(value => value !== null);
+  return !!store.one(
+    `select 1 from ${table} where lower(name) = lower(?) and id <> ? ${columns.join(' ')}`,
+    ...[name, but, ...values],
+  );
+}
 
 export const rename = (table: Table, id: number, name: string) =>
   store.run(`update ${table} set name = ? where id = ?`, name, id);

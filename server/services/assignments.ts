@@ -75,9 +75,9 @@ serve(assignmentService, {
   reviewSubmission(caller, { state, rating, comment, submission }) {
     // There is nothing to review while an answer is expected.
     if (submission.state === 'N') return notAllowed;
-    review(submission, { state, rating: Number(rating), comment: comment.trim() });
+    review(submission, { state, rating: Number(rating), comment });
     if (state === 'N') {
-      const text = `${titleOf(submission)}: please have another look at it. ${comment.trim()}`.trim();
+      const text = `${titleOf(submission)}: please have another look at it. ${comment}`.trim();
       tellStudents(caller, [submission.account], text);
     }
     return {};

@@ -4,7 +4,7 @@ import { addressService, branchService } from '../../contract/services/branches.
 import { addressesOf, branchesOf, changeAddress, isTaken, renameBranch, switchBranch } from '../domain/branches.ts';
 import { duplicate } from '../domain/names.ts';
 import { addMissingGroups, insertBranch } from '../domain/places.ts';
-import { invalid, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 serve(branchService, {
   branches: caller => ({ branches: branchesOf(caller) }),
@@ -28,13 +28,10 @@ serve(branchService, {
   },
 });
 
-const maxText = 200;
 serve(addressService, {
   addresses: caller => ({ branches: addressesOf(caller) }),
   changeAddress(_, { id: branch, code, mail, phone, address, postcode, city, state, country }) {
-    const details = [code, mail, phone, address, postcode, city, state, country];
-    if (details.some(text => text.length > maxText)) return invalid;
-    changeAddress(branch, details);
+    changeAddress(branch, [code, mail, phone, address, postcode, city, state, country]);
     return {};
   },
 });

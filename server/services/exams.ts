@@ -120,9 +120,7 @@ serve(examService, {
     else changeExam(exam, { state: 'D' });
     return {};
   },
-  announceExam(caller, { state, text: typed, exam }) {
-    const text = typed.trim();
-    if (!text || text.length > limits.message) return invalid;
+  announceExam(caller, { state, text, exam }) {
     if (state === 'P' ? !publishes(caller, exam) : exam.state !== 'P') return notAllowed;
     if (state === 'P') publish(exam);
     tellStudents(caller, exam, text);

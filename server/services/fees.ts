@@ -1,7 +1,6 @@
 /** The counter, receipts and dues: amounts travel as rupees, and what a page sends has to agree with what is stored. */
 
-import { isDay } from '../../contract/dates.ts';
-import { paise, rupees, signedPaise } from '../../contract/money.ts';
+import { rupees, signedPaise } from '../../contract/money.ts';
 import {
   accountService,
   counterService,
@@ -146,16 +145,15 @@ serve(counterService, {
     })),
   }),
 
-  addCharge(caller, { student, components, days: [day = ''], amounts, types: [type], notes: [note = ''], seen }) {
-    if (amounts.length !== 1) return invalid;
+  addCharge(caller, { student, components, days: [day], amounts, types: [type], notes: [note = ''], seen }) {
     const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
-    const amount = paise(amounts[0] ?? '');
-    if (!component || !amount || !isDay(day) || !['C', 'D'].includes(type!) || note.length > 30) return invalid;
+    const [amount, another] = amounts;
+    if (!component || !amount || another || !day || !type) return invalid;
     const refusal = refusalOfDay(caller, day) ?? refusalOf(student.id, seen);
     if (refusal) return refusal;
     const sum = type === 'C' ? -amount : amount;
-    charge(student.id, { name: component.name, about: note.trim(), day, amount: sum });
-    tellOfFees(student.id, 'Unbilled Transaction', `${component.name}: Rs. ${rupees(sum)}. ${note.trim()}`);
+    charge(student.id, { name: component.name, about: note, day, amount: sum });
+    tellOfFees(student.id, 'Unbilled Transaction', `${component.name}: Rs. ${rupees(sum)}. ${note}`);
     return {};
   },
 });

@@ -15,15 +15,16 @@ import {
 import { flag, invalid, serve } from '../remoting.ts';
 
 const named = ({ id, name }: { id: number; name: string }) => ({ id: String(id), name, key: String(id) });
+const offered = <T extends { id: number; taken: number }>(row: T) => ({
+  ...row,
+  id: String(row.id),
+  taken: flag(row.taken),
+});
 
 serve(importService, {
   headClasses: caller => ({ classes: headClasses(caller).map(named) }),
   headSubjects: (caller, { class: studied }) => ({
-    subjects: headSubjects(caller, studied.id, 'subject').map(row => ({
-      ...row,
-      id: String(row.id),
-      taken: flag(row.taken),
-    })),
+    subjects: headSubjects(caller, studied.id, 'subject').map(offered),
   }),
   takeSubjects(caller, { subjects }) {
     if (!subjects.length) return invalid;
@@ -49,11 +50,7 @@ serve(importService, {
 
   headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...named(row), own: String(row.id) })) }),
   headContents: (caller, { class: studied }) => ({
-    subjects: headSubjects(caller, studied.id, 'content').map(row => ({
-      ...row,
-      id: String(row.id),
-      taken: flag(row.taken),
-    })),
+    subjects: headSubjects(caller, studied.id, 'content').map(offered),
   }),
   takeContents(caller, { subjects }) {
     if (!subjects.length) return invalid;

@@ -13,7 +13,6 @@ import { invalid, notAllowed, serve } from '../remoting.ts';
 
 const isPeriod = (text: string) => Object.hasOwn(periods, text);
 const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('place', key) ?? '');
-const longest = 1000;
 
 const everybodyCame = refuse('They have all signed in');
 const noMail = refuse('None of them has given a mail address');
@@ -41,7 +40,7 @@ serve(loginService, {
   },
 
   remind(caller, { places: keys, period, text, channel }) {
-    if (!isPeriod(period) || !text.trim() || text.length > longest) return invalid;
+    if (!isPeriod(period)) return invalid;
     if (!keys.length) return nobodyChosen;
     const places = keys.map(key => placeByKey(caller, key));
     const silent = places.flatMap(place =>

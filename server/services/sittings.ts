@@ -161,10 +161,9 @@ serve(sittingService, {
   saveMarks(_, { sheet: { exam, sheet }, question: id, marks, remark }) {
     const question = questionIn(exam, id);
     if (!question || !marksScale.includes(marks) || Number(marks) > question.marks) return invalid;
-    if (remark.length > limits.remark) return invalid;
     if (!isOver(exam)) return { errorCode: examCodes.notOver };
     if (!sheet) return notAllowed;
-    mark(sheet, question, Number(marks), remark.trim());
+    mark(sheet, question, Number(marks), remark);
     return {};
   },
   versions: (_, { sheet: { sheet }, question }) => ({

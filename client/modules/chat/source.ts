@@ -32,9 +32,9 @@ export interface Source {
    */
   keep(messages: readonly ChatMessage[]): Promise<void>;
   /** The messages of a group from one id to another are gone. */
-  erase(gid: number, first: number, last: number): Promise<void>;
+  erase(group: number, first: number, last: number): Promise<void>;
   /** How many messages of others nobody has read here. */
-  unread(gid: number): Promise<number>;
+  unread(group: number): Promise<number>;
   /** Of each group the last erasure that this device has heard of. */
   erasures: Record<string, number>;
 }
@@ -45,8 +45,8 @@ const firstPart = 30;
 /** Messages of this run of the page: they open a thread again without a connection. */
 const remembered = new Map<number, readonly ChatMessage[]>();
 const newest = readSeen();
-const raise = (gid: number, msgId = 0) => {
-  newest[gid] = Math.max(newest[gid] ?? 0, msgId);
+const raise = (group: number, msgId = 0) => {
+  newest[group] = Math.max(newest[group] ?? 0, msgId);
 };
 
 export const fromServer: Source = {
@@ -84,12 +84,12 @@ export const fromServer: Source = {
       if (!fromHere) raise(message.group, message.id);
     }
   },
-  async erase(gid, first, last) {
-    const left = remembered.get(gid)?.filter(({ id }) => id < first || id > last);
-    if (left) remembered.set(gid, left);
+  async erase(group, first, last) {
+    const left = remembered.get(group)?.filter(({ id }) => id < first || id > last);
+    if (left) remembered.set(group, left);
   },
-  unread: async gid =>
-    (remembered.get(gid) ?? []).filter(message => message.id > (readSeen()[gid] ?? 0) && !isMine(message)).length,
+  unread: async group =>
+    (remembered.get(group) ?? []).filter(message => message.id > (readSeen()[group] ?? 0) && !isMine(message)).length,
   // Nothing outlives the page: what was erased before it began was never here.
   erasures: {},
 };

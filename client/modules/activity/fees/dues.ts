@@ -12,6 +12,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { recordTable } from '../../../kit/record-table.ts';
 import { createRecords, dial, recordRow } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { channel } from '../messages/channel.ts';
 
 const server = serviceOf(duesService);
 const owing = createRecords<Owing>();
@@ -33,18 +34,7 @@ async function showLines({ id, name }: Owing) {
 }
 
 let reminded: readonly Owing[] = [];
-const form = createForm([
-  {
-    name: 'way',
-    label: 'Type',
-    kind: 'choice',
-    start: 'A',
-    options: [
-      { value: 'A', label: 'App only' },
-      { value: 'S', label: 'SMS' },
-    ],
-  },
-]);
+const form = createForm([channel]);
 const reminder = formScreen({
   title: 'Notify',
   form,
@@ -52,13 +42,13 @@ const reminder = formScreen({
   closes: true,
   keeps: true,
   more: () => html`<p>${reminded.length === 1 ? `To ${reminded[0]!.name}` : `To ${reminded.length} students`}</p>`,
-  save: ({ way }) =>
+  save: values =>
     ask(
       server.remind({
         students: reminded.map(({ id }) => id),
         balances: reminded.map(({ balance }) => balance),
         names: reminded.map(({ name }) => name),
-        sms: way === 'S' ? 'Y' : 'N',
+        sms: values.channel === 'S' ? 'Y' : 'N',
       }),
       { done: 'Notified Successfully' },
     ),

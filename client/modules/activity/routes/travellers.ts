@@ -10,6 +10,7 @@ import { texts } from '../../../kit/messages.ts';
 import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go, leaveUnsaved } from '../../../kit/screens.ts';
+import { channel } from '../messages/channel.ts';
 import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
@@ -22,16 +23,7 @@ async function remove(traveller: Traveller) {
 }
 
 const letter = createForm([
-  {
-    name: 'channel',
-    label: 'Type',
-    kind: 'choice',
-    start: 'A',
-    options: [
-      { value: 'A', label: 'App only' },
-      { value: 'S', label: 'SMS' },
-    ],
-  },
+  channel,
   { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: 'O_X_X_1_1000' },
 ]);
 const message = formScreen({
