@@ -167,7 +167,7 @@ export const service = <M>(name: string, methods: M, context: Context = 'Orvell'
   only,
 });
 
-/** Texts of the module services travel as safe markup; see `markup.ts`. */
+/** How texts of the module services travel; see `markup.ts`. */
 export const travelsAsMarkup = (context: Context) => context === 'Orvell';
 
 export interface Refusal {

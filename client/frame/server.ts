@@ -1,5 +1,4 @@
 /** The page's calls to the server of its account. */
-import { fromMarkup, toMarkup } from '../../contract/markup.ts';
 import type { Service } from '../../contract/service.ts';
 import { connect } from '../remote/client.ts';
 import { type Policy, policies } from '../remote/policy.ts';
@@ -8,7 +7,6 @@ import { context } from './session.ts';
 import { shell, tell } from './shell.ts';
 
 const around: Surroundings = {
-  markup: { toMarkup, fromMarkup },
   startOperation: top => tell('startOperation', top),
   endOperation: () => tell('endOperation'),
   getIgnorePrg: () => shell.getIgnorePrg?.() ?? false,

@@ -2,8 +2,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { until } from 'lit-html/directives/until.js';
-import { sanitise } from '../../contract/markup.ts';
 import { tell } from '../frame/shell.ts';
+import { sanitise } from './sanitise.ts';
 import { settings } from './settings.ts';
 
 /** Links leave the app; others than of the web, mail and phone are dead. */

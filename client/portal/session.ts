@@ -1,5 +1,4 @@
 /** Who is signed in at the portal, as the server knows it, and the ways in and out. */
-import { fromMarkup, toMarkup } from '../../contract/markup.ts';
 import { portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
 import { settings } from '../kit/settings.ts';
@@ -10,11 +9,10 @@ import { connection } from '../shell/alone.ts';
 import * as chrome from '../shell/chrome.ts';
 import { server, writeCookie } from './window.ts';
 
-const around = { ...chrome, markup: { toMarkup, fromMarkup } };
 /** Passwords travel as they were typed. */
 const plain = { ...policies.module, markup: false };
-export const signIn = connect(portalSignIn, createRemote(server, plain, around, connection));
-export const portal = connect(portalService, createRemote(server, policies.module, around, connection));
+export const signIn = connect(portalSignIn, createRemote(server, plain, chrome, connection));
+export const portal = connect(portalService, createRemote(server, policies.module, chrome, connection));
 
 settings.messages = {
   [portalCode.otherInstitute]: 'This user id belongs to another institute.',

@@ -5,7 +5,7 @@ export interface Policy {
   server: 'box_server' | 'account' | 'website';
   /** Send the server's cookies. */
   credentials: boolean;
-  /** Texts travel as safe markup, both ways. */
+  /** Texts travel as markup that shows them as they are, both ways. */
   markup: boolean;
   /** Without a connection a call is not sent, and the person is told. */
   tellsOffline: boolean;

@@ -2,6 +2,7 @@
  * Calls to the server. One client for every kind of page; `policy.ts` tells how they differ. Whatever happens to a
  * call, it ends: with its reply, or with a `CallError` that says why.
  */
+import { fromMarkup, toMarkup } from '../../contract/markup.ts';
 import { notOpen } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import type { Policy } from './policy.ts';
@@ -34,8 +35,6 @@ export interface Surroundings {
   hideNoInternet(): void;
   /** The server does not know the page's account any more: opens it anew, and answers whether it is open. */
   reopen?(): Promise<boolean> | undefined;
-  /** How texts travel where the policy wants markup; pages that never do open sooner without. */
-  markup?: { toMarkup(text: string): string; fromMarkup(text: string): string };
 }
 /** Whether the server can be reached; `check` asks anew. */
 export interface Connection {
@@ -234,9 +233,9 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   /** Calls a method with its arguments in their order. */
   function call(path: string, service: string, method: string, args: readonly unknown[], options: CallOptions = {}) {
     return new Promise<unknown>((resolve, reject) => {
-      const markup = policy.markup && around.markup;
-      const sent = markup ? args.map(arg => mapTexts(arg ?? '', markup.toMarkup)) : args;
-      const done = (reply: unknown) => resolve(markup ? mapTexts(reply ?? '', markup.fromMarkup) : reply);
+      const { markup } = policy;
+      const sent = markup ? args.map(arg => mapTexts(arg ?? '', toMarkup)) : args;
+      const done = (reply: unknown) => resolve(markup ? mapTexts(reply ?? '', fromMarkup) : reply);
       const open: Open = { path, repeats: !!options.repeats, service, method, args: sent, done, fail: reject };
       if (!batch) void send([open], options);
       else if (batch[0] && batch[0].path !== path)

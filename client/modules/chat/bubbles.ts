@@ -11,7 +11,7 @@ import { hueOf } from '../../kit/avatar.ts';
 import { clockText, dateText } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
-import { source } from './kind.ts';
+import { homeworkIn, source } from './kind.ts';
 import { type Group, isMine } from './state.ts';
 
 /** "1:05 PM", "09:05 AM" */
@@ -41,7 +41,14 @@ interface Place {
 const addressee = (toId: string | null, toName: string | null) =>
   toId && toId !== 'null' ? html`<span class="to">To ${toId === account.member ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
-const text = (typed: string) => (typed.trim() ? richText(typed.trim(), { markup: true }) : '');
+function text(message: string) {
+  const homework = homeworkIn(message.trim());
+  if (homework) {
+    const { isBold, heading, text } = homework;
+    return html`<span class="rich">${isBold ? html`<b>${heading}</b>` : heading}\n${richText(text)}</span>`;
+  }
+  return message.trim() ? richText(message.trim(), { markup: true }) : '';
+}
 function files(sent: string | null) {
   const list = readList(sent);
   return list.length ? showAttachments(list, { auto: true }) : '';

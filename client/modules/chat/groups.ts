@@ -8,7 +8,7 @@ import { notLoaded } from '../../kit/no-rows.ts';
 import { plainText } from '../../kit/richtext.ts';
 import { optionsButton, type Screen, showMenu } from '../../kit/screens.ts';
 import { belowGroups } from './below-groups.ts';
-import { source } from './kind.ts';
+import { homeworkIn, source } from './kind.ts';
 import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
 import { toolsOf } from './tools/entries.ts';
@@ -17,7 +17,10 @@ import { toolsOf } from './tools/entries.ts';
 const previewLength = 200;
 const preview = ({ text, syncing }: Group) => {
   if (syncing) return 'Syncing';
-  return text ? plainText(text.slice(0, previewLength)).trim() || 'Media' : source.empty;
+  if (!text) return source.empty;
+  const begins = text.slice(0, previewLength);
+  const homework = homeworkIn(begins);
+  return (homework ? homework.heading + homework.text : plainText(begins)).trim() || 'Media';
 };
 const most = 99;
 

@@ -48,16 +48,18 @@ function card({ time: sent, title, files: list }: FeedRow, heading: string, cont
     </div></li>`;
 }
 
+/** All else that people are told names what somebody has typed: a question, homework, a title. */
+const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Promotion';
 export const feedCard = (row: FeedRow) => {
   const kind = kindOf(row.title);
   return card(
     row,
     kind,
-    (kind.includes('PTM Report') && report(row.text)) || richText(row.text.trim(), { markup: true }),
+    (kind.includes('PTM Report') && report(row.text)) || richText(row.text.trim(), { markup: mayBeMarkup(kind) }),
   );
 };
 /** Homework under its own heading, the first line of its text. */
 export function homeworkCard(row: FeedRow) {
   const [heading = '', ...lines] = row.text.trim().split('\n');
-  return card(row, heading, richText(lines.join('\n'), { markup: true }));
+  return card(row, heading, richText(lines.join('\n')));
 }

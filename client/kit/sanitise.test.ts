@@ -1,0 +1,18 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { sanitise } from './sanitise.ts';
+
+test('whole tags that are allowed are markup, without what they may not carry; all else is text', () => {
+  const cases = [
+    ['<b>x</b><br>y', '<b>x</b><br>y'],
+    ['<b onclick="x()">q</b>', '<b>q</b>'],
+    ['<a href="javascript:x">y</a>', '<a href>y</a>'],
+    ['<b><i>x</b></i>', '<b>&lt;i&gt;x</b>&lt;/i&gt;'],
+    ['a<b and c>d', 'a&lt;b and c&gt;d'],
+    ['<a href="x"> <!-- hi --> 3<4', '&lt;a href="x"&gt; &lt;!-- hi --&gt; 3&lt;4'],
+    ['<script>alert(1)</script>', '&lt;script&gt;alert(1)&lt;/script&gt;'],
+    ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
+    ['<video src="/x" autoplay></video>', '&lt;video src="/x" autoplay&gt;&lt;/video&gt;'],
+  ] as const;
+  for (const [text, markup] of cases) assert.equal(sanitise(text), markup);
+});
