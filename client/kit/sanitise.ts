@@ -28,7 +28,6 @@ const plainTags =
   'mark nav ol p pre s section small span sub sup strong tt u ul';
 for (const tag of plainTags.split(' ')) whiteList[tag] = [];
 
-
 const filter = new FilterXSS({ whiteList, css: false });
 
 /** What can be a tag; these have no end. */

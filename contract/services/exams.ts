@@ -39,6 +39,9 @@ export type QuestionRow = Row<typeof questions>;
 export type SatQuestion = Row<typeof satQuestions>;
 export type CheckingRow = Row<typeof checkingRows>;
 export type CheckedAnswer = Row<typeof checkedAnswers>;
+/** What a teacher saw of a student's part: starting it anew may lose no more. */
+export const seenOf = ({ started, attempted }: Pick<CheckingRow, 'started' | 'attempted'>) =>
+  `${started ?? ''} ${attempted}`;
 
 /** Codes that an exam answers. */
 export const examCodes = {
@@ -194,7 +197,7 @@ export const sittingService = service('dwrElearningService', {
   versions: reads('getAnsRev', 'staff', 'sheet:examSheet question $otype', { versions: 'schRes: _ answer files time' }),
   device: reads('getExamDevice', 'staff', 'sheet:examSheet $otype', { devices: 'schRes: _ device login name' }),
   /** `flag`: "P" frees the device and keeps the answers, "D" lets the student start anew. */
-  freeDevice: writes('delAsstDevice', 'staff', 'sheet:examSheet flag $otype'),
+  freeDevice: writes('delAsstDevice', 'staff', 'sheet:examSheet flag $otype seen?'),
   /** Puts the photo back that the student sent; `file` is its file id. */
   restorePhoto: writes('resetAnsAttch', 'staff', 'file sheet:examSheet question', { file: as<string>('xl') }),
 });

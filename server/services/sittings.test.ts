@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { readOptions, toOptions } from '../../contract/paper.ts';
-import { examCodes, examService, sittingService } from '../../contract/services/exams.ts';
+import { examCodes, examService, seenOf, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
 import { isUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -239,12 +239,15 @@ test('what the phone before had not sent counts, where the next one has nothing 
   );
   assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, 'Y');
 
-  const reset = async () => ravi().freeDevice({ sheet: (await row(key)).key, flag: 'D' });
+  const list = await row(key);
+  const reset = (seen = list) => ravi().freeDevice({ sheet: list.key, flag: 'D', seen: seenOf(seen) });
   setClock(ends);
   await assert.rejects(reset(), refused(2000), 'the exam is over');
   assert.equal((await row(key)).appeared, '1');
   setClock(starts + 60_000);
-  await reset();
+  await save(next, after, 2, 'One more', starts + 60_000);
+  await assert.rejects(reset(), refused(1005), 'more would be lost than was seen');
+  await reset(await row(key));
   assert.equal((await row(key)).appeared, '0');
 });
 

@@ -2,13 +2,13 @@
 
 import { isDay } from '../../contract/dates.ts';
 import { limits, marksScale, readOptions } from '../../contract/paper.ts';
-import { examCodes, type SatQuestion, sittingService } from '../../contract/services/exams.ts';
+import { examCodes, type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { changeExam, type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
 import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
-import { refuse } from '../domain/refusals.ts';
+import { outdated, refuse } from '../domain/refusals.ts';
 import {
   answersKey,
   answersOf,
@@ -18,6 +18,7 @@ import {
   givenExam,
   mark,
   originalOf,
+  type Result,
   replacePhoto,
   resultOf,
   type Sheet,
@@ -37,6 +38,10 @@ const text = (value: string | number | null | undefined) => (value == null ? '' 
 const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
   questionsOf(exam).find(question => question.id === Number(id) && question.marks > 0);
 const isOver = ({ ends }: Exam) => now() >= ends;
+const attemptOf = (sheet: Sheet | undefined, { answered, questions }: Result) => ({
+  started: sheet ? wireTime(sheet.started) : null,
+  attempted: `${answered}/${questions}`,
+});
 
 /** A paper with its answers. The right options and the marks are for those who may see the result. */
 function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefined, withResult: boolean) {
@@ -124,9 +129,8 @@ serve(sittingService, {
             appeared: String(Number(!!sheet)),
             answered: text(result.answered),
             device: String(sheet?.held ?? 0),
-            attempted: `${result.answered}/${result.questions}`,
+            ...attemptOf(sheet, result),
             place,
-            started: sheet ? wireTime(sheet.started) : null,
             ended: sheet?.saved ? wireTime(sheet.saved) : null,
             late: result.late ? String(result.late) : null,
             key,
@@ -172,9 +176,10 @@ serve(sittingService, {
   device: (_, { sheet: { student, sheet } }) => ({
     devices: sheet?.held ? [{ device: sheet.model, login: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
   }),
-  freeDevice(_, { sheet: { exam, sheet }, flag: how }) {
+  freeDevice(_, { sheet: { exam, sheet }, flag: how, seen }) {
     if (!/^[PD]$/.test(how)) return invalid;
     if (how === 'D' && isOver(exam)) return refuse('This exam is over: what was answered stays.');
+    if (how === 'D' && seen && seen !== seenOf(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
     if (sheet) freeDevice(sheet, how === 'P');
     return {};
   },

@@ -1,6 +1,7 @@
 /** Who sat an exam, how far the answers are checked, and the figures of a class. */
 import { html } from 'lit-html';
-import type { CheckingRow, ExamRow } from '../../../../contract/services/exams.ts';
+import { changedMeanwhile } from '../../../../contract/service.ts';
+import { type CheckingRow, type ExamRow, seenOf } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { hourText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -53,12 +54,21 @@ async function free({ key, name }: CheckingRow) {
   const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
   if (await showConfirm(question)) await clear(key, 'P');
 }
-async function startAnew({ key, name, attempted, appeared }: CheckingRow) {
+async function startAnew(row: CheckingRow) {
+  const { key, name, attempted, appeared } = row;
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
-  if (await askSure(appeared === '1' ? lost : `Start anew: ${name}`, true)) await clear(key, 'D');
+  if (!(await askSure(appeared === '1' ? lost : `Start anew: ${name}`, true))) return;
+  let isOutdated = false;
+  await clear(key, 'D', seenOf(row), () => {
+    isOutdated = true;
+  });
+  // The student has answered since the list came: the question is what is lost now.
+  const newer = isOutdated && (await refresh()) && answers.value?.find(one => one.key === key);
+  if (newer) await startAnew(newer);
 }
-async function clear(key: string, flag: 'P' | 'D') {
-  if (await ask(sittings.freeDevice({ sheet: key, flag }))) state.freed = new Set([...state.freed, key]);
+async function clear(key: string, flag: 'P' | 'D', seen = '', outdated = () => {}) {
+  const call = sittings.freeDevice({ sheet: key, flag, seen });
+  if (await ask(call, { codes: { [changedMeanwhile]: outdated } })) state.freed = new Set([...state.freed, key]);
 }
 
 const timeOf = (time: string | null) => (time ? hourText(here(time)) : '');
