@@ -22,6 +22,12 @@ const photosOfThird = async (person: Person) => readList((await answersOf(person
 
 test('network and page die in the middle of an exam, and no answer is lost', async ({ phone, server }) => {
   const nina = await phone('9000000008', 'Nina Paul');
+  await nina.page.context().addInitScript(() => {
+    const now = Date.now;
+    Date.now = () => now() + Number(localStorage.getItem('correction'));
+  });
+  await nina.page.reload();
+  await nina.open('Nina Paul');
   const exam = await openExams(nina);
   await exam.getByRole('button', { name: start }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
@@ -40,7 +46,9 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
   const context = nina.page.context();
-  await nina.page.close();
+  // The phone corrects its clock, by more than the exam takes.
+  await exam.locator('body').evaluate(() => localStorage.setItem('correction', String(400 * 86_400_000)));
+  await nina.page.close({ runBeforeUnload: true });
 
   const again = new Person(await context.newPage(), server);
   await again.page.goto(server.url);

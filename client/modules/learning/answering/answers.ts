@@ -122,6 +122,16 @@ function storeAll() {
 export const outbox = store({ waiting: 0, refused: 0 });
 /** The server's clock: it tells the time with every answer that it takes. */
 export const clock = createServerClock();
+/** What it told last, and what the phone's own did then: that one may be corrected while an exam runs. */
+interface Noted {
+  time: number;
+  device: number;
+}
+const noted = `exmclock${own}`;
+export const noteTime = () => kept.write(noted, { time: clock.now(), device: Date.now() } satisfies Noted);
+const before = kept.read<Noted>(noted);
+// A phone that is set back while the page is closed gives nobody more time.
+if (before) clock.set(before.time + Math.max(Date.now() - before.device, 0));
 
 /** When each question was answered last. */
 const last = new Map<string, number>();

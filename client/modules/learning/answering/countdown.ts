@@ -2,8 +2,7 @@
 import { connection } from '../../../frame/server.ts';
 import { store } from '../../../kit/draw.ts';
 import { timeLeft } from '../../../kit/server-clock.ts';
-import { clock, flush, outbox } from './answers.ts';
-import { noteTime } from './papers.ts';
+import { clock, flush, noteTime, outbox } from './answers.ts';
 
 interface Counted {
   /** The server's time, in milliseconds. */
@@ -42,6 +41,8 @@ function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
   heard = time;
   hear();
 }
+// A page that is opened again without a network goes on from here.
+window.addEventListener('pagehide', () => timer && noteTime());
 export const countdown = {
   text: () => state.text,
   start(counted: Counted) {
