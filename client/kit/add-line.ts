@@ -6,6 +6,7 @@
  */
 import './add-line.css';
 import { html } from 'lit-html';
+import { withOptions } from '../remote/client.ts';
 import { createForm, type Field } from './form.ts';
 import { icon } from './icons.ts';
 
@@ -16,7 +17,7 @@ interface AddLine {
   rule?: string;
   /** Asked for with the name: the class that it stands for, say. */
   extra?: readonly Field[];
-  /** Answers nothing when it was refused: then the text stays. */
+  /** Makes its call at once. Answers nothing when it was refused: then the text stays. */
   add(name: string, extra: Record<string, string>): Promise<unknown>;
 }
 
@@ -29,7 +30,7 @@ export function createAddLine({ what, rule = nameRule, extra = [], add }: AddLin
     const sent = { ...form.values };
     const { name = '', ...others }: Record<string, string> = form.read();
     // The next name may have been begun meanwhile.
-    if (await add(name, others)) form.reset(sent);
+    if (await withOptions({ entry: form.entry }, () => add(name, others))) form.reset(sent);
   }
   return {
     /** `place` is whose list it is. */

@@ -1,6 +1,7 @@
 /** The screen on which pictures are picked for a gallery and saved together. */
 import { html } from 'lit-html';
 import { toEntry } from '../../contract/attachments.ts';
+import { withOptions } from '../remote/client.ts';
 import { type ComposerSettings, composerFor } from './composer.ts';
 import { closeScreen, go, type Screen } from './screens.ts';
 
@@ -18,7 +19,9 @@ export function addPictures(
     view: () => html`<div class="form">${composer.view()}</div>`,
   };
   async function add() {
-    if (!(await composer.isReady()) || !(await save(composer.files.map(toEntry)))) return;
+    if (!(await composer.isReady())) return;
+    const files = composer.files.map(toEntry);
+    if (!(await withOptions({ entry: composer.entry }, () => save(files)))) return;
     composer.reset();
     await closeScreen(screen);
   }

@@ -6,6 +6,7 @@
  */
 import './names.css';
 import { html } from 'lit-html';
+import { connection } from '../frame/server.ts';
 import { createAddLine, nameRule } from './add-line.ts';
 import { drawn, store } from './draw.ts';
 import type { Field } from './form.ts';
@@ -78,6 +79,8 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       async add(name, extra) {
         const row = await add(name, extra);
         if (row) records.add(row);
+        // Perhaps only the reply to a first try was lost, or a colleague was faster.
+        else if (connection.online) void records.refresh();
         return row;
       },
     });

@@ -6,6 +6,7 @@
 import './upload.css';
 import { html } from 'lit-html';
 import type { Attachment } from '../../contract/attachments.ts';
+import { withOptions } from '../remote/client.ts';
 import { createComposer, type Source } from './composer.ts';
 import { icon } from './icons.ts';
 import { say } from './messages.ts';
@@ -34,7 +35,7 @@ export async function upload(source: Source, settings: Upload) {
     const file = composer.files.at(-1);
     if (!file) return say(unready);
     if (form && !form.isValid()) return undefined;
-    if (!(await save(file))) return undefined;
+    if (!(await withOptions({ entry: composer.entry }, () => save(file)))) return undefined;
     composer.reset();
     return close();
   }

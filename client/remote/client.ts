@@ -41,7 +41,7 @@ export const onlyReads = (call: Promise<unknown>) => sent.get(call) === true;
 export const saves = (call: Promise<unknown>) => sent.get(call) === false;
 
 /** Those add something each time; any other call can be repeated with other words. */
-const adds = /^(add|admit|enrol|give|ask$)/;
+const adds = /^(add|admit|enrol|give|schedule|announce|(ask|comment|send)$)/;
 
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M>(
@@ -62,7 +62,7 @@ export function connect<M>(
       const reply = await remote.call(path, service.name, method.wire, list, {
         ...next,
         repeats: repeats(method),
-        entry: adds.test(name) ? next.entry : undefined,
+        entry: adds.test(name) || next.adds ? next.entry : undefined,
       });
       const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
       if (code === lateCall) throw new CallError('', 'cancelled');

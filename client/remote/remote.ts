@@ -54,6 +54,8 @@ export interface CallOptions {
   repeats?: boolean;
   /** What a form calls the entry that it adds: it is added once, also when its words changed after a lost reply. */
   entry?: string | undefined;
+  /** A call that can do both adds one this time; others tell by their names. */
+  adds?: boolean;
 }
 type Own = Pick<CallOptions, 'keepalive' | 'account'> & { key?: string | undefined };
 interface Open extends WireCall {

@@ -8,9 +8,11 @@ import { kindOf } from '../../../contract/files.ts';
 import { tell } from '../../frame/shell.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { avatar, hide } from '../../kit/avatar.ts';
+import { entryOf } from '../../kit/drafts.ts';
 import { sharePictures } from '../../kit/files/gallery.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
+import { withOptions } from '../../remote/client.ts';
 import {
   addComment,
   hasOptions,
@@ -99,7 +101,8 @@ const send = (post: Post) => async (event: SubmitEvent) => {
   if (!text) return input.focus();
   // What was typed meanwhile is the next comment.
   const sent = input.value;
-  if ((await addComment(post, text)) && input.value === sent) input.value = '';
+  const isSent = await withOptions({ entry: entryOf(`comment on post ${post.id}`) }, () => addComment(post, text));
+  if (isSent && input.value === sent) input.value = '';
 };
 
 const actionsOf = (post: Post) => html`

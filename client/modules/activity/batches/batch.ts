@@ -13,6 +13,7 @@ import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
+import { withOptions } from '../../../remote/client.ts';
 import type { Class } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Listing } from './batches.ts';
@@ -49,7 +50,7 @@ const newBatch = createForm(fields);
 const adding = formScreen({
   title: () => `Add Batch - ${state.course!.name}`,
   form: newBatch,
-  save: entered => save(state.course!.id, '2', entered),
+  save: entered => withOptions({ entry: newBatch.entry, adds: true }, () => save(state.course!.id, '2', entered)),
 });
 export function addBatch(course: Class) {
   state.course = course;
@@ -71,7 +72,8 @@ const lesson = createForm([
 async function addLesson() {
   if (!lesson.isValid()) return;
   const slot = { ...lesson.read(), weekday: String(state.day) };
-  const saved = await ask(server.addSlot({ ...slot, batch: state.batch }), { done: texts.added });
+  const call = withOptions({ entry: lesson.entry }, () => server.addSlot({ ...slot, batch: state.batch }));
+  const saved = await ask(call, { done: texts.added });
   if (!saved) return;
   slots.add({ ...slot, id: String(saved.id) });
   lesson.reset();

@@ -65,7 +65,7 @@ const editing = formScreen({
       ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {
           done: texts.updated,
         })
-      : await ask(server.addEntry(entry), { done: texts.added });
+      : await ask(server.addEntry(entry), { done: texts.added, failed: entries.refresh });
     // Whoever has changed the type still finds the entry.
     if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
     // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.

@@ -108,7 +108,7 @@ const adding = formScreen({
   keeps: true,
   async save({ name, phone, other, ...entered }) {
     const call = server.addColleague({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
-    const saved = await ask(call, { done: texts.added });
+    const saved = await ask(call, { done: texts.added, failed: staff.refresh });
     if (!saved) return undefined;
     const colleague = {
       ...{ id: String(saved.id), ended: '0', photo: null },

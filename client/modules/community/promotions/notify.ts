@@ -4,6 +4,7 @@ import { serverTime } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
+import { withOptions } from '../../../remote/client.ts';
 import { age } from '../words.ts';
 import { content, openId, save } from './open.ts';
 import { server } from './records.ts';
@@ -18,7 +19,8 @@ export async function sendMessage() {
   const sent = { ...form.values };
   const { text } = form.read();
   const before = content.value?.notes.length ?? 0;
-  const isSent = await save(server.announce({ promotion: openId(), text }), texts.added);
+  const call = withOptions({ entry: form.entry }, () => server.announce({ promotion: openId(), text }));
+  const isSent = await save(call, texts.added);
   // Also when only the reply was lost: nobody should be told twice.
   const isThere = () => content.value?.notes.slice(before).some(one => one.text === text);
   if (!isSent && !isThere()) return;

@@ -112,6 +112,7 @@ let saved: () => unknown = () => {};
 async function save({ students, ...values }: typeof form.values) {
   const done = await ask(service.addAssignment({ ...values, students: picked(students) }), {
     done: texts.created,
+    failed: () => saved(),
   });
   if (done) {
     Object.assign(lists, none);

@@ -7,7 +7,7 @@ import { pickFiles, takePhoto } from '../../../device/capture.ts';
 import { newName } from '../../../device/media.ts';
 import { fitPicture } from '../../../device/pictures.ts';
 import { ask } from '../../../kit/ask.ts';
-import { readDraft, writeDraft } from '../../../kit/drafts.ts';
+import { entryOf, readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { haveArrived } from '../../../kit/files/arrival.ts';
 import {
@@ -29,6 +29,7 @@ import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
+import { withOptions } from '../../../remote/client.ts';
 import { server } from '../server.ts';
 import { content, openKey } from './open-lesson.ts';
 import { keysOf, topicField } from './tags.ts';
@@ -130,7 +131,8 @@ async function save() {
   for (const item of state.items) {
     const { id, size, duration, name } = item.file;
     const values = { name: joinName(item.name.trim(), nameParts(name).extension), size, file: id, duration };
-    const saved = await ask(server.addFile({ ...values, chapter, tag, topics: keysOf(topic) }));
+    const call = () => server.addFile({ ...values, chapter, tag, topics: keysOf(topic) });
+    const saved = await ask(withOptions({ entry: entryOf(`file ${id}`) }, call));
     // Those that are left can be sent again.
     if (!saved) break;
     drop(item);

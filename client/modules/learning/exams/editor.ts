@@ -52,7 +52,7 @@ function addSection() {
       keeps: true,
       async save({ total, ...values }) {
         const call = exams.addSection({ exam, total: total || '0', ...values });
-        return (await ask(call, { done: texts.created })) && reload();
+        return (await ask(call, { done: texts.created, failed: reload })) && reload();
       },
     }),
   );

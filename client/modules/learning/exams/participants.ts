@@ -1,6 +1,7 @@
 /** Who sits an exam: classes, each in a subject, and of each class the students chosen by hand, section or formula. */
 import { html } from 'lit-html';
 import { readName } from '../../../../contract/attachments.ts';
+import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -10,6 +11,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { type Option, optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
+import { withOptions } from '../../../remote/client.ts';
 import { formulas, isInSet, namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
@@ -65,7 +67,9 @@ async function add() {
   if (!form.isValid()) return;
   const { class: of, subject } = form.values;
   const { exam } = state;
-  if (await ask(exams.addPart({ exam, class: of, subject }))) await load(exam);
+  const call = withOptions({ entry: form.entry }, () => exams.addPart({ exam, class: of, subject }));
+  // Also when it was refused: only the first reply may have been lost.
+  if ((await ask(call)) || connection.online) await load(exam);
 }
 const nameOf = ({ className, subjectName }: Pair) => `${className}, ${subjectName}`;
 async function remove(pair: Pair) {

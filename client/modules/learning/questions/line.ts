@@ -1,11 +1,13 @@
 /** One line to write and send, under what it is about. What was begun is still there when the person comes back. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { readDraft, writeDraft } from '../../../kit/drafts.ts';
+import { entryOf, readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { typed } from '../../../kit/typed.ts';
+import { withOptions } from '../../../remote/client.ts';
+import { forgetEntry } from '../../../remote/unanswered.ts';
 
 interface Line {
   /** The name under which the text outlives the page. */
@@ -21,6 +23,7 @@ interface Line {
 const wrong = store({ draft: '', problem: '' });
 
 export function lineToSend({ draft, label, button, rule, optional, send }: Line) {
+  const entry = entryOf(draft);
   const problem = wrong.draft === draft ? wrong.problem : '';
   async function submit(event: SubmitEvent) {
     event.preventDefault();
@@ -28,10 +31,12 @@ export function lineToSend({ draft, label, button, rule, optional, send }: Line)
     const text = sent.trim();
     if (optional && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
     Object.assign(wrong, { draft, problem: checkRule(text, rule) ?? '' });
-    if (!wrong.problem && (await send(text)) && readDraft(draft) === sent) writeDraft(draft, '');
+    if (wrong.problem || !(await withOptions({ entry }, () => send(text)))) return;
+    if (readDraft(draft) === sent) writeDraft(draft, '');
   }
   const write = (event: Event) => {
     writeDraft(draft, typed(event));
+    if (!readDraft(draft)) forgetEntry(entry);
     wrong.problem = '';
   };
   return html`<form class="say" @submit=${submit}>

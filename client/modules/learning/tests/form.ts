@@ -62,7 +62,7 @@ export function addTest({ subject, reload }: OpenSubject) {
       keeps: true,
       async save({ type, title, text, options, reveal, rows }) {
         const call = server.addTest({ subject: subject.key, type, title, text, options, reveal, rows: Number(rows) });
-        const reply = await ask(call);
+        const reply = await ask(call, { failed: reload });
         if (!reply) return false;
         const { id, key } = reply;
         const fields = { title, text, options: Number(options), reveal, state: 'U', starts: null, ends: null };
