@@ -265,7 +265,16 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await click('Yes');
   await click('Refresh');
   await click('Reset Nina Paul');
-  const question = office.getByRole('dialog', { name: /loses what was answered: 3\/3/ });
+  // Meanwhile the student takes an answer back: the question comes again, with what is lost now.
+  const [taken] = await answersOf(next);
+  const given = { question: taken!.id, sheet: taken!.key, answer: '', files: '', review: 'N', given: Date.now() };
+  await next.service(sittingService).saveAnswer(given);
+  await office
+    .getByRole('dialog', { name: /answered: 3\/3/ })
+    .getByRole('button', { name: 'Yes' })
+    .click();
+  const question = office.getByRole('dialog', { name: /loses what was answered: 2\/3/ });
+  await question.waitFor();
   if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/reset.png` });
   await fetch(`${server.url}/clock?now=${new Date(Date.now() + 90 * 86_400_000).toISOString()}`, { method: 'POST' });
   await question.getByRole('button', { name: 'Yes' }).click();

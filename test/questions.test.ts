@@ -102,6 +102,50 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(student.getByText('Lemon turned it yellow again!')).toBeVisible();
 });
 
+test('homework about markup arrives letter for letter, and one comment comes of a corrected one', async ({ phone }) => {
+  const [nina, ravi] = await Promise.all([phone('9000000008', 'Nina Paul'), phone('9000000002', /Greenfield/)]);
+  const [student, teacher] = [await nina.go('Learn'), await ravi.go('Learn')];
+  const text = '<a href="x"> <!-- hi --> 3<4 &lt; <b onclick="x()">bold</b>';
+  await student.getByRole('button', { name: /English/ }).click();
+  await student.getByRole('button', { name: /Poems/ }).click();
+  await student.getByRole('tab', { name: 'Q&A' }).click();
+  await student.getByRole('button', { name: 'Ask Question' }).click();
+  await student.getByPlaceholder('Type Your Question Here').fill(text);
+  await student.getByRole('button', { name: 'Save' }).click();
+  await student.getByRole('button', { name: text }).click();
+
+  await teacher.getByRole('button', { name: /^Q&A/ }).click();
+  await teacher.getByRole('button', { name: text }).click();
+  await teacher.getByRole('button', { name: 'Post Answer' }).click();
+  await teacher.getByPlaceholder('Type Your Answer Here').fill(text);
+  await teacher.getByRole('button', { name: 'Save' }).click();
+  await expect(teacher.getByRole('list', { name: 'Answers' })).toContainText(text);
+  await student.getByRole('button', { name: 'Back' }).click();
+  await student.getByRole('button', { name: 'Back' }).click();
+  const home = await nina.go('Erp');
+  await expect(home.getByText(`Ravi Sen answered your question: ${text}`)).toBeVisible();
+  if (process.env.SHOTS) await nina.page.screenshot({ path: `${process.env.SHOTS}/feed.png` });
+
+  // The reply is lost, and the comment is corrected before it is sent once more.
+  await ravi.page.route(
+    '**/*.addCmnt.dwr',
+    async route => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  const comment = teacher.getByPlaceholder('Add comment');
+  await comment.fill(`${text} is a lnik`);
+  await comment.press('Enter');
+  await expect(teacher.getByRole('list').filter({ hasText: 'is a lnik' })).toBeVisible();
+  await comment.fill(`${text} is a link`);
+  await comment.press('Enter');
+  await expect(ravi.page.getByText('This was saved already')).toBeVisible();
+  await expect(teacher.getByText(/is a l/)).toHaveCount(1);
+  await expect(comment).toHaveValue(/link/);
+});
+
 test('a question is stored once and leads back to its lesson, however slow the phone is', async ({ phone }) => {
   const nina = await phone('9000000008', 'Nina Paul');
   const student = await nina.go('Learn');

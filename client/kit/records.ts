@@ -16,6 +16,7 @@ import { texts } from './messages.ts';
 import { type Nothing, noRows, notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
 import { room, type Table } from './room.ts';
+import { bringIntoSight } from './sight.ts';
 import { tabBar } from './tabs.ts';
 
 interface Looks<Row> {
@@ -44,11 +45,11 @@ export function createRecords<Row extends { id: string | number }>() {
     list = element;
   };
   const known = () => new Set(rows().map(({ id }) => id));
-  /** In a long list, what was added can lie far below. */
   async function showNew(before: ReturnType<typeof known>) {
     await drawn();
     const at = shown.findIndex(({ id }) => !before.has(id));
-    if (before.size) list?.children[at]?.scrollIntoView({ block: 'nearest' });
+    const row = list?.children[at];
+    if (before.size && row) bringIntoSight(row);
   }
 
   return {

@@ -13,6 +13,6 @@ export const homeworkText = (subject: string, text: string) =>
   isSchool ? `${subject} Homework \n${text}` : `<b>${subject} Homework </b>\n${text}`;
 /** Its heading, and the homework as it was typed: that can be about markup. */
 export function homeworkIn(message: string) {
-  const [, heading, text] = /^(?:<b>)?(.+ Homework )(?:<\/b>)?\n([\s\S]*)$/.exec(message) ?? [];
-  return heading === undefined ? undefined : { heading, text: text! };
+  const [, bold, heading, text] = /^(<b>)?(.+ Homework )(?:<\/b>)?\n([\s\S]*)$/.exec(message) ?? [];
+  return heading === undefined ? undefined : { isBold: !!bold, heading, text: text! };
 }

@@ -6,6 +6,7 @@ import { connection } from '../../frame/server.ts';
 import { ask, newest } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { createReading } from '../../kit/reading.ts';
+import { showAdded } from '../../kit/sight.ts';
 import { Refused } from '../../remote/client.ts';
 
 interface Source<Value> {
@@ -68,7 +69,7 @@ export function createKeptReading<Value>(name: string) {
      */
     async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
       const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
-      if (reply) void renew();
+      if (reply) void showAdded(renew);
       // A colleague may have changed or deleted it, or only the answer was lost.
       else if (connection.online) void reading.refresh().then(() => failed?.());
       return reply;

@@ -71,7 +71,7 @@ const editing = formScreen({
     // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
     const [from, to] = [entry.starts.slice(0, 4), entry.ends.slice(0, 4)];
     const isOnView = from <= state.year && state.year <= to;
-    if (saved) await Promise.all([isOnView ? load() : openYear(from), refreshDashboard()]);
+    if (saved) await Promise.all([isOnView ? entries.refresh() : openYear(from), refreshDashboard()]);
     return saved;
   },
 });

@@ -28,6 +28,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
+import { showAdded } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
 import { withOptions } from '../../../remote/client.ts';
 import { server } from '../server.ts';
@@ -137,7 +138,7 @@ async function save() {
     if (!saved) break;
     drop(item);
   }
-  void content.renew();
+  void showAdded(content.renew);
   if (!state.items.length) await closeScreen(screen);
 }
 

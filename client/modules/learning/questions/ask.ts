@@ -4,10 +4,11 @@ import { limits } from '../../../../contract/services/questions.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
-import { drawn, store } from '../../../kit/draw.ts';
+import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
+import { showAdded } from '../../../kit/sight.ts';
 import { withOptions } from '../../../remote/client.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
@@ -32,13 +33,8 @@ export async function addQuestion(
 ) {
   const call = service.ask({ lesson, text, subject: subject.name, files, topics });
   const reply = await ask(call);
-  if (reply) void content.renew().then(showLast);
+  if (reply) void showAdded(content.renew);
   return !!reply;
-}
-/** The new question stands at the end of what can be a long list. */
-async function showLast() {
-  await drawn();
-  document.querySelector('.lesson .questions > li:last-child')?.scrollIntoView({ block: 'center' });
 }
 const topics = () => state.lesson?.reply?.topics ?? [];
 async function save() {
