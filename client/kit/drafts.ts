@@ -6,7 +6,7 @@ const texts = new Map<string, string>();
 const keyOf = (name: string) => `draft ${account.id} ${name}`;
 
 /** What is written under a name is one entry, until it was sent or given up: for `withOptions`. */
-export const entryOf = (name: string) => `${account.accountid} ${name}`;
+export const entryOf = (name: string) => `${account.id} ${name}`;
 export const readDraft = (name: string) => texts.get(name) ?? kept.get(keyOf(name)) ?? '';
 /** What follows a beginning in the names of drafts that outlived the page. */
 export function draftsNamed(beginning: string) {
