@@ -16,3 +16,18 @@ export const fromMarkup = (markup: string) =>
         .replace(/&gt;/g, '>')
         .replace(/&amp;(?=(amp;)*(lt|gt);)/g, '&')
     : markup;
+
+/** Texts of a value, changed wherever they stand; the caller's own lists and records stay as they are. */
+function mapTexts(value: unknown, change: (text: string) => string): unknown {
+  if (typeof value === 'string') return change(value);
+  if (Array.isArray(value)) return value.map(item => mapTexts(item, change));
+  if (value && Object.getPrototypeOf(value) === Object.prototype)
+    return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, mapTexts(field, change)]));
+  return value;
+}
+
+/** For the texts of calls on their way; some parts of the platform take them as they are. */
+export const textsThatTravel = (asMarkup: boolean) => ({
+  write: (value: unknown) => (asMarkup ? mapTexts(value, toMarkup) : value),
+  read: (value: unknown) => (asMarkup ? mapTexts(value, fromMarkup) : value),
+});

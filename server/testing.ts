@@ -1,6 +1,7 @@
 /** For tests: the demo in memory, and its people as callers, in milliseconds and along the whole way of a call. */
 import { connect } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
+import { textsThatTravel } from '../contract/markup.ts';
 import { type Account, contextOf } from '../contract/records.ts';
 import type { Client, Service } from '../contract/service.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
@@ -33,10 +34,11 @@ export function actAs(phone: string, which: (account: Account) => boolean = () =
   const { type, role, loginId: id, loginKey: key } = account;
   const sender: Sender = { session, login: openAccount(sessionOf(session)!, { type, role, id, key }) };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
-    const body = encodeRequest([{ service, method, args }], { batchId: 0 });
+    const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
+    const body = encodeRequest([{ service, method, args: write(args) as unknown[] }], { batchId: 0 });
     const text = await answerRequest(body, path.split('/')[1]!, sender, () => '');
     const [answer] = decodeReply(text, 0).answers;
-    if (answer && 'result' in answer) return answer.result;
+    if (answer && 'result' in answer) return read(answer.result);
     throw new Error(answer?.error.message ?? 'No answer');
   };
   const context = () => ({ ...contextOf(account), ...supplied });

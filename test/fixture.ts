@@ -7,6 +7,7 @@ import { test as base, type Frame, type Page } from '@playwright/test';
 
 import { connect } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
+import { textsThatTravel } from '../contract/markup.ts';
 import type { Service } from '../contract/service.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { newDatabase } from '../server/store/testing.ts';
@@ -141,12 +142,13 @@ export class Person {
   service<M>(service: Service<M>, supplied: Record<string, string> = {}) {
     const { page, server } = this;
     const call = async (path: string, name: string, method: string, args: unknown[]) => {
+      const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
       const response = await page.request.post(`${server.url}${path}/call/plaincall/${name}.${method}.dwr`, {
-        data: encodeRequest([{ service: name, method, args }], { batchId: 0 }),
+        data: encodeRequest([{ service: name, method, args: write(args) as unknown[] }], { batchId: 0 }),
         headers: { 'Content-Type': 'text/plain' },
       });
       const [answer] = decodeReply(await response.text(), 0).answers;
-      if (answer && 'result' in answer) return answer.result;
+      if (answer && 'result' in answer) return read(answer.result);
       throw new Error(answer?.error.message ?? 'No answer');
     };
     return connect(service, { call } as unknown as Remote, () => supplied);

@@ -2,7 +2,7 @@
  * Calls to the server. One client for every kind of page; `policy.ts` tells how they differ. Whatever happens to a
  * call, it ends: with its reply, or with a `CallError` that says why.
  */
-import { fromMarkup, toMarkup } from '../../contract/markup.ts';
+import { textsThatTravel } from '../../contract/markup.ts';
 import { notOpen } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import type { Policy } from './policy.ts';
@@ -75,16 +75,8 @@ function base64(number: number) {
 }
 const pageId = `${base64(Date.now())}-${base64(Math.random() * 1e16)}`;
 
-/** Texts of a value, changed wherever they stand; the caller's own lists and records stay as they are. */
-function mapTexts(value: unknown, change: (text: string) => string): unknown {
-  if (typeof value === 'string') return change(value);
-  if (Array.isArray(value)) return value.map(item => mapTexts(item, change));
-  if (value && Object.getPrototypeOf(value) === Object.prototype)
-    return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, mapTexts(field, change)]));
-  return value;
-}
-
 export function createRemote(server: string, policy: Policy, around: Surroundings, connection: Connection) {
+  const texts = textsThatTravel(policy.markup);
   let batchId = 0;
   let batch: Open[] | undefined;
   let openingSession: Promise<void> | undefined;
@@ -235,9 +227,9 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   /** Calls a method with its arguments in their order. */
   function call(path: string, service: string, method: string, args: readonly unknown[], options: CallOptions = {}) {
     return new Promise<unknown>((resolve, reject) => {
-      const { markup } = policy;
-      const sent = markup ? args.map(arg => mapTexts(arg ?? '', toMarkup)) : args;
-      const done = (reply: unknown) => resolve(markup ? mapTexts(reply ?? '', fromMarkup) : reply);
+      const missing = policy.markup ? '' : null;
+      const sent = args.map(arg => texts.write(arg ?? missing));
+      const done = (reply: unknown) => resolve(texts.read(reply ?? missing));
       const open: Open = { path, repeats: !!options.repeats, service, method, args: sent, done, fail: reject };
       if (!batch) void send([open], options);
       else if (batch[0] && batch[0].path !== path)
