@@ -1,3 +1,4 @@
+import { courseService } from '../contract/services/courses.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { expect, test } from './fixture.ts';
 
@@ -266,4 +267,37 @@ test('the right to manage the courses comes and goes while the page is open', as
   await desk.getByRole('button', { name: /^Q&A/ }).click();
   await desk.getByRole('button', { name: 'Back' }).click();
   await expect(desk.getByLabel('Add Subject')).toBeHidden();
+});
+
+test('a name that was corrected after a lost reply is there once, and new names come into sight', async ({ phone }) => {
+  const ravi = await phone('9000000002', /Greenfield/);
+  const courses = ravi.service(courseService);
+  const { subjects } = await courses.subjects();
+  const { key, name } = subjects.find(({ name }) => name === 'Science')!;
+  for (let at = 1; at <= 12; at++) await courses.addChapter({ name: `Unit ${at}`, subject: key });
+  const desk = await ravi.go('Learn');
+  await desk.getByRole('button', { name: new RegExp(`^${name}`) }).click();
+  const line = desk.getByLabel('Add Chapter');
+  await ravi.page.route(
+    '**/*.addChap.dwr',
+    async route => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await line.fill('Magnetsm');
+  await line.press('Enter');
+  await expect(desk.getByRole('button', { name: /Magnetsm/ }).first()).toBeAttached();
+  await line.fill('Magnetism');
+  await line.press('Enter');
+  await expect(ravi.page.getByText('This was saved already')).toBeVisible();
+  await expect(desk.getByRole('button', { name: /^Ch .*Magnet/ })).toHaveCount(1);
+  await line.fill('Last of all');
+  await line.press('Enter');
+  const last = desk.getByRole('button', { name: /^Ch .*Last of all/ });
+  await expect(last).toBeInViewport({ ratio: 1 });
+  const [row, below] = [await last.boundingBox(), await line.boundingBox()];
+  expect(row!.y + row!.height).toBeLessThanOrEqual(below!.y);
+  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/chapter.png` });
 });

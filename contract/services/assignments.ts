@@ -53,7 +53,8 @@ export const assignmentService = service('dwrElearningService', {
   ),
   /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
   changeAssignment: writes('updAsmt', 'staff', `due ${instructions} ${title} assignment:assignment changed? seen[]`),
-  deleteAssignment: writes('delAsmt', 'staff', 'assignment:assignment'),
+  /** `seen`: the row's `submitted`, so that nobody's work goes unseen. */
+  deleteAssignment: writes('delAsmt', 'staff', 'assignment:assignment seen?'),
 
   /** `kind`: "P" what waits for an answer, "S" what was submitted, "A" all; the last two of a month. */
   givenAssignments: reads('getAsmtS', 'student', 'kind $eovid section? month', { assignments: `schRes: ${given}` }),

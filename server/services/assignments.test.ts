@@ -123,7 +123,12 @@ test('a worksheet that left its chapter stays with the assignment until that is 
   const isThere = () => !!store.one('select 1 from file where id = ?', file!.file);
   await actAs('9000000002').service(courseService).deleteFile({ file: file!.key });
   assert.ok(isThere());
-  await ravi().deleteAssignment({ assignment: row.key });
+  await assert.rejects(
+    ravi().deleteAssignment({ assignment: row.key, seen: '9/9' }),
+    refused(1005),
+    'others handed in',
+  );
+  await ravi().deleteAssignment({ assignment: row.key, seen: row.submitted });
   assert.ok(!isThere());
   // Who still has it on the screen is told.
   await assert.rejects(nina().assignment({ assignment: given!.key }), refused(2000));

@@ -90,7 +90,8 @@ serve(assignmentService, {
     changeAssignment(assignment, found);
     return {};
   },
-  deleteAssignment(_, { assignment }) {
+  deleteAssignment(caller, { assignment, seen }) {
+    if (seen && seen !== assignmentRow(caller, assignment).submitted) return outdated;
     removeAssignment(assignment);
     return {};
   },

@@ -1,6 +1,7 @@
 /** What teachers have handed out: those that run and those of a month that are over. */
 
 import { html } from 'lit-html';
+import { changedMeanwhile } from '../../../../contract/service.ts';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -9,7 +10,7 @@ import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { change, handOut } from './form.ts';
@@ -35,6 +36,20 @@ const givenOn = ({ created }: AssignmentRow) => created.slice(0, 10);
 const isShown = (row: AssignmentRow) =>
   (!state.class || row.classId === state.class) && (!state.date || givenOn(row) === state.date);
 
+/** What was handed in goes with it. */
+function whatGoes({ submitted }: AssignmentRow) {
+  const count = Number.parseInt(submitted, 10);
+  return count ? `Are you sure ? What was handed in is lost: ${submitted}.` : 'Are you sure ?';
+}
+async function remove(row: AssignmentRow) {
+  const askAgain = async () => {
+    await records.refresh();
+    const newer = records.rows.find(({ id }) => id === row.id);
+    if (newer && (await showConfirm(whatGoes(newer), true, `Delete: ${titleOf(newer)}`))) await remove(newer);
+  };
+  const call = service.deleteAssignment({ assignment: row.key, seen: row.submitted });
+  if (await ask(call, { codes: { [changedMeanwhile]: askAgain } })) records.remove(row);
+}
 const options = (row: AssignmentRow) =>
   showMenu(
     [
@@ -42,10 +57,8 @@ const options = (row: AssignmentRow) =>
       {
         label: 'Delete',
         danger: true,
-        confirm: 'Are you sure ?',
-        async run() {
-          if (await ask(service.deleteAssignment({ assignment: row.key }))) records.remove(row);
-        },
+        confirm: whatGoes(row),
+        run: () => remove(row),
       },
     ],
     titleOf(row),
