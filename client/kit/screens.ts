@@ -29,7 +29,7 @@ export interface Screen {
   title: string | (() => string);
   view(): TemplateResult;
   /** A line under the heading, where the title alone doesn't say what the screen is there for. */
-  purpose?: string | undefined;
+  purpose?: string | (() => string | undefined) | undefined;
   /** The class of its section: the screen's own styles are nested under it. */
   look?: string;
   /** Takes the whole window: the shell's bottom menu goes while it is on top. */
@@ -315,9 +315,10 @@ function heading(screen: Screen, first: boolean) {
 /** Where a screen has a fault, the way back from it stays. */
 function content(screen: Screen, first: boolean) {
   try {
+    const purpose = typeof screen.purpose === 'function' ? screen.purpose() : screen.purpose;
     return html`${heading(screen, first)}
       ${connection.online ? '' : html`<p class="no-net" role="status">Offline</p>`}
-      ${screen.purpose ? html`<p class="purpose">${screen.purpose}</p>` : ''}
+      ${purpose ? html`<p class="purpose">${purpose}</p>` : ''}
       <div class="body">${screen.view()}</div>${foot(screen)}`;
   } catch (error) {
     console.error(error);

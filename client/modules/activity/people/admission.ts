@@ -118,6 +118,7 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
 
 const admission = formScreen({
   title: () => placeName(state.place!),
+  purpose: 'New student',
   form,
   closes: true,
   async save(entry) {

@@ -12,13 +12,14 @@ import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(profileService);
 
-const state = store({ key: '', remarks: [] as readonly Remark[] });
+const state = store({ key: '', name: '', remarks: [] as readonly Remark[] });
 
 const form = createForm([
   { name: 'text', label: 'Remark', kind: 'area', rule: 'O_X_X_1_500', placeholder: 'Type your remark here...' },
 ]);
 const screen = formScreen({
   title: 'Remarks',
+  purpose: () => state.name,
   form,
   async save({ text }) {
     const saved = await ask(server.addRemark({ key: state.key, text }), { done: texts.saved });
@@ -32,10 +33,10 @@ const screen = formScreen({
     ),
 });
 
-export async function showRemarks({ key }: { key: string }) {
+export async function showRemarks({ key, name }: { key: string; name: string }) {
   const reply = await ask(server.remarks({ key }), { cover: true });
   if (!reply) return;
-  Object.assign(state, { key, remarks: reply.remarks });
+  Object.assign(state, { key, name, remarks: reply.remarks });
   form.begin(`remark ${key}`);
   go(screen);
 }

@@ -159,10 +159,8 @@ const screen: Screen = {
   title: () => (isSchool ? `Att (${state.group!.name})` : state.group!.name),
   full: true,
   alone: true,
-  get purpose() {
-    if (!sheet.state.rows?.length) return undefined;
-    return `Tap A/P for who is absent${state.marksLate ? ', L for who is late' : ''}`;
-  },
+  purpose: () =>
+    sheet.state.rows?.length ? `Tap A/P for who is absent${state.marksLate ? ', L for who is late' : ''}` : undefined,
   actions: () => [{ label: 'Save', run: save }],
   leave: leaveSheet(sheet),
   view,

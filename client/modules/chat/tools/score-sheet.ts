@@ -151,9 +151,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   fill([]);
   const screen: Screen = {
     title,
-    get purpose() {
-      return sheet.purpose(state.subject);
-    },
+    purpose: () => sheet.purpose(state.subject),
     full: true,
     alone: true,
     // The pad takes the place at the foot.

@@ -142,9 +142,7 @@ const screen: Screen = {
   title: () => `Att (${state.name})`,
   full: true,
   alone: true,
-  get purpose() {
-    return state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined;
-  },
+  purpose: () => (state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined),
   // Who only reads a report saves nothing: today's boxes are out of sight there.
   actions: () => (state.tab === 'Take Attendance' ? [{ label: 'Save', run: save }] : []),
   leave: leaveSheet(sheet),

@@ -85,6 +85,7 @@ async function fetchContent({ key }: Subject): Promise<Content> {
 
 const screen: Screen = {
   title: () => (isStudent ? titleOf(state.subject!) : 'Chapter'),
+  purpose: () => (isStudent ? undefined : state.subject!.name),
   full: !isStudent,
   view: () =>
     html`<div class="coloured" style=${colourOf(state.subject!.colour)}>${tabs.view({
