@@ -36,6 +36,7 @@ declare global {
     updateKey: string;
     videoWatch: string;
     learnSearch: boolean;
+    serverAt(label: string): string;
     init(): void;
   }
   interface Window {

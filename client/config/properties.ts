@@ -49,9 +49,13 @@ const OVConfig = {
   videoWatch: 'https://www.youtube.com/watch?v=',
   /** Whether students find the search and their recent topics on the learning page. */
   learnSearch: false,
+  /** The address of a server that is named by its label. One process answers at whatever address the app was opened. */
+  serverAt(label) {
+    return this.scheme + ((mode as number) === 1 ? location.hostname : label) + this.domain;
+  },
   init() {
-    const { scheme, domain } = Object.assign(this, places[mode]);
-    const at = (label: string) => scheme + label + domain;
+    Object.assign(this, places[mode]);
+    const at = (label: string) => this.serverAt(label);
     const { file, ...servers } = labels;
     for (const [role, label] of Object.entries(servers)) Object.assign(this, { [role]: at(label) });
     this.fsMap = { '1': file, '2': file };
@@ -96,14 +100,14 @@ Object.assign(window, {
   getCookie,
   setCookie,
   setFileServer(id: string) {
-    OVConfig.file_server = OVConfig.scheme + id + OVConfig.domain;
+    OVConfig.file_server = OVConfig.serverAt(id);
   },
   setBoxServer(id: string) {
-    OVConfig.box_server = OVConfig.scheme + id + OVConfig.domain;
+    OVConfig.box_server = OVConfig.serverAt(id);
   },
   getFileServer(file = '') {
     const label = Object.entries(OVConfig.fsMap).find(([prefix]) => file.startsWith(prefix))?.[1] ?? labels.file;
-    return OVConfig.scheme + label + OVConfig.domain + OVConfig.dwr_file_server;
+    return OVConfig.serverAt(label) + OVConfig.dwr_file_server;
   },
   cmnLogOut(kind?: string) {
     location.replace(`${OVConfig.account}/${!kind ? 'switch' : kind === 'login' ? 'login' : 'logout'}`);

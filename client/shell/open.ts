@@ -22,11 +22,10 @@ export const opened = store({
 });
 
 function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
-  if (!/^[\w-]+$/.test(boxServer)) throw new Error('This account has no server.');
-  const { scheme, domain } = window.OVConfig;
+  if (!/^[\w-]+(\.[\w-]+)*$/.test(boxServer)) throw new Error('This account has no server.');
   const context = { S: 'School', C: 'Coaching' }[type];
   return [
-    scheme + boxServer + domain,
+    window.OVConfig.serverAt(boxServer),
     context,
     'admin',
     ...[role, loginId, loginId, loginKey].map(encodeURIComponent),
