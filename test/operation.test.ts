@@ -73,7 +73,7 @@ test('a school opens with a file and a gateway, and has a student with fees and 
   const { port } = gateway.address() as AddressInfo;
   const server = await startServer({
     ORVELLIUM_DEMO: 'no',
-    ORVELLIUM_ORIGINS: 'http://localhost',
+    ORVELLIUM_ORIGINS: 'https://app.example.org',
     ORVELLIUM_SMS_URL: `http://127.0.0.1:${port}/?to={to}&text={text}`,
   });
   server.otp = async to => {
