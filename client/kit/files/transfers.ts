@@ -58,8 +58,12 @@ const loginKey = () =>
  * they still move; where it can't tell, as behind some proxies, they get the time that a very slow line needs.
  */
 async function followArrival(name: string, size: number, line: Line, isOpen: () => boolean) {
-  const slowest = 10;
-  for (let before: number | undefined; isOpen(); await wait(2000)) {
+  const slowest = 20;
+  let before: number | undefined;
+  for (;;) {
+    // Most are through by then.
+    await wait(2000);
+    if (!isOpen()) return;
     const options = { credentials: 'include', signal: line.signal } as const;
     const answer = await fetch(arrivalAddress(name), options).catch(() => undefined);
     const known = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
