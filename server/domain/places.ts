@@ -22,15 +22,16 @@ export const batchGroupsOf = (account: number): Group[] =>
  * Where a student is, as a part of a query: the id of the enrolment in the academic session that began last, or in the
  * batch that was joined last. Who has left all batches is still known by the last one.
  */
-export const newestPlace = (account: string) => `(
-  select n.id from enrolment n where n.account = ${account}
-  order by n.id in (select b.id from belongs b where b.account = n.account) desc, n.ended, coalesce(n.since, '') desc,
-    n.id desc limit 1)`;
+export const newestPlace = (account: string) => `coalesce(
+  (select n.id from belongs b join enrolment n on n.id = b.id where b.account = ${account}
+   order by coalesce(n.since, '') desc, n.id desc limit 1),
+  (select n.id from enrolment n where n.account = ${account}
+   order by n.ended, coalesce(n.since, '') desc, n.id desc limit 1))`;
 /** None in a school. */
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(
-    `select section from enrolment where id = ${newestPlace('cast(? as integer)')} and academic_session is null`,
-    account,
+    `select section from enrolment where id = ${newestPlace('cast(@account as integer)')} and academic_session is null`,
+    { account },
   )?.section ?? null;
 
 /** The students of a class in one branch, as groups that can be told something: other branches teach it as well. */
