@@ -74,7 +74,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(asha.page.getByText('Notice Created Successfully')).toBeVisible();
 
   const card = teacher.getByRole('listitem').filter({ hasText: 'Marks < 40 are discussed today' });
-  await expect(card).toContainText('a,b@c.pdf', { timeout: 5000 });
+  await expect(card).toContainText('a,b@c.pdf');
   // A student's device asks anew as well, and finds nothing.
   await nina.page.reload();
   await nina.open('Nina Paul');

@@ -1,4 +1,4 @@
-import { expect, type Person, test } from './fixture.ts';
+import { dayFrom, expect, type Person, test } from './fixture.ts';
 
 async function learn(person: Person, number: string, account: string | RegExp) {
   await person.signIn(number);
@@ -22,7 +22,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await teacher.getByRole('combobox', { name: 'Assignment', exact: true }).selectOption('Write your own simile.pdf');
   await teacher.getByRole('combobox', { name: 'Class', exact: true }).selectOption('7-B');
   await teacher.getByRole('checkbox', { name: 'Meera Das' }).click();
-  await teacher.getByLabel('Submit By').fill(new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10));
+  await teacher.getByLabel('Submit By').fill(dayFrom(2));
   await teacher.getByLabel('Instructions').fill('One of them about the rain.');
   // Somebody calls: what was begun is still there afterwards.
   await teacher.getByRole('button', { name: 'Back' }).click();

@@ -1,12 +1,12 @@
 import { peopleService, placeService } from '../contract/services/people.ts';
-import { expect, type Person, test } from './fixture.ts';
+import { dayFrom, expect, type Person, test } from './fixture.ts';
 
 test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
   const [ravi, meera] = await Promise.all([phone('9000000002', /Greenfield/), phone('9000000003', /Meera Das/)]);
   const [chat, home] = [await ravi.go('Chat'), await meera.go('Erp')];
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Leave Application' }).click();
-  const today = new Date(Date.now() + 330 * 60_000).toISOString().slice(0, 10);
+  const today = dayFrom();
   await home.getByLabel('From').fill(today);
   await home.getByLabel('To', { exact: true }).fill('2020-01-01');
   await home.getByLabel('Reason').fill('Fever');

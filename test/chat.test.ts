@@ -34,9 +34,6 @@ async function say(chat: Module, text: string) {
 }
 const texts = (chat: Module) => thread(chat).getByRole('listitem').locator('.rich').allInnerTexts();
 
-/** By push: whoever missed it would wait for the next question, after ten seconds. */
-const atOnce = 5000;
-
 test('a teacher and two students talk; each sees what concerns them, at once', async ({ person }) => {
   const [ravi, meera, nina] = [await person(), await person(), await person()];
   const [r, m, n] = await Promise.all([
@@ -51,7 +48,7 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   const before = Number(await card(n, '7 B').getByRole('img').innerText());
 
   await say(m, 'I have a question');
-  await expect(thread(r).getByText('I have a question')).toBeInViewport({ timeout: atOnce });
+  await expect(thread(r).getByText('I have a question')).toBeInViewport();
   await expect(thread(m).getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
   await thread(r).getByRole('button', { name: 'Reply to Meera Das' }).last().click();
   await expect(r.getByRole('heading', { name: 'Reply to Meera Das' })).toBeVisible();
@@ -59,7 +56,7 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   // A second tap must not land on what comes into its place.
   await r.getByRole('button', { name: 'Send', exact: true }).dblclick({ delay: 40 });
   await expect(r.getByRole('heading', { name: '7 B' })).toBeVisible();
-  await expect(thread(m).getByText('Only for you')).toBeInViewport({ timeout: atOnce });
+  await expect(thread(m).getByText('Only for you')).toBeInViewport();
   await say(r, 'For all of you: https://school.example.org/a?b=1, not notes.dev or https://school.dev');
   await expect(thread(m).getByRole('listitem').last().getByRole('link')).toHaveAttribute(
     'href',

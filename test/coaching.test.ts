@@ -1,9 +1,7 @@
-import { expect, farZone, test } from './fixture.ts';
+import { dayFrom, expect, farZone, test } from './fixture.ts';
 
 // A phone far from home: money and lessons keep to the day of the institute.
 test.use({ timezoneId: farZone });
-
-const dayFrom = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
 
 test('the owner of an empty institute runs it alone, from the first course to the first payment', async ({
   phone,

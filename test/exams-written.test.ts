@@ -1,13 +1,13 @@
 import type { FrameLocator } from '@playwright/test';
 import { sittingService } from '../contract/services/exams.ts';
-import { expect, type Person, test } from './fixture.ts';
+import { dayFrom, expect, type Person, test } from './fixture.ts';
 
 async function write(teacher: FrameLocator) {
   const click = (name: string | RegExp) => teacher.getByRole('button', { name, exact: true }).first().click();
   const choose = (name: string, label: string) =>
     teacher.getByRole('combobox', { name, exact: true }).selectOption(label);
   const back = () => click('Back');
-  const today = new Date(Date.now() + 330 * 60_000).toISOString().slice(0, 10);
+  const today = dayFrom();
   await click('Add Assessment');
   await teacher.getByRole('radio', { name: 'Practice' }).click();
   await teacher.getByLabel('Assessment Title').fill('Rivers');

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readList } from '../contract/attachments.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
-import { expect, Person, test } from './fixture.ts';
+import { dayFrom, expect, Person, test } from './fixture.ts';
 
 async function openExams(person: Person) {
   const learning = await person.go('Learn');
@@ -152,10 +152,11 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Plants, practice')!;
   /** How much more time the phone shows than there is, in seconds. */
   const surplus = async () => {
+    const left = (Date.parse(`${endDay}T${endTime}:00+05:30`) - Date.now()) / 1000;
     const [, days, ...clock] = /(\d+) days (\d+):(\d+):(\d+)/.exec(await exam.getByRole('timer').last().innerText())!;
     const [hours, minutes, seconds] = clock.map(Number) as [number, number, number];
     const shown = ((Number(days) * 24 + hours) * 60 + minutes) * 60 + seconds;
-    return shown - (Date.parse(`${endDay}T${endTime}:00+05:30`) - Date.now()) / 1000;
+    return shown - left;
   };
   expect(await surplus()).toBeLessThan(3);
   let isLost = false;
@@ -193,8 +194,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
 test('the pictures of a paper are on the phone before the network is lost', async ({ phone, server }) => {
   const [meera, ravi] = [await phone('9000000003', 'Meera Das'), await phone('9000000002', /Greenfield/)];
   const staff = ravi.service(examService);
-  const day = new Date(Date.now() + 330 * 60_000).toISOString().slice(0, 10);
-  const times = { startDay: day, startTime: '00:00', endDay: day, endTime: '23:59' };
+  const times = { startDay: dayFrom(), startTime: '00:00', endDay: dayFrom(1), endTime: '23:59' };
   const { key: exam } = await staff.addExam({ title: 'Maps', ...times, shuffle: 'N', instructions: '', kind: 'P' });
   const [seven] = (await staff.classes({ exam })).classes;
   const [english] = (await staff.subjects({ class: seven!.key })).subjects;

@@ -193,9 +193,12 @@ export const test = base.extend<Tools>({
     }),
 });
 
-const indianHour = new Date(Date.now() + 330 * 60_000).getUTCHours();
+/** The moment as the institutes' clocks show it, whatever the machine's do. */
+const indianTime = (days = 0) => new Date(Date.now() + 330 * 60_000 + days * 86_400_000);
+/** The date at the institutes, or one so many days from it. */
+export const dayFrom = (days = 0) => indianTime(days).toISOString().slice(0, 10);
 /** For phones far from home: a zone in which it is another day than at the institute, whatever the hour. */
-export const farZone = indianHour < 16 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
+export const farZone = indianTime().getUTCHours() < 16 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
 
 /** Signs in to the web edition. */
 export async function signInAtDesk(page: Page, server: Server, number: string) {

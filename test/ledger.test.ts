@@ -1,4 +1,4 @@
-import { expect, test } from './fixture.ts';
+import { dayFrom, expect, test } from './fixture.ts';
 
 test('the office books what came in, finds and cancels it, and follows up who asks about a place', async ({
   phone,
@@ -55,7 +55,7 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await home.getByLabel('Name').fill('Rita Bose');
   await home.getByLabel('Number', { exact: true }).fill('5550100123');
   await home.getByRole('radio', { name: 'High' }).click();
-  await home.getByLabel('Remind on').fill(new Date().toISOString().slice(0, 10));
+  await home.getByLabel('Remind on').fill(dayFrom());
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Enquiry Created Successfully')).toBeVisible();
   await back.click();

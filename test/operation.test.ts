@@ -4,7 +4,7 @@ import { existsSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { expect, Person, startServer, test } from './fixture.ts';
+import { dayFrom, expect, Person, startServer, test } from './fixture.ts';
 
 /** What a server or a command says that ends by itself. */
 const run = (environment: Record<string, string>, command = 'main', ...args: string[]) =>
@@ -91,7 +91,7 @@ test('a school opens with a file and a gateway, and has a student with fees and 
   await rita.signIn('9876543210');
   await rita.open('Rita Paul');
   let home = await rita.go('Erp');
-  const year = new Date().getFullYear();
+  const year = Number(dayFrom().slice(0, 4));
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
   const step = (name: string) =>
     home.getByRole('region', { name: 'Set up your school' }).getByRole('button', { name }).click();

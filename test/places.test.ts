@@ -1,7 +1,7 @@
 import { classService } from '../contract/services/classes.ts';
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { expect, test } from './fixture.ts';
+import { dayFrom, expect, test } from './fixture.ts';
 
 test('phones that stay on have new classes at once, and on the first day of a year its groups', async ({
   phone,
@@ -15,7 +15,7 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await expect(group(office, '7 B')).toBeVisible();
 
   const sessions = (await asha.service(sessionService).sessions()).sessions;
-  const today = new Date().toISOString().slice(0, 10);
+  const today = dayFrom();
   const [next, running] = [sessions[0]!, sessions.find(({ starts, ends }) => starts <= today && today <= ends)!];
   const placeIn = async (session: string, title: string) =>
     (await asha.service(placeService, { session }).places({ list: '1' })).places.find(
@@ -51,7 +51,7 @@ test('what was told while a busy phone had no ear for it yet is not missed', asy
   const chat = await asha.go('Chat');
   const groups = chat.getByRole('list', { name: 'Groups' });
   await expect(groups.getByText('7 B', { exact: true })).toBeVisible();
-  const today = new Date().toISOString().slice(0, 10);
+  const today = dayFrom();
   const { sessions } = await asha.service(sessionService).sessions();
   const running = sessions.find(({ starts, ends }) => starts <= today && today <= ends)!;
   await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });

@@ -42,15 +42,16 @@ test('a teacher and a student who reached different servers talk, and one server
     await chat.getByRole('textbox', { name: 'Message' }).fill(text);
     await chat.getByRole('button', { name: 'Send', exact: true }).click();
   };
-  const hears = (chat: FrameLocator, text: string) =>
-    // Whoever was not told would look after ten seconds.
-    expect(chat.getByRole('list', { name: 'Messages' }).getByText(text)).toBeInViewport({ timeout: 5000 });
   for (const chat of chats) await card(chat).first().click();
-
-  await say(teacher, 'The bus leaves at eight');
-  await hears(student, 'The bus leaves at eight');
-  await say(student, 'I shall be there');
-  await hears(teacher, 'I shall be there');
+  /** A chat that is not on view asks for nothing by itself: it has to be told. */
+  async function hears(person: Person, chat: FrameLocator, other: FrameLocator, text: string) {
+    await person.go('Share');
+    await say(other, text);
+    await expect(chat.getByRole('list', { name: 'Messages' }).getByText(text)).toBeAttached();
+    await person.go('Chat');
+  }
+  await hears(nina, student, teacher, 'The bus leaves at eight');
+  await hears(ravi, teacher, student, 'I shall be there');
 
   await servers[0].stop();
   await say(student, 'Is there room for my brother?');

@@ -1,6 +1,6 @@
-import { expect, test } from './fixture.ts';
+import { dayFrom, expect, test } from './fixture.ts';
 
-const year = new Date().getFullYear();
+const year = Number(dayFrom().slice(0, 4));
 
 test('the administrator of an empty school sets it up as far as its first student', async ({ phone }) => {
   const ella = await phone('9000000020', 'Ella Brook');

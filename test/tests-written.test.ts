@@ -1,4 +1,4 @@
-import { expect, test } from './fixture.ts';
+import { dayFrom, expect, test } from './fixture.ts';
 
 test('a teacher writes a quiz and an answer sheet, schedules them for a batch and sees who did best', async ({
   phone,
@@ -73,7 +73,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await click(/Morning/);
   await click('Physics');
   await tab('Assessment');
-  const tomorrow = new Date(Date.now() + 1770 * 60_000).toISOString().slice(0, 10);
+  const tomorrow = dayFrom(1);
   for (const title of ['Rain', 'Clouds']) {
     await click(`Add ${title}`);
     await learning.getByLabel('Date').fill(tomorrow);
