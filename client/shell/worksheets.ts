@@ -30,13 +30,15 @@ const host = {
 const root = () => `${appRoot()}tandrel/`;
 const anew = () => `?v=${Math.random()}`;
 
-/** A page that never says that it is ready is one that is not there. */
+/** A page that came, and then never says that it is ready, is none. */
 const patience = 10_000;
 async function load(frame: Frame, address: string, cover: string) {
   host.open = frame;
   switchCover(cover);
   menu.showPage(frame, address);
   latest = address;
+  // Slow phones take as long as they need for it; back gives it up.
+  await new Promise(done => menu.frameOf(frame)?.addEventListener('load', done, { once: true }));
   await wait(patience);
   if (latest !== address) return;
   showError('This worksheet could not be opened.');
