@@ -15,16 +15,16 @@ export default defineConfig({
   workers: process.env.CI ? 4 : 3,
   // A test that fails now and then has found something: no retry hides it.
   retries: 0,
-  // Stories take long on a busy machine. What hangs is told sooner: each step has a limit of its own.
-  timeout: 180_000,
-  expect: { timeout: 10_000 },
+  // These limits only end what hangs. A busy machine may need many times as long for everything.
+  timeout: 900_000,
+  expect: { timeout: 30_000 },
   reporter: [['list']],
   use: {
     viewport: { width: 400, height: 800 },
     hasTouch: true,
     // Two screens are on view while one slides over the other.
     contextOptions: { reducedMotion: 'reduce' },
-    actionTimeout: 15_000,
+    actionTimeout: 60_000,
     screenshot: 'only-on-failure',
     launchOptions: { executablePath: process.env.CHROMIUM || installed },
   },

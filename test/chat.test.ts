@@ -152,7 +152,7 @@ test('a message that could not be sent goes out while another account is open', 
   await ravi.go('Switch');
   await ravi.open(/Summit/);
   await ravi.page.unroute('**/dwrChatService.addMsg.dwr');
-  await expect(thread(i).getByText('from the other school')).toBeVisible({ timeout: 20_000 });
+  await expect(thread(i).getByText('from the other school')).toBeVisible();
   await expect(thread(i).getByText('Ravi Sen').last()).toBeVisible();
   await ravi.go('Switch');
   await ravi.open(/Greenfield/);
@@ -321,7 +321,7 @@ test('a coaching institute reads and writes without a network', async ({ person 
   await expect(card(o, 'Physics')).toContainText('No message in this group');
   await expect(thread(l).getByText('Welcome to the morning batch')).toBeAttached();
   await lena.page.context().setOffline(false);
-  await expect(thread(l).getByRole('listitem')).toHaveCount(0, { timeout: 20_000 });
+  await expect(thread(l).getByRole('listitem')).toHaveCount(0);
   await l.getByRole('button', { name: 'Back' }).click();
   await expect(card(l, 'Physics')).toContainText('No message in this group');
 });

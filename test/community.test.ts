@@ -143,7 +143,7 @@ test('without a network the device shows what it kept, and goes live again by it
   await server.stop();
   await lena.page.reload();
   await lena.open('Lena Voss');
-  await expect(share.getByRole('status').filter({ hasText: 'Offline' })).toBeVisible({ timeout: 20_000 });
+  await expect(share.getByRole('status').filter({ hasText: 'Offline' })).toBeVisible();
   await expect(share.getByRole('listitem').first()).toContainText('Mock test 6');
   await expect(share.getByRole('button', { name: 'Love' })).toHaveCount(0);
   await share.getByRole('button', { name: 'Search' }).click();
@@ -151,7 +151,7 @@ test('without a network the device shows what it kept, and goes live again by it
   await expect(share.getByRole('button', { name: 'Maths Puzzles' })).toBeVisible();
   await share.getByRole('button', { name: 'Back' }).click();
   await server.start();
-  await expect(share.getByRole('button', { name: 'Love' }).first()).toBeVisible({ timeout: 30_000 });
+  await expect(share.getByRole('button', { name: 'Love' }).first()).toBeVisible();
   await expect(share.getByRole('status').filter({ hasText: 'Offline' })).toBeHidden();
 });
 

@@ -62,7 +62,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await expect(rest.getByText('Kept on this phone').last()).toBeVisible();
   await rest.getByRole('button', { name: /^Retry/ }).waitFor();
   await server.start();
-  await expect(rest.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
+  await expect(rest.getByRole('status').getByText('Saved')).toBeVisible();
 
   expect((await answersOf(again)).map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
   await expect.poll(() => photosOfThird(again)).toHaveLength(1);
@@ -171,7 +171,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
     { times: 1 },
   );
   await exam.getByRole('radio', { name: 'The green parts' }).click();
-  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
+  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
   expect(isLost).toBe(true);
   expect(await surplus()).toBeLessThan(3);
 
@@ -258,7 +258,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await expect(second.getByRole('status').getByText('Saved')).toBeVisible();
   await old.page.context().setOffline(false);
   const answers = async () => (await answersOf(next)).map(({ answer }) => answer);
-  await expect.poll(answers, { timeout: 20_000 }).toEqual(['1', '2', 'From the new phone']);
+  await expect.poll(answers).toEqual(['1', '2', 'From the new phone']);
 
   await click('Refresh');
   await click('Clear Device of Nina Paul');

@@ -231,7 +231,7 @@ test('a bad line only takes longer: what stops is tried again, and a download go
   const plan = bytes('plan.docx', 9_000_000);
   await pick(ravi, frame, 'Document', plan);
   await frame.getByRole('button', { name: 'Send' }).click();
-  await expect(frame.getByRole('article').getByText('plan.docx')).toBeVisible({ timeout: 30_000 });
+  await expect(frame.getByRole('article').getByText('plan.docx')).toBeVisible();
   expect(tries).toBe(3);
 
   const id = await frame.evaluate(() => (window as unknown as { sent(): string }).sent().split('@')[0]!);
@@ -253,11 +253,11 @@ test('a bad line only takes longer: what stops is tried again, and a download go
     list => (window as unknown as { show(...lists: string[]): void }).show(list),
     `${id}@plan.docx@9000000,`,
   );
-  await expect.poll(() => there.evaluate(partsOf, id), { timeout: 30_000 }).toBeGreaterThan(1);
+  await expect.poll(() => there.evaluate(partsOf, id)).toBeGreaterThan(1);
   await server.stop();
   await limit(-1);
   await server.start();
-  await there.getByRole('button', { name: 'Cancel plan.docx' }).waitFor({ state: 'hidden', timeout: 30_000 });
+  await there.getByRole('button', { name: 'Cancel plan.docx' }).waitFor({ state: 'hidden' });
   const download = nina.page.waitForEvent('download');
   await there.getByRole('button', { name: /^plan.docx/ }).click();
   expect(readFileSync(await (await download).path()).equals(plan.buffer)).toBe(true);

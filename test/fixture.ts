@@ -91,8 +91,7 @@ export class Person {
   /** Installs the app and waits for its first screen. */
   async install() {
     await this.page.goto(this.server.url);
-    // Several phones unpack all modules at once, on a machine that may be busy.
-    await this.page.getByText('Enter Your Mobile Number').waitFor({ timeout: 60_000 });
+    await this.page.getByText('Enter Your Mobile Number').waitFor();
   }
   /** Signs in on a new device: number, one-time password, and the PIN 1234 where a new one has to be made. */
   async signIn(number: string) {

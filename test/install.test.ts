@@ -26,7 +26,7 @@ const changeable = test.extend<{ archives: string; someone: Person }>({
 
 /** Several updates are told in one. */
 const hearsOf = ({ page }: Person, module: string) =>
-  page.getByText(new RegExp(`^Updated .*${module}.*\\. Please restart if needed\\.$`)).waitFor({ timeout: 20_000 });
+  page.getByText(new RegExp(`^Updated .*${module}.*\\. Please restart if needed\\.$`)).waitFor();
 
 /** Publishes a release whose screens have other files than the one before. */
 function release(archives: string, name: string, folder: string) {
@@ -58,11 +58,11 @@ changeable(
     const { page, server } = someone;
     damage(join(archives, firstArchive));
     await page.goto(server.url);
-    await expect(page.getByText('The download is damaged. Nothing was installed.')).toBeVisible({ timeout: 20_000 });
+    await expect(page.getByText('The download is damaged. Nothing was installed.')).toBeVisible();
     expect(await stored(someone, 'extroot')).toBeNull();
     cpSync(join('dist/archives', firstArchive), join(archives, firstArchive));
     await page.getByRole('button', { name: 'Retry' }).click();
-    await expect(page.getByText('Enter Your Mobile Number')).toBeVisible({ timeout: 20_000 });
+    await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
     expect(await stored(someone, 'timestamp')).toMatch(/^\d+$/);
   },
 );
@@ -182,7 +182,7 @@ changeable('a device without space says so, and goes on with what it has', async
   const limit = (quotaSize?: number) => tools.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize });
   await limit(300_000);
   await page.goto(server.url);
-  await expect(page.getByText('This device has no space left for the app.')).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByText('This device has no space left for the app.')).toBeVisible();
   await limit();
   await page.getByRole('button', { name: 'Retry' }).click();
   await someone.signIn('9000000008');

@@ -57,7 +57,7 @@ test('a teacher and a student who reached different servers talk, and one server
   await say(student, 'Is there room for my brother?');
   await expect(student.getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
   await servers[0].start();
-  await expect(teacher.getByText('Is there room for my brother?')).toBeInViewport({ timeout: 20_000 });
+  await expect(teacher.getByText('Is there room for my brother?')).toBeInViewport();
 
   await Promise.all(people.map(({ page }) => page.context().close()));
 });

@@ -61,7 +61,7 @@ test('two students take a quiz; network and page of one die in the middle, and e
   await expect(rest.learning.getByRole('radio', { name: '5 m/s²' })).toBeChecked();
   await look(again, 'offline');
   await server.start();
-  await expect(rest.learning.getByRole('status').getByText('Saved')).toBeVisible({ timeout: 20_000 });
+  await expect(rest.learning.getByRole('status').getByText('Saved')).toBeVisible();
 
   const saanvi = await phone('9000001027', 'Saanvi Kapoor');
   const other = await openTests(saanvi, 'Physics');
