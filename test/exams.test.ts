@@ -108,11 +108,13 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const { endDay, endTime, key } = exams.find(({ title }) => title === 'Unit Test 2')!;
   const end = Date.parse(`${endDay}T${endTime}:00+05:30`);
   const exam = await openExams(meera);
-  await fetch(`${server.url}/clock?now=${new Date(end - 15_000).toISOString()}`, { method: 'POST' });
+  const endsIn = (seconds: number) =>
+    fetch(`${server.url}/clock?now=${new Date(end - seconds * 1000).toISOString()}`, { method: 'POST' });
+  await endsIn(600);
   await exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' }).click();
   for (let step = 0; step < 2; step++) await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q4' }).click();
-  await expect(exam.getByRole('timer').last()).toHaveText(/^00:00:(0\d|1[0-5])$/);
+  await expect(exam.getByRole('timer').last()).toHaveText(/^00:0\d:\d\d$/);
   let release = () => {};
   const held = new Promise<void>(done => {
     release = done;
@@ -123,6 +125,8 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   const answer = exam.getByLabel('Answer', { exact: true });
   const over = exam.getByText('Exam time over. Thank you for Appearing.');
+  // The phone hears it with the next answer that it saves.
+  await endsIn(10);
   for (let letters = ''; !(await over.isVisible()); letters += 'a')
     await answer.fill(letters, { timeout: 300 }).catch(() => {});
   const typed = await answer.inputValue();

@@ -122,18 +122,22 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
       ({ title }) => title === 'Functions, paper 2',
     )!;
   const { ends, key: test } = await given();
-  const setClock = (time: number) =>
-    fetch(`${server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
+  const endsIn = (seconds: number) => {
+    const time = Date.parse(`${ends!.replace(' ', 'T')}+05:30`) - seconds * 1000;
+    return fetch(`${server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
+  };
 
   const sheet = await openTests(lena, 'Mathematics');
   await sheet.tap(/^Functions, paper 2/);
-  await setClock(Date.parse(`${ends!.replace(' ', 'T')}+05:30`) - 12_000);
+  await endsIn(600);
   await sheet.tap('Start');
   const option = (question: number, name: string) =>
     sheet.learning.getByRole('radiogroup', { name: `Question ${question}`, exact: true }).getByRole('radio', { name });
   await option(1, '2').click();
   await sheet.tap('Save');
   await look(lena, 'sheet');
+  // The phone hears it with the next choice that it saves.
+  await endsIn(10);
   for (let turn = 1; await sheet.learning.getByRole('timer').isVisible(); turn++)
     await option(2, String((turn % 4) + 1))
       .click({ timeout: 300 })
@@ -144,6 +148,6 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
   const { questions, key } = await lena.service(testService).start({ test, flag: 'N', kind: 'B' });
   const late = { sheet: key, question: questions[2]!.key, option: 1, last: 'Y' };
-  await setClock(Date.parse(`${ends!.replace(' ', 'T')}+05:30`) + 60_000);
+  await endsIn(-60);
   await expect(lena.service(testService).saveChoice(late)).rejects.toMatchObject({ code: 96 });
 });
