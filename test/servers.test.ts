@@ -42,15 +42,17 @@ test('a teacher and a student who reached different servers talk, and one server
     await chat.getByRole('textbox', { name: 'Message' }).fill(text);
     await chat.getByRole('button', { name: 'Send', exact: true }).click();
   };
-  for (const chat of chats) await card(chat).first().click();
   /** A chat that is not on view asks for nothing by itself: it has to be told. */
   async function hears(person: Person, chat: FrameLocator, other: FrameLocator, text: string) {
     await person.go('Share');
     await say(other, text);
-    await expect(chat.getByRole('list', { name: 'Messages' }).getByText(text)).toBeAttached();
+    await expect(card(chat).first()).toContainText(text);
     await person.go('Chat');
+    await card(chat).first().click();
   }
+  await card(teacher).first().click();
   await hears(nina, student, teacher, 'The bus leaves at eight');
+  await teacher.getByRole('button', { name: 'Back' }).click();
   await hears(ravi, teacher, student, 'I shall be there');
 
   await servers[0].stop();

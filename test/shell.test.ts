@@ -219,10 +219,13 @@ test('the second half of a double tap never hits what came on view beneath', asy
     // Nobody writes faster: the screen has slid in, and what is tapped now is not the end of the taps before.
     await page.waitForTimeout(600);
     const foot = (await post.boundingBox())!;
+    // The finger keeps its pace, however long the page takes for each tap.
+    const sent: Promise<void>[] = [];
     for (let tap = 0; tap < taps; tap++) {
-      await page.touchscreen.tap(foot.x + foot.width / 2, foot.y + foot.height / 2);
+      sent.push(page.touchscreen.tap(foot.x + foot.width / 2, foot.y + foot.height / 2));
       await page.waitForTimeout(gap);
     }
+    await Promise.all(sent);
     await expect(share.getByText(text)).toHaveCount(1);
     await expect(page.getByRole('button', { name: 'Share' })).toHaveAttribute('aria-current', 'page');
     await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();

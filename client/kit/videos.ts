@@ -70,11 +70,14 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
   async function load() {
     const video = videoOf(form.values.link);
     if (!video) return form.tell('link', noVideo);
+    const before = { ...form.values };
     const reply = await ask(site.siteData({ video }), { cover: true });
-    if (!reply) return;
+    // Whoever types on meanwhile is right: this is another video's, or has a title already.
+    if (!reply || form.values.link !== before.link) return;
     const found = readSiteData(reply.found);
-    Object.assign(form.values, { link: addressOf(video), title: found?.title ?? '' });
-    Object.assign(preview, { video, picture: found?.picture ?? '', title: found?.title ?? '' });
+    const title = form.values.title === before.title ? (found?.title ?? '') : form.values.title;
+    Object.assign(form.values, { link: addressOf(video), title });
+    Object.assign(preview, { video, picture: found?.picture ?? '', title });
     if (!found?.title) say('Error Fetching Details');
   }
   const screen = formScreen({
