@@ -24,7 +24,8 @@ async function look() {
       problems.push(
         'One address asks for passwords without end, and SMS cost money. The log of your proxy says which.',
       );
-    if (failing) problems.push(`The last message could not be sent. ${failing} ${waiting} are waiting.`);
+    if (failing)
+      problems.push(`The last message could not be sent: ${failing.replace(/\.$/, '')}. Waiting: ${waiting}.`);
   } catch (error) {
     log('failed', { where: 'health', error });
     works = false;
