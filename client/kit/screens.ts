@@ -108,7 +108,8 @@ export async function focusHeading() {
   const screen = document.querySelector('.screen:not(.covered)');
   if (!document.hasFocus() || screen?.contains(document.activeElement)) return;
   // At a desk a new entry is begun at once.
-  const field = WEB && room.table && screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled');
+  const field =
+    WEB && room.table && screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled:not(li *)');
   (field && !field.readOnly && !field.value ? field : screen?.querySelector('h1'))?.focus();
 }
 /** To what opened the thing that was closed, once it can take the focus; it may be gone, as a row that was deleted. */

@@ -10,6 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
+import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { noClasses } from '../classes/choosing.ts';
@@ -117,6 +118,14 @@ const details: Screen = {
 const sectionRow = (section: Section) => html`<li><button class="row" @click=${() => openSection(section)}>
   <span class="text"><b>${section.name}</b><small>${section.active} of ${section.students} logged in</small></span>
   ${icon('next')}</button></li>`;
+const columns = {
+  Class: ({ name }: Section) => name,
+  Students: ({ students }: Section) => html`<span class="figure">${students}</span>`,
+  'Logged in': ({ active }: Section) => html`<span class="figure">${active}</span>`,
+};
+const sectionList = (sections: readonly Section[]) =>
+  (WEB && room.table?.(sections, { columns, open: openSection }, 'Sections')) ||
+  html`<ul class="list" aria-label="Sections">${sections.map(sectionRow)}</ul>`;
 const screen: Screen = {
   title: 'Class',
   actions: () => [notifyButton(state.sections)],
@@ -126,11 +135,7 @@ const screen: Screen = {
     const idOf = (name: string) => Object.entries(periods).find(one => one[1] === name)![0] as Period;
     return html`${tabBar(names, periods[period], name => loadPeriod(idOf(name)))}
       ${share(sum(sections.map(({ active }) => active)), sum(sections.map(({ students }) => students)))}
-      ${
-        sections.length
-          ? html`<ul class="list" aria-label="Sections">${sections.map(sectionRow)}</ul>`
-          : noRows('people', true, noClasses())
-      }`;
+      ${sections.length ? sectionList(sections) : noRows('people', true, noClasses())}`;
   },
 };
 export async function showLogins() {
