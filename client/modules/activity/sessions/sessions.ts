@@ -89,7 +89,7 @@ const switchShown = (session: Session, at: 0 | 1) => {
 
 const runs = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;
 const titleOf = (session: Session) =>
-  html`${session.name} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
+  html`<span class="kept">${session.name}</span> ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
 const options = (session: Session) =>
   optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], session.name));
 const switches = (session: Session) => {
