@@ -16,7 +16,7 @@ test('the administrator of an empty school sets it up as far as its first studen
   await home.getByLabel('From', { exact: true }).fill(`${year}-01-01`);
   await home.getByLabel('To', { exact: true }).fill(`${year + 1}-01-03`);
   await home.getByRole('button', { name: 'Save' }).click();
-  await expect(ella.page.getByText('Session cannot be greater than 366 days')).toBeVisible();
+  await expect(home.getByText('Session cannot be greater than 366 days')).toBeVisible();
   await home.getByLabel('To', { exact: true }).fill(`${year}-12-31`);
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(ella.page.getByText('Added Successfully')).toBeVisible();
