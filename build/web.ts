@@ -4,7 +4,7 @@
  * that changed.
  */
 import { createHash } from 'node:crypto';
-import { cpSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, extname, join, relative } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { type BuildOptions, build } from 'esbuild';
@@ -30,6 +30,24 @@ const stampsOf = (folder: string) =>
     ]),
   );
 
+const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
+/** Everybody signs in once more after a new build: it has the day on which what it consists of was built first. */
+function buildMark(files: Record<string, Uint8Array>) {
+  const parts = stampOf(
+    Buffer.from(
+      Object.keys(files)
+        .sort()
+        .map(path => path + stampOf(files[path]!))
+        .join(),
+    ),
+  );
+  const mark = (day: string) => `<meta name="edate" content="${day}" data-of="${parts}">`;
+  const before = existsSync('dist/web') ? readFileSync(`dist/web/${shellPage}`, 'utf8') : '';
+  const [same] = new RegExp(mark('[^"]+')).exec(before) ?? [];
+  const today = new Date();
+  return same ?? mark(`${String(today.getDate()).padStart(2, '0')}-${months[today.getMonth()]}-${today.getFullYear()}`);
+}
+
 export async function buildWeb(options: BuildOptions, app: string, target: string) {
   rmSync(target, { recursive: true, force: true });
   // The modules' scripts are made anew, with what the phone's leave out.
@@ -42,18 +60,20 @@ export async function buildWeb(options: BuildOptions, app: string, target: strin
     external: ['/icon.svg'],
     entryPoints: [
       { out: shell.path, in: 'client/shell/web.ts' },
+      { out: 'app/gallery', in: 'client/shell/gallery-page.ts' },
       { out: wide.replace('.css', ''), in: 'client/kit/wide.css' },
       ...own.map(({ path, entry }) => ({ out: path, in: entry })),
     ],
   });
   for (const page of own) writePage(target, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
   const files = filesIn(target);
+  const mark = buildMark(files);
   for (const [path, data] of Object.entries(files)) {
     const place = join(target, path);
     if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${place}.gz`, gzipSync(data, { level: 9 }));
     if (!path.endsWith('.html')) continue;
     const folder = dirname(path);
-    const wanted = path === shellPage ? startAtOnce(String(data)) : widen(String(data), folder);
+    const wanted = path === shellPage ? startAtOnce(String(data), mark) : widen(String(data), folder);
     const page = [shell, ...own].some(one => path === `${one.path}.html`) ? fixed(wanted, path) : wanted;
     const addresses = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
     writeFileSync(
@@ -65,10 +85,16 @@ export async function buildWeb(options: BuildOptions, app: string, target: strin
 
 /** Its addresses differ, its files lie in one place. */
 const fixed = (page: string, path: string) => page.replace('<head>', `<head>\n  <base href="/web/${path}">`);
-/** No list was drawn before that could be shown first. */
-const startAtOnce = (page: string) =>
-  page.replace(/<script.*<\/script>/, () =>
-    [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
-  );
+/** No list was drawn before that could be shown first: until its scripts have come, the page says that they do. */
+const startAtOnce = (page: string, mark: string) =>
+  page
+    .replace('</head>', `  ${mark}\n</head>`)
+    .replace(
+      '<body>',
+      '<body><div id="loading"><img src="/icon.svg" alt="Orvellium"><div><i></i></div><a href="/login">Try again</a></div>',
+    )
+    .replace(/<script.*<\/script>/, () =>
+      [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
+    );
 const widen = (page: string, folder: string) =>
   page.replace('</head>', `  <link rel="stylesheet" href="${relative(folder, wide)}">\n</head>`);

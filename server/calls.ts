@@ -11,6 +11,7 @@ import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
 import { log } from './log.ts';
 import { answerRequest } from './remoting.ts';
+import { settings } from './settings.ts';
 
 /** The cookies by which somebody is known. */
 export interface Cookies {
@@ -26,6 +27,7 @@ const deviceCookie = 'ovDevice';
 const ownCookie = ({ protocol }: FastifyRequest) =>
   ({
     path: '/',
+    domain: settings.domain,
     httpOnly: true,
     sameSite: 'lax',
     secure: protocol === 'https',

@@ -32,6 +32,7 @@ import { serveWebsites } from './website/serve.ts';
 const megabyte = 1024 * 1024;
 /** Uploads carry the login as a field too, which the pages read. */
 const app = { session: 'ovSession', login: 'ovUserLoginKey' };
+const everywhere = { path: '/', domain: settings.domain };
 
 /** Why this server can't start, as whoever runs it reads it. */
 class Unfit extends Error {}
@@ -93,13 +94,13 @@ export async function startServer() {
     const { context, role, id, key } = request.params;
     const type = { School: 'S', Coaching: 'C' }[context];
     const session = sessionOf(request.cookies[app.session]);
-    const opened = type && session && openAccount(session, { type, role, id, key });
+    const opened = type && session && openAccount(session, { type, role, id, key }, request.cookies[app.login]);
     if (!opened) {
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
     }
     return reply
-      .setCookie(app.login, opened, { path: '/', sameSite: 'lax', maxAge: sessionLife / 1000 })
+      .setCookie(app.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')
       .send('ok');
@@ -118,7 +119,7 @@ export async function startServer() {
   server.post('/logout', async (request, reply) => {
     const session = sessionOf(request.cookies[app.session]);
     if (session) endSession(session);
-    return reply.clearCookie(app.session, { path: '/' }).clearCookie(app.login, { path: '/' }).code(204).send();
+    return reply.clearCookie(app.session, everywhere).clearCookie(app.login, everywhere).code(204).send();
   });
 
   await server.register(files => serveFiles(files, app));

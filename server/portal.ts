@@ -12,6 +12,7 @@ const cookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
 /** Signed in until the browser is closed. Within another site only a cookie of this form travels, and only safely. */
 const kept = {
   path: '/portal',
+  domain: undefined,
   maxAge: undefined,
   ...(settings.portalSites.length ? ({ sameSite: 'none', secure: true, partitioned: true } as const) : {}),
 };

@@ -43,6 +43,10 @@ export const settings = {
   portalSites: list(env.ORVELLIUM_PORTAL_SITES),
   /** User ids that sign in on the site of any institute. */
   portalGuests: list(env.ORVELLIUM_PORTAL_GUESTS),
+  /** The domain above all hosts, where the servers are spread: whoever has signed in at one is known to the others. */
+  domain: env.ORVELLIUM_DOMAIN?.replace(/^\.*/, '.'),
+  /** A page that shows office files and others from an address, for the web edition. */
+  viewer: env.ORVELLIUM_VIEWER || '',
   /** Host labels of the file server and the box server, as accounts carry them. */
   fileServer: env.ORVELLIUM_FILE_SERVER || hostOf(origins[0]),
   boxServer: env.ORVELLIUM_BOX_SERVER || hostOf(origins[0]),
@@ -71,7 +75,7 @@ export const settings = {
 };
 
 /** Why a server with these settings would not do its work, in words for whoever sets them. */
-export function faultsOf({ demo, origins, sms, mail, port, storage, bank }: typeof settings) {
+export function faultsOf({ demo, domain, viewer, origins, sms, mail, port, storage, bank }: typeof settings) {
   const faults: string[] = [];
   const need = (isGood: unknown, fault: string) => isGood || faults.push(fault);
   need(Number.isInteger(port), 'PORT is a number.');
@@ -81,6 +85,11 @@ export function faultsOf({ demo, origins, sms, mail, port, storage, bank }: type
       URL.canParse(origin) && new URL(origin).origin === origin,
       `ORVELLIUM_ORIGINS has "${origin}", which is no address.`,
     );
+  need(
+    !domain || origins.every(origin => `.${hostOf(origin)}`.endsWith(domain)),
+    'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
+  );
+  need(!viewer || (/^https?:/.test(viewer) && URL.canParse(viewer)), 'ORVELLIUM_VIEWER is no address.');
   if (demo) return faults;
   need(
     origins.length,

@@ -8,6 +8,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
 import { type Caller, callerAt } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
+import { now } from './domain/clock.ts';
 import {
   type Arrived,
   arrivedAs,
@@ -21,9 +22,11 @@ import {
   removeFile,
   type StoredFile,
 } from './domain/files.ts';
+import { opaque, reveal } from './domain/secrets.ts';
 import { sessionOf } from './domain/signin.ts';
 import { isOnWebsite } from './domain/website.ts';
 import { log } from './log.ts';
+import { settings } from './settings.ts';
 import { isDiskFull } from './store/store.ts';
 
 /** Why an upload is not taken, as its sender reads it. */
@@ -52,6 +55,9 @@ async function isPicture(path: string) {
     await file.close();
   }
 }
+
+/** For as long as a viewer needs to fetch a file. */
+const ticketLife = 10 * 60_000;
 
 interface Cookies {
   session: string;
@@ -115,6 +121,20 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
     send(reply, readable(request, request.params.id)),
   );
+  /** A viewer has no session: it gets an address of this one file, which ends soon. */
+  const ticket = 'viewer';
+  server.get<FileAddress>('/Upload/viewer/:id', async (request, reply) => {
+    const file = readable(request, request.params.id);
+    if (!file || !settings.viewer) return reply.code(204).send();
+    return reply
+      .header('Cache-Control', 'no-store')
+      .send({ viewer: settings.viewer, ticket: opaque(ticket, `${now() + ticketLife} ${file.id}`) });
+  });
+  server.get<FileAddress & { Querystring: { ticket?: string } }>('/Upload/downloadWeb/:id', async (request, reply) => {
+    const { id } = request.params;
+    const [end, named] = reveal(ticket, String(request.query.ticket ?? ''))?.split(' ') ?? [];
+    return send(reply, named === id && Number(end) > now() ? fileOf(id) : readable(request, id));
+  });
   server.get<FileAddress>('/Upload/downloadImg/:id', async (request, reply) => {
     const file = readable(request, request.params.id.replace(/\.jpeg$/, ''));
     return send(reply, file && picture.test(file.type) ? file : undefined);

@@ -1,12 +1,23 @@
 /** The web edition: one page for sign-in and for each kind of institute's site, and the files of all its pages. */
 import files from '@fastify/static';
-import type { FastifyInstance } from 'fastify';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
 import { settings } from './settings.ts';
 
-const addresses = ['/login', '/switch', '/logout', '/school', '/coaching'];
+const sites = ['/school', '/coaching'];
+const addresses = ['/login', '/switch', '/logout', ...sites];
 /** A page for developers, which the demo alone has. */
 const workbench = '/workbench';
+
+/** The site that was open last, of who is still signed in: of an address that anybody may have written. */
+function lastSite({ cookies, protocol, host }: FastifyRequest) {
+  // Pages write texts with their quotes.
+  const [signedIn, last] = [cookies.login, cookies.autourl].map(text => text?.replaceAll('"', ''));
+  if (!signedIn || !last || !URL.canParse(last)) return undefined;
+  const { origin, pathname } = new URL(last);
+  const isOwn = origin === `${protocol}://${host}` || settings.origins.includes(origin);
+  return isOwn && sites.includes(pathname) ? origin + pathname : undefined;
+}
 
 export async function serveWeb(server: FastifyInstance) {
   await server.register(files, {
@@ -24,12 +35,22 @@ export async function serveWeb(server: FastifyInstance) {
       reply.header('Content-Security-Policy', pagePolicy());
     },
   });
+  // Documents open in the page: what the browser shows of them itself, and the page of a viewer.
+  const viewer = settings.viewer && new URL(settings.viewer).origin;
+  const policy = pagePolicy()
+    .replace("frame-src 'self'", `$& blob: ${viewer}`)
+    .replace("object-src 'none'", 'object-src blob:');
   const show = (address: string, page: string) =>
-    server.get(address, (_, reply) =>
-      reply
-        .headers({ 'Content-Security-Policy': pagePolicy(), 'Cache-Control': 'no-cache' })
-        .sendFile(page, settings.web, { cacheControl: false }),
-    );
+    server.get(address, (request, reply) => {
+      // Whoever comes back goes on there, without waiting for a page that only says so.
+      const site = address === '/login' && lastSite(request);
+      if (site) return reply.header('Cache-Control', 'no-store').redirect(site);
+      return reply
+        .headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-cache' })
+        .sendFile(page, settings.web, { cacheControl: false });
+    });
   for (const address of addresses) show(address, 'app/login.html');
+  // As older links have it.
+  server.get('/Home', (_, reply) => reply.redirect('/login'));
   if (settings.demo) show(workbench, 'workbench/workbench.html');
 }

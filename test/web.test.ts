@@ -1,5 +1,9 @@
 /** The web edition: an office at its PC, and a family at the computer that it shares. */
-import { expect, signInAtDesk, test } from './fixture.ts';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, signInAtDesk, startServer, test } from './fixture.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
@@ -89,14 +93,16 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await chat.getByRole('textbox', { name: 'Message' }).fill('The hall is free');
   await page.keyboard.press('Enter');
   await expect(chat.getByText('The hall is free').first()).toBeVisible();
+  await chat.getByRole('textbox', { name: 'Message' }).fill('And the');
   await page.getByRole('link', { name: 'Log Out' }).click();
-  await expect(page.getByText('Not sent yet: 1 message')).toBeVisible();
+  await expect(page.getByText('Not sent yet: 1 message and 1 draft')).toBeVisible();
   await page.unrouteAll();
   await page.getByRole('button', { name: 'No' }).click();
   await expect(page).toHaveURL(`${server.url}/school`);
   await expect
     .poll(() => page.evaluate(() => Object.keys(localStorage).some(key => key.startsWith('chtout'))))
     .toBe(false);
+  await chat.getByRole('textbox', { name: 'Message' }).fill('');
   await page.getByRole('link', { name: 'Log Out' }).click();
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
@@ -184,4 +190,134 @@ test('logging out ends every window and leaves nothing on a shared computer', as
   for (const window of [other, page]) await expect(window.getByText('Enter Your Mobile Number')).toBeVisible();
   const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie);
   expect(kept).not.toMatch(/nina|9000000008/i);
+});
+
+test('files open in the page: what can run is saved, and a viewer gets the one file for a while', async ({ page }) => {
+  // A viewer as others run them: it fetches the file by its address, without anybody's session.
+  const fetched: string[] = [];
+  const viewer = createServer(async (request, response) => {
+    const address = new URL(request.url!, 'http://viewer').searchParams.get('url')!;
+    const file = await fetch(address);
+    fetched.push(address);
+    response.setHeader('Content-Type', 'text/html').end(`<p>Viewed: ${await file.text()}</p>`);
+  }).listen(0, 'localhost');
+  await once(viewer, 'listening');
+  const { port } = viewer.address() as AddressInfo;
+  const server = await startServer({ ORVELLIUM_VIEWER: `http://localhost:${port}/view?embedded=true` });
+  try {
+    await signInAtDesk(page, server, '9000000001');
+    await page.getByRole('button', { name: /Asha Rao/ }).click();
+    await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
+    const chat = page.frameLocator('iframe[title="Chat"]');
+    await chat
+      .getByRole('list', { name: 'Groups' })
+      .getByRole('button', { name: /^Staff/ })
+      .first()
+      .click();
+    await chat.getByRole('button', { name: 'Attach Files' }).click();
+    const choosing = page.waitForEvent('filechooser');
+    await chat.getByRole('button', { name: 'Document' }).click();
+    const file = (name: string, text: string) => ({ name, mimeType: '', buffer: Buffer.from(text) });
+    await (await choosing).setFiles([
+      file('Rules.txt', '<b>No running</b> – ever'),
+      file('Plan.docx', 'the plan'),
+      file('Trick.html', '<script>parent.tricked = true</script>'),
+    ]);
+    await chat.getByRole('button', { name: 'Remove Trick.html' }).waitFor();
+    await chat.getByRole('button', { name: 'Send', exact: true }).click();
+    const sent = (name: string) => chat.getByRole('list', { name: 'Messages' }).getByRole('button', { name }).last();
+
+    await sent('Rules.txt').click();
+    const text = page.getByRole('dialog', { name: 'Rules.txt' });
+    await expect(text.getByText('<b>No running</b> – ever')).toBeVisible();
+    const saving = page.waitForEvent('download');
+    await text.getByRole('link', { name: 'Download' }).click();
+    expect((await saving).suggestedFilename()).toBe('Rules.txt');
+    await page.keyboard.press('Escape');
+    await expect(text).toBeHidden();
+    await expect(sent('Rules.txt')).toBeVisible();
+
+    await sent('Plan.docx').click();
+    await expect(page.frameLocator('#docIframe').getByText('Viewed: the plan')).toBeVisible();
+    await page.goBack();
+    await expect(page.getByRole('dialog')).toBeHidden();
+    const [address] = fetched;
+    const status = async (changed: string) => (await fetch(changed)).status;
+    expect(await status(address!)).toBe(200);
+    expect(await status(address!.replace(/\?.*/, ''))).toBe(404);
+    const ticket = new URL(address!).search;
+    const other = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+    expect(other.every(name => !name.includes(ticket))).toBe(true);
+    await fetch(`${server.url}/clock?now=${new Date(Date.now() + 11 * 60_000).toISOString()}`, { method: 'POST' });
+    expect(await status(address!)).toBe(404);
+
+    const trick = page.waitForEvent('download');
+    await sent('Trick.html').click();
+    expect((await trick).suggestedFilename()).toBe('Trick.html');
+    await expect(page.getByRole('dialog')).toBeHidden();
+    expect(await page.evaluate(() => 'tricked' in window)).toBe(false);
+  } finally {
+    viewer.close();
+    await server.end();
+  }
+});
+
+test('sites on hosts of their own know who has signed in, and forget it with the others', async ({ page, server }) => {
+  const { port } = new URL(server.url);
+  const domain = '.orvellium.localhost';
+  const at = (label: string) => `http://${label}${domain}:${port}`;
+  Object.assign(server.environment, {
+    ORVELLIUM_ORIGINS: ['accounts', 'school', 'coaching'].map(at).join(),
+    ORVELLIUM_DOMAIN: domain,
+    ORVELLIUM_FILE_SERVER: 'files',
+    ORVELLIUM_BOX_SERVER: 'box',
+  });
+  await server.stop();
+  await server.start();
+  // As whoever runs the servers edits it.
+  const body = readFileSync('dist/web/app/properties.js', 'utf8')
+    .replace('mode = 1', 'mode = 2')
+    .replace(/scheme: "https:\/\/",\s*domain: "\.test[^"]*"/, `scheme: "http://", domain: "${domain}:${port}"`);
+  expect(body).toContain(`${domain}:${port}`);
+  await page.context().route('**/properties.js*', route => route.fulfill({ body, contentType: 'text/javascript' }));
+  await signInAtDesk(page, { ...server, url: at('accounts') }, '9000000002');
+  const open = async (institute: RegExp) => {
+    await page.getByRole('button', { name: institute }).first().click();
+    return page.getByRole('navigation', { name: 'Modules' });
+  };
+  await (await open(/Greenfield/)).waitFor();
+  await expect(page).toHaveURL(`${at('school')}/school`);
+  await expect(page.frameLocator('iframe[title="Share"]').getByText('Our water rocket')).toBeVisible();
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Switch' }).click();
+  await expect(page).toHaveURL(`${at('accounts')}/switch`);
+  await (await open(/Summit/)).waitFor();
+  await expect(page).toHaveURL(`${at('coaching')}/coaching`);
+  await page.goto(`${at('accounts')}/login`);
+  await expect(page).toHaveURL(`${at('coaching')}/coaching`);
+
+  // Others of the domain read whose site it is, and nothing that opens it.
+  const cookies = await page.context().cookies(at('school'));
+  const told = cookies.find(({ name }) => name === 'wcookie')!.value;
+  const record = JSON.parse(JSON.parse(told));
+  expect(record).toMatchObject({
+    phone: '9000000002',
+    fname: 'ravi',
+    lname: 'sen',
+    org: 'C',
+    fsid: 'files',
+    bxid: 'box',
+  });
+  expect(JSON.parse(record.obj)).toMatchObject({ otype: 'C', phone1: '9000000002' });
+  expect(told).not.toMatch(/cookie|euserid/);
+
+  await page.getByRole('link', { name: 'Log Out' }).click();
+  await expect(page).toHaveURL(`${at('accounts')}/login`);
+  await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
+  for (const label of ['accounts', 'school', 'coaching']) {
+    await page.goto(`${at(label)}/icon.svg`);
+    expect(await page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie)).not.toMatch(
+      /ravi|9000000002/i,
+    );
+  }
 });

@@ -89,9 +89,14 @@ function getCookie(name: string) {
 function setCookie(name: string, value: unknown, days: number) {
   const expires = new Date(Date.now() + days * 24 * 60 * 60 * 1000).toUTCString();
   // A port is no domain: on one machine the cookie belongs to the host.
-  const domain = OVConfig.domain.startsWith('.') ? `;domain=${OVConfig.domain}` : '';
+  const domain = OVConfig.domain.startsWith('.') ? `;domain=${OVConfig.domain.replace(/:.*/, '')}` : '';
+  // The same text for whoever reads it, in letters that a cookie can hold.
+  const text = JSON.stringify(value).replace(
+    /[;\u007f-\uffff]/g,
+    letter => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
   // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every web view
-  document.cookie = `${encodeURIComponent(name)}=${JSON.stringify(value)}; expires=${expires}${domain}; path=/`;
+  document.cookie = `${encodeURIComponent(name)}=${text}; expires=${expires}${domain}; path=/`;
 }
 
 OVConfig.init();

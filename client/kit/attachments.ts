@@ -137,7 +137,8 @@ async function openFile(one: Received, opens: boolean) {
   if (one.state === 'here') return show(one);
   if (one.state === 'moving') return shell.showError?.('This file is already in queue');
   await fetchFile(one, true);
-  if (opens && one.local) show(one);
+  // A computer has room for it at once; on a phone the person may go on reading.
+  if ((opens || WEB) && one.local) show(one);
 }
 /** A picture's row shows it small; people know it by that, not by its name. */
 const mark = (one: Received) => html`<span class="kind" aria-hidden="true">

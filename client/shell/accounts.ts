@@ -17,7 +17,7 @@ import { openAccount, opened } from './open.ts';
 import { acceptPerson, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, endSession, quietly, sessionEnd } from './server.ts';
-import { leaveSites } from './sites.ts';
+import { leaveNext, leaveSites } from './sites.ts';
 import { saveRows } from './tables.ts';
 import { forgetTopics } from './topics.ts';
 import { download } from './updates.ts';
@@ -99,7 +99,8 @@ export async function logOut(forgets = false) {
   saveRows(active, []);
   await Promise.race([sessionEnd, wait(3000)]);
   endOperation();
-  location.reload();
+  if (WEB) leaveNext(forgets);
+  else location.reload();
 }
 
 export const accountList = () => {

@@ -4,6 +4,7 @@ import { device } from '../device/device.ts';
 import { drawn } from '../kit/draw.ts';
 import { isCoverHeld } from './chrome.ts';
 import type { CallRecord } from './database.ts';
+import { closeDocument } from './documents.ts';
 import { closeGallery } from './gallery.ts';
 import { state as menu, pageOf, routeSwitch } from './menu.ts';
 import { focusScreen, goBack, view } from './screens.ts';
@@ -18,7 +19,7 @@ export function onBackKey() {
 }
 
 function routeBack() {
-  if (isCoverHeld() || view.leaving || closeGallery() || stopLoading()) return;
+  if (isCoverHeld() || view.leaving || closeGallery() || (WEB && closeDocument()) || stopLoading()) return;
   if (view.inModules && menu.active) {
     const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
     // A frame without a page has nothing to close.

@@ -4,6 +4,7 @@ import { names, remove } from '../device/files.ts';
 import { kept } from '../device/kept.ts';
 import { mediaRoot } from '../device/media.ts';
 import { runSql } from './database.ts';
+import { view } from './screens.ts';
 
 /** What belongs to the device and its installation, and the numbers that sign in with their PIN. */
 const stays = new Set([
@@ -38,14 +39,34 @@ export const finishForgetting = async () => {
   if (kept.get(begun)) await forgetAccounts();
 };
 
+/** Colourings lie in the window's own database, which is there with its modules. */
+async function begunColourings() {
+  if (!view.inModules) return [];
+  const [made] = await runSql([{ sql: "SELECT 1 FROM sqlite_master WHERE name = 'colordb'" }]);
+  const [found] = made!.rows.length ? await runSql([{ sql: 'SELECT TID FROM colordb' }]) : [];
+  return (found?.rows ?? []).map(({ TID }) => String(TID));
+}
+/** Worksheets that were not handed in, by the names under which their stars and colourings are kept. */
+const begunWorksheets = async () =>
+  new Set([...Object.keys(kept.read<object>('wsHwDta') ?? {}), ...(await begunColourings().catch(() => []))]).size;
+/** Texts, forms and files that somebody began to write; a draft can have its text and its files. */
+function begunDrafts() {
+  const names = kept
+    .keys()
+    .filter(key => key.startsWith('draft ') && !photosOf.test(key) && !/^(|\[\]|{})$/.test(kept.get(key)!));
+  return new Set(names.map(name => name.replace(/ files$/, ''))).size;
+}
 const several = (count: number, what: string) => (count ? [`${count} ${what}${count === 1 ? '' : 's'}`] : []);
 /** What a Log Out on a shared computer would throw away, in words; empty when everything was sent. */
-export function unsentHere() {
+export async function unsentHere() {
   const count = (kind: RegExp) =>
     kept.keys().reduce((sum, key) => sum + (kind.test(key) ? Object.keys(kept.read<object>(key) ?? {}).length : 0), 0);
-  return [...several(count(/^chtout/), 'message'), ...several(count(/^exmout/) + unsentPhotos().length, 'answer')].join(
-    ' and ',
-  );
+  return new Intl.ListFormat('en-IN').format([
+    ...several(count(/^chtout/), 'message'),
+    ...several(count(/^exmout/) + unsentPhotos().length, 'answer'),
+    ...several(await begunWorksheets(), 'worksheet'),
+    ...several(begunDrafts(), 'draft'),
+  ]);
 }
 
 /** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */

@@ -9,7 +9,14 @@ let shown: PhotoSwipe | undefined;
 async function share(picture: Picture) {
   const answer = await fetch(picture.src);
   const data = await answer.blob();
-  await shareFiles([new File([data], `picture.${data.type.split('/').pop()}`, { type: data.type })]);
+  const name = picture.name ?? `picture.${data.type.split('/').pop()}`;
+  await shareFiles([new File([data], name, { type: data.type })]);
+}
+async function save({ src, name }: Picture) {
+  const answer = await fetch(src, { credentials: 'include' });
+  const address = URL.createObjectURL(await answer.blob());
+  Object.assign(document.createElement('a'), { href: address, download: name ?? 'picture' }).click();
+  setTimeout(() => URL.revokeObjectURL(address), 60_000);
 }
 
 /** What has the focus, also within a module's page. */
@@ -46,6 +53,16 @@ window.gallery = {
         html: '<svg class="pswp__icn" viewBox="0 0 32 32"><path d="M9 17v7h14v-7M16 20V7m-5 5 5-5 5 5" fill="none" stroke="#fff" stroke-width="2"/></svg>',
         onClick: () => void share(pictures[gallery.currIndex]!).catch(() => {}),
       });
+      if (WEB)
+        gallery.ui?.registerElement({
+          name: 'save',
+          title: 'Download',
+          ariaLabel: 'Download',
+          order: 7,
+          isButton: true,
+          html: '<svg class="pswp__icn" viewBox="0 0 32 32"><path d="M9 21v4h14v-4M16 7v13m-5-5 5 5 5-5" fill="none" stroke="#fff" stroke-width="2"/></svg>',
+          onClick: () => void save(pictures[gallery.currIndex]!).catch(() => {}),
+        });
     });
     gallery.on('destroy', () => {
       if (shown === gallery) shown = undefined;

@@ -5,6 +5,8 @@ export interface Picture {
   src: string;
   w?: number;
   h?: number;
+  /** Under which it is saved. */
+  name?: string;
 }
 interface Gallery {
   open(pictures: readonly Picture[], index: number): void;
@@ -41,7 +43,7 @@ function measure(picture: Picture) {
   if (picture.w && picture.h) return picture;
   const image = new Image();
   return new Promise<Picture>(done => {
-    const answer = () => done({ src: picture.src, w: image.naturalWidth, h: image.naturalHeight });
+    const answer = () => done({ ...picture, w: image.naturalWidth, h: image.naturalHeight });
     image.onload = image.onerror = answer;
     setTimeout(answer, 1000);
     image.src = picture.src;

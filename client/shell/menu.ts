@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
-import { drawNow, mount, redraw, store, wait } from '../kit/draw.ts';
+import { drawNow, mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { leaveScreen, showError } from './chrome.ts';
 import { modules, menu as order } from './modules.ts';
@@ -120,11 +120,18 @@ export function showModules() {
   view.inModules = true;
 }
 
+let leave = () => {};
+/** Settles when the person goes to another module. */
+export const leftModule = () =>
+  new Promise<void>(done => {
+    leave = done;
+  });
 export function openModule(name: string) {
   if (name === 'Setting') return WEB ? window.cmnLogOut() : routeSwitch();
   if (owes()) showError('Kindly pay your dues.');
   if (name === state.active) return void pageOf(name)?.scrollPageTop?.();
   state.active = owes() ? 'Activity' : name;
+  leave();
   leaveScreen();
   if (name !== 'Activity') showMenuIcn();
   focusPage();
@@ -157,7 +164,8 @@ export function prepareFrames() {
   // Pages that were installed separately may look for any of them.
   void wait(5000).then(() => {
     for (const { name } of frames) begun[name] ??= 'about:blank';
-    redraw();
+    // At once: a page that is shown next looks for its frame.
+    drawNow();
   });
 }
 

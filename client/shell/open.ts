@@ -6,11 +6,22 @@ import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { store, wait } from '../kit/draw.ts';
 import { endOperation, holdCover, showError, startOperation, switchCover } from './chrome.ts';
-import { blankFrames, focusPage, state as menu, openModule, prepareFrames, showModules, showPage } from './menu.ts';
+import { openDatabase } from './database.ts';
+import {
+  blankFrames,
+  focusPage,
+  leftModule,
+  state as menu,
+  openModule,
+  prepareFrames,
+  showModules,
+  showPage,
+} from './menu.ts';
 import { type Module, modules } from './modules.ts';
 import { personOf } from './people.ts';
+import { view } from './screens.ts';
 import { connection } from './server.ts';
-import { goToSite } from './sites.ts';
+import { goToSite, isSiteOf } from './sites.ts';
 import { saveRows } from './tables.ts';
 
 export const opened = store({
@@ -33,7 +44,18 @@ function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
 }
 
 type Login = 'signed in' | 'offline' | 'refused';
-async function signIn(account: Account): Promise<Login> {
+/** Who asks again while an account is being opened hears the same answer. */
+let asked: { id: string; answer: Promise<Login> } | undefined;
+function signIn(account: Account) {
+  if (asked?.id === account.id) return asked.answer;
+  const own = { id: account.id, answer: askServer(account) };
+  asked = own;
+  void own.answer.finally(() => {
+    if (asked === own) asked = undefined;
+  });
+  return own.answer;
+}
+async function askServer(account: Account): Promise<Login> {
   try {
     const cookies = await device.signInAt(loginAddress(account));
     if (cookies === undefined) return 'refused';
@@ -67,14 +89,27 @@ export async function openAccount(account: Account) {
   prepareFrames();
   opened.account = undefined;
   blankFrames();
-  const login = await signIn(account);
+  const answer = signIn(account);
+  // A site's pages come meanwhile. What they ask too early waits until the account is open.
+  const early = WEB && isSiteOf(account);
+  if (early) void enter(account, true);
+  const login = await answer;
   // Another row was tapped meanwhile: the last tap wins.
   if (own !== latest) return;
   endOperation();
-  if (login === 'refused') return showError('This account could not be opened. Please refresh and try again.');
   // Without a network an account that was open here before shows what the device kept of it.
-  if (login === 'offline' && (WEB || !wasOpened(account))) return showError('No internet connection.');
-  await enter(account, login === 'signed in');
+  if (login === 'signed in' || (!WEB && login === 'offline' && wasOpened(account)))
+    return early ? undefined : enter(account, login === 'signed in');
+  if (early) closeAccount();
+  showError(
+    login === 'offline' ? 'No internet connection.' : 'This account could not be opened. Please refresh and try again.',
+  );
+}
+function closeAccount() {
+  latest++;
+  opened.account = undefined;
+  view.inModules = false;
+  blankFrames();
 }
 
 const before = () => kept.read<string[]>('opened') ?? [];
@@ -93,9 +128,14 @@ function record(account: Account) {
 export const appRoot = () => (!WEB && kept.get('extroot')) || '../';
 
 let firstIsReady = () => {};
+let firstIsFilled = () => {};
 /** A module page has drawn its first screen. */
 export function pageReady(frame: string) {
   if (frame === first.frame?.id) firstIsReady();
+}
+/** It shows what the server has, or has none of it to show. */
+export function pageFilled(frame: string) {
+  if (frame === first.frame?.id) firstIsFilled();
 }
 const first = modules.find(({ name }) => name === 'Community')!;
 
@@ -114,26 +154,42 @@ async function enter(account: Account, signedIn: boolean) {
   Object.assign(opened, { account, signedIn });
   menu.left = '';
 
-  switchCover('ov');
-  holdCover(true);
-  // The page's address says whose it is, so that the server can tell a late call from a new one.
   const ready = new Promise<void>(done => {
     firstIsReady = done;
   });
+  const filled = new Promise<void>(done => {
+    firstIsFilled = done;
+  });
+  // The page's address says whose it is, so that the server can tell a late call from a new one.
   const load = ({ name, folder, pages }: Module) => {
     // Another window may have opened another account since.
     if (WEB) record(account);
     showPage(name, `${appRoot()}${folder}/${pages[account.type]}?account=${account.id}`);
   };
-  load(first);
-  await Promise.race([ready, wait(2000)]);
-  holdCover(false);
-  switchCover('none');
-  if (own !== latest) return;
+  // All pages share one thread: the first is there in half the time when the others follow it.
+  if (WEB) {
+    // On view from the start, it asks for its news at once.
+    showFirst();
+    load(first);
+    await Promise.race([filled, leftModule(), wait(2000)]);
+    if (own !== latest) return;
+    // On a shared computer nothing lies in it that a first screen would wait for.
+    openDatabase();
+  } else {
+    switchCover('ov');
+    holdCover(true);
+    load(first);
+    await Promise.race([ready, wait(2000)]);
+    holdCover(false);
+    switchCover('none');
+    if (own !== latest) return;
+    showFirst();
+  }
+  for (const module of modules) if (module.frame && module !== first) load(module);
+}
+function showFirst() {
   showModules();
   openModule(first.name);
-  // All pages share one thread: the first is there in half the time when the others follow it.
-  for (const module of modules) if (module.frame && module !== first) load(module);
 }
 
 /** Back on the network, or back from another window, whose account may have taken this one's place. */

@@ -35,12 +35,13 @@ export function acceptPerson({ people: sent, accounts: theirs, fileServer }: Sig
   return true;
 }
 
-/** The person that an account belongs to: the one with its names. */
-export const personOf = (account: Account) =>
-  people.users.find(
+/** The people that an account can belong to: those with its names. */
+export const peopleOf = (account: Account) =>
+  people.users.filter(
     ({ phone, firstName, lastName }) =>
       phone === account.phone && sameName(firstName, account.firstName) && sameName(lastName, account.lastName),
   );
+export const personOf = (account: Account) => peopleOf(account)[0];
 const sameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
 
 /** The accounts that the list shows, in the server's order. */

@@ -5,9 +5,10 @@ import { guardTaps } from '../kit/taps.ts';
 import { followNumber, refresh } from './accounts.ts';
 import * as chrome from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
+import { showFile, showLMSOvly } from './documents.ts';
 import { closeGallery, launchGal } from './gallery.ts';
 import * as menu from './menu.ts';
-import { opened, pageReady, signInAgain } from './open.ts';
+import { opened, pageFilled, pageReady, signInAgain } from './open.ts';
 import { openBrowser } from './outside.ts';
 import { connection } from './server.ts';
 import { getVersion } from './version.ts';
@@ -45,6 +46,7 @@ const services = {
   showError: chrome.showError,
   leaveScreen: chrome.leaveScreen,
   pageReady,
+  pageFilled,
   startOperation: chrome.startOperation,
   endOperation: chrome.endOperation,
   showNoInternet: chrome.showNoInternet,
@@ -77,7 +79,8 @@ const services = {
   launchGal,
   closeGallery,
   openBrowser,
-  openFile,
+  openFile: (WEB ? showFile : openFile) as (file: Blob, name: string, id?: string) => void,
+  ...(WEB ? { showLMSOvly } : {}),
   getDeviceID: () => device.info.uuid,
   getVersion,
   checkIfWeb: () => WEB,

@@ -18,6 +18,22 @@ export function followAccounts(accounts: readonly Account[]) {
 
 /** At log-out everything goes but the topic of everybody. */
 export function forgetTopics() {
-  push.unsubscribe((kept.read<string[]>(stored) ?? []).filter(topic => topic !== everybody()));
+  const topics = kept.read<string[]>(stored);
+  if (!topics) return;
+  const own = topics.filter(topic => topic !== everybody());
+  push.unsubscribe(own);
+  if (WEB) tellOthers(own);
   kept.remove(stored);
+}
+/** Other pages of the same domain may have registered this browser for push messages: those of the person end as well. */
+function tellOthers(topics: readonly string[]) {
+  window.setCookie('rmtopics', '1', 365);
+  const token = window.getCookie('fbtoken').replaceAll('"', '');
+  if (!token || !topics.length) return;
+  void fetch(`${window.OVConfig.ux}/appweb/unsubscribeFCM.php`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
+    body: `token=${token}&topic=${topics.join(',')}`,
+    keepalive: true,
+  }).catch(console.error);
 }

@@ -142,24 +142,34 @@ export interface Caller {
 /** Logins of a time when the disk is full, by their sessions: people can still read. */
 const unsaved = new Map<string, { hash: string; account: number }>();
 
-/** Opens an account for a session. Answers the key that its calls and uploads carry, or nothing when it may not. */
-export function openAccount(session: Session, address: { type: string; role: string; id: string; key: string }) {
+/**
+ * Opens an account for a session. Answers the key that its calls and uploads carry, or nothing when it may not. Where it
+ * is open already its key stays: pages may be calling with it.
+ */
+export function openAccount(
+  session: Session,
+  address: { type: string; role: string; id: string; key: string },
+  known?: string,
+) {
   const id = reveal('account', address.id);
   const row = id && store.one<AccountRow>(`${accountQuery} where a.id = ? and ${isOpen}`, id);
   if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
   if (!same(address.key, loginKey(row.id))) return undefined;
   // What lies locked at the portal opens with its password alone.
   if (store.one('select 1 from portal_lock where session = ?', session.hash)) return undefined;
-  const key = randomKey();
+  const isKnown = callerOf(session, known)?.account === row.id;
+  const key = isKnown ? known! : randomKey();
   const hash = fingerprint(key);
-  unsaved.delete(session.hash);
+  if (!isKnown) unsaved.delete(session.hash);
   try {
     store.transaction(() => {
-      store.run('delete from login where session = ?', session.hash);
-      store.run(
-        'insert into login(hash, session, account, opened) values (?, ?, ?, ?)',
-        ...[hash, session.hash, row.id, now()],
-      );
+      if (!isKnown) {
+        store.run('delete from login where session = ?', session.hash);
+        store.run(
+          'insert into login(hash, session, account, opened) values (?, ?, ?, ?)',
+          ...[hash, session.hash, row.id, now()],
+        );
+      }
       store.run(
         'insert into visit(account, day) values (?, ?) on conflict(account) do update set day = excluded.day',
         ...[row.id, today()],

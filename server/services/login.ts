@@ -59,7 +59,8 @@ servePublic(appLoginService, {
   },
 
   async signIn(visitor, { person, pin }) {
-    const phone = provedNumber(visitor, person);
+    // A site on a host of its own knows nobody yet: it asks who has signed in.
+    const phone = person || pin ? provedNumber(visitor, person) : visitor.session?.phone;
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
       if (!isCode(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };

@@ -27,6 +27,6 @@ export async function sharePictures(files: readonly Attachment[]) {
 export function openPictures(pictures: readonly Received[], first: Received) {
   void touch(first.file.id);
   const shown = pictures.filter(({ state }) => state !== 'missing');
-  const addresses = shown.map(({ address, file }) => ({ src: address || fileAddress(file.id) }));
+  const addresses = shown.map(({ address, file }) => ({ src: address || fileAddress(file.id), name: file.name }));
   tell('launchGal', addresses, shown.indexOf(first));
 }

@@ -121,5 +121,5 @@ export const cancelFetch = ({ control }: Received) => control?.abort();
 export function openLocal({ file, local }: Received) {
   if (!local) return;
   void touch(file.id);
-  tell('openFile', local, file.name);
+  tell('openFile', local, file.name, file.id);
 }
