@@ -31,7 +31,7 @@ const screen = formScreen({
   edits: true,
   save(entered) {
     const branch = branches.current()!;
-    return branches.save(branch, entered, server.changeAddress({ ...entered, id: branch.id }));
+    return branches.save(branch, entered, server.changeAddress({ ...entered, id: branch.id, changed: form.changed() }));
   },
   ...(mayWrite ? {} : { actions: () => [] }),
 });

@@ -61,8 +61,9 @@ export const forgetEntry = (entry: string) =>
     for (const [name, [, , , other]] of Object.entries(keys)) if (other === entry) delete keys[name];
   });
 
-const sets = /^(upd|set|edit)/i;
-const takesBack = /^(del|remove|revert|cancel|cncl|terminate|stop)/i;
+/** By their names on the wire, some of which speak of adding. */
+const sets = /^(upd|set|edit|addRouteMap$|addSmrtAttSett$|addFdbckQues$)/i;
+const takesBack = /^(del|dlt|deAsst|remove|revert|cancel|cncl|terminate|stop)/i;
 const serviceOf = (address = '') => address.split('.')[0];
 /**
  * The server has answered. Who has set something otherwise since, or taken it back, and then asks for the first thing

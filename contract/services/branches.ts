@@ -18,7 +18,7 @@ export const addressService = service('dwrBranchService', {
   changeAddress: writes(
     'updateBranch',
     'mnMnu_19',
-    'id:branch code:text200 mail:text200 phone:text200 address:text200 postcode:text200 city:text200 state:text200 country:text200',
+    'id:branch code:text200 mail:text200 phone:text200 address:text200 postcode:text200 city:text200 state:text200 country:text200 changed?',
   ),
 });
 export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'>;

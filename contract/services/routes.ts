@@ -8,7 +8,7 @@ export const routeService = service('dwrVTService', {
     routes: `mrkList: ${route} _ _ _ id travellers`,
   }),
   addRoute: writes('addRoute', 'chlTrkBtn', `${route} $bid $otype`, { id: as<number>('lastInsertId') }),
-  changeRoute: writes('updRoute', 'chlTrkBtn', `${route} id:route`),
+  changeRoute: writes('updRoute', 'chlTrkBtn', `${route} id:route changed?`),
   deleteRoute: writes('delRoute', 'chlTrkBtn', 'id:route'),
   /** The places whose students can travel. */
   places: reads('selClsSec', 'chlTrkBtn', '$bid $otype', { places: 'schRes: name _ _ id title' }),
@@ -16,8 +16,8 @@ export const routeService = service('dwrVTService', {
   students: reads('getSecStu', 'chlTrkBtn', '$bid $otype route:route place:place', {
     students: 'schRes: name id travels?',
   }),
-  /** Those of the place who are to travel: the others of it don't any more. */
-  chooseTravellers: writes('addRouteMap', 'chlTrkBtn', 'route:route students:student[] $bid place:place?'),
+  /** Those of the place who are to travel. `changed`: whom the caller put on or took off; the others stay as they are. */
+  chooseTravellers: writes('addRouteMap', 'chlTrkBtn', 'route:route students:student[] $bid place:place? changed?'),
   travellers: reads('getRouteList', 'chlTrkBtn', '$bid route:route $otype', {
     travellers: 'schRes: name place student id',
   }),

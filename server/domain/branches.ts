@@ -26,13 +26,13 @@ export const addressesOf = ({ organisation, branch, role, access }: Caller) =>
        from branch b left join branch_details d on d.branch = b.id where b.organisation = ? and b.active = 1 and (b.id = ? or ? = 1) order by b.id`,
     ...[organisation, branch, Number(holds({ role, access }, 'mnMnu_19'))],
   );
-/** `details`: code, mail, phone, address, postcode, city, state and country. */
-export const changeAddress = (branch: Branch, details: readonly string[]) =>
+export type Address = Omit<BranchAddress, 'id' | 'name'>;
+export const changeAddress = (branch: Branch, details: Address) =>
   store.run(
     `insert into branch_details(branch, code, mail, phone, address, postcode, city, state, country)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?)
+       values (@branch, @code, @mail, @phone, @address, @postcode, @city, @state, @country)
        on conflict(branch) do update set code = excluded.code, mail = excluded.mail, phone = excluded.phone,
          address = excluded.address, postcode = excluded.postcode, city = excluded.city, state = excluded.state,
          country = excluded.country`,
-    ...[branch.id, ...details],
+    { branch: branch.id, ...details },
   );

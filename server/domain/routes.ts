@@ -61,11 +61,19 @@ export const travellersOn = ({ id }: Route) =>
 export const travellerOf = ({ branch }: Caller, id: string) =>
   store.one<Traveller>(`${travellers} where t.id = ? and r.branch = ?`, id, branch);
 
-/** From one place exactly these travel on the route. */
-export const setTravellers = (caller: Caller, route: Route, place: Place, students: readonly { id: number }[]) =>
+/** From one place exactly these travel on the route; where `changed` names some, it is about those alone. */
+export const setTravellers = (
+  caller: Caller,
+  route: Route,
+  place: Place,
+  students: readonly { id: number }[],
+  changed: string,
+) =>
   store.transaction(() => {
     const wanted = new Set(students.map(({ id }) => id));
-    for (const { id } of studentsIn(caller, place))
+    const names = changed.split(',').filter(Boolean);
+    const isMeant = ({ id }: { id: number }) => !names.length || names.includes(String(id));
+    for (const { id } of studentsIn(caller, place).filter(isMeant))
       store.run(
         wanted.has(id)
           ? 'insert into traveller(route, account) values (?, ?) on conflict do nothing'

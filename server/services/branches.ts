@@ -1,7 +1,16 @@
 /** The branches of an institute. */
 
 import { addressService, branchService } from '../../contract/services/branches.ts';
-import { addressesOf, branchesOf, changeAddress, isTaken, renameBranch, switchBranch } from '../domain/branches.ts';
+import {
+  type Address,
+  addressesOf,
+  branchesOf,
+  changeAddress,
+  isTaken,
+  renameBranch,
+  switchBranch,
+} from '../domain/branches.ts';
+import { withChanges } from '../domain/changes.ts';
 import { duplicate } from '../domain/names.ts';
 import { addMissingGroups, insertBranch } from '../domain/places.ts';
 import { serve } from '../remoting.ts';
@@ -30,8 +39,9 @@ serve(branchService, {
 
 serve(addressService, {
   addresses: caller => ({ branches: addressesOf(caller) }),
-  changeAddress(_, { id: branch, code, mail, phone, address, postcode, city, state, country }) {
-    changeAddress(branch, [code, mail, phone, address, postcode, city, state, country]);
+  changeAddress(caller, { id: branch, changed, ...entered }) {
+    const stored = addressesOf(caller).find(({ id }) => Number(id) === branch.id);
+    changeAddress(branch, withChanges<Address>({ ...entered, ...stored }, entered, changed));
     return {};
   },
 });

@@ -123,8 +123,10 @@ test('whoever looks after the branches writes their addresses, and staff read th
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
   await asha!.changeAddress(branch);
+  // Somebody else had opened it before that.
+  await asha!.changeAddress({ ...branch, code: 'LS', phone: '', changed: 'code' });
   const [, lakeside] = (await asha!.addresses()).branches;
-  assert.deepEqual(lakeside, { ...branch, name: 'Lakeside' });
+  assert.deepEqual(lakeside, { ...branch, code: 'LS', name: 'Lakeside' });
   assert.deepEqual(
     (await ravi!.addresses()).branches.map(({ name }) => name),
     ['Main'],

@@ -44,6 +44,15 @@ test('a route has its travellers, and they get its messages', async () => {
   await send('S', [meera.account.member]);
   assert.equal(readOutbox()[0]?.to, '9000000003');
 
+  // Two who look after it: a sheet that was opened before takes nobody off the bus, and no number back.
+  await mohan.chooseTravellers({ route, students: [], place: meera.account.section, changed: nina });
+  assert.deepEqual(await travellers(), ['Meera Das']);
+  const stored = { ...values, driverPhone: '9000000906', id: route };
+  await mohan.changeRoute({ ...stored, driverPhone: '9000000907', changed: 'driverPhone' });
+  await mohan.changeRoute({ ...stored, bus: '5', changed: 'bus' });
+  const { bus, driverPhone } = (await mohan.routes()).routes.find(({ id }) => id === String(route))!;
+  assert.deepEqual([bus, driverPhone], ['5', '9000000907']);
+
   // Not even an administrator has this right by role.
   await assert.rejects(actAs('9000000001').service(routeService).routes(), refused(1001));
 });

@@ -1,6 +1,7 @@
 /** Routes of the school buses, their travellers, and messages to them. */
 
 import { routeService } from '../../contract/services/routes.ts';
+import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { reachAccounts, sendSms } from '../domain/messages.ts';
@@ -30,9 +31,10 @@ serve(routeService, {
     })),
   }),
   addRoute: (caller, route) => (isRight(route) ? { id: addRoute(caller, route) } : invalid),
-  changeRoute(_, { id, ...route }) {
+  changeRoute(_, { id: stored, changed, ...entered }) {
+    const route = withChanges(stored, entered, changed);
     if (!isRight(route)) return invalid;
-    changeRoute(id, route);
+    changeRoute(stored, route);
     return {};
   },
   deleteRoute(_, { id: route }) {
@@ -59,8 +61,8 @@ serve(routeService, {
         })),
     };
   },
-  chooseTravellers(caller, { route, students, place }) {
-    if (place) setTravellers(caller, route, place, students);
+  chooseTravellers(caller, { route, students, place, changed }) {
+    if (place) setTravellers(caller, route, place, students, changed);
     return {};
   },
   travellers: (_, { route }) => ({

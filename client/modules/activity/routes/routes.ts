@@ -44,7 +44,7 @@ const editing = formScreen({
   closes: true,
   save: values => {
     const route = routes.current()!;
-    return routes.save(route, values, server.changeRoute({ ...values, id: route.id }));
+    return routes.save(route, values, server.changeRoute({ ...values, id: route.id, changed: form.changed() }));
   },
 });
 

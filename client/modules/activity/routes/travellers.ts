@@ -83,7 +83,8 @@ async function chooseStudents(route: string, place: string) {
   const save = async () => {
     const { rows = [] } = boarding.state;
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
-    const call = server.chooseTravellers({ route, students, place });
+    const changed = boarding.changed().map(({ id }) => id);
+    const call = server.chooseTravellers({ route, students, place, changed: changed.join() || 'none' });
     if (await ask(call, { done: texts.saved })) boarding.settle(rows);
   };
   go({
