@@ -151,7 +151,7 @@ function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }
 
 /**
  * A colleague comes or leaves: the first time counts. What was taken by hand meanwhile stays, but whoever comes is not
- * absent any more.
+ * absent any more, and whoever stays to the end was there for both halves.
  */
 export function checkIn(caller: Caller, session: AcademicSession, place: CheckInPlace, direction: 'came' | 'left') {
   const time = wireTime(now()).slice(11, 16);
@@ -165,8 +165,11 @@ export function checkIn(caller: Caller, session: AcademicSession, place: CheckIn
   const register = sessionRegister(session);
   const days = register.read(caller.account) ?? '';
   const before = days[register.today] ?? 'X';
+  const letter = letterOf(times, place);
   const isOwn = before === 'X' || before === letterOf({ ...times, left: null }, place);
-  if (changed && (isOwn || (comes && before === 'A')))
-    register.write(caller.account, withLetter(days, register.today, letterOf(times, place)).padEnd(366, 'X'));
+  // The office can have marked the first half, as late, before the second one was over.
+  const whole = !comes && /p/i.test(letter) ? { f: 'p', F: 'P' }[before] : undefined;
+  const next = isOwn || (comes && before === 'A') ? letter : whole;
+  if (changed && next) register.write(caller.account, withLetter(days, register.today, next).padEnd(366, 'X'));
   return times[direction];
 }

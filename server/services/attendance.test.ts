@@ -209,12 +209,13 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   await mark('A');
   assert.equal((await direction('1')).time, '08:05');
   assert.equal((await own.ownAttendance()).records[0]!.days![at], 'A');
-  await mark('f');
+  // Who is marked late in the morning can still be there for the whole day.
+  await mark('F');
   setClock(Date.parse(`${today()}T14:05+05:30`));
   assert.equal((await direction('2')).time, '14:05');
   assert.equal((await direction('2')).time, '14:05');
   const [row] = (await own.ownAttendance()).records;
-  assert.deepEqual([row!.days![at], row!.came, row!.left], ['f', '08:05', '14:05']);
+  assert.deepEqual([row!.days![at], row!.came, row!.left], ['P', '08:05', '14:05']);
 });
 
 test('a coaching institute takes each subject by itself, on the same place every year', async () => {
