@@ -160,8 +160,10 @@ test('two windows have an account each, also after a reload', async ({ page, ser
     .first()
     .click();
   await expect(other).toHaveURL(`${server.url}/coaching`);
-  for (const window of [page, other, page]) {
-    await window.reload();
+  const windows = [page, other];
+  for (const window of [...windows, page]) {
+    // At once, as after a restart of the browser.
+    await Promise.all(windows.map(one => one.reload()));
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
     const chat = window.frameLocator('iframe[title="Chat"]');
     const group = chat

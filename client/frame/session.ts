@@ -1,15 +1,16 @@
-/** Whose page this is: the open account and its person, as the shell stored them before it loaded the page. */
+/** Whose page this is: the account that is open around it, and its person. */
 import { type Account, contextOf } from '../../contract/records.ts';
 import { type Token, tokensOf } from '../../contract/rights.ts';
 import { readOpenAccount, readPeople } from '../device/accounts.ts';
-import { kept } from '../device/kept.ts';
+import { shell } from './shell.ts';
 
-export const account = readOpenAccount() ?? ({} as Account);
+/** What the device has stored may be the account of another window by now. */
+export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account);
 
-const same = (a: string | null, b: string | undefined) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
+const same = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
 export const person = readPeople().find(
   ({ phone, firstName, lastName }) =>
-    phone === kept.get('autouser') && same(firstName, kept.get('afname')) && same(lastName, kept.get('alname')),
+    phone === account.phone && same(firstName, account.firstName) && same(lastName, account.lastName),
 );
 
 export const name = [account.firstName, account.lastName].filter(Boolean).join(' ');

@@ -1,7 +1,8 @@
 /** The shell around this page. A page that is opened on its own does without: its wishes then have no effect. */
+import type { Account } from '../../contract/records.ts';
 import type { ShellServices } from '../shell/services.ts';
 
-type ShellWindow = Partial<ShellServices> & { loginCookieString?: string };
+type ShellWindow = Partial<ShellServices> & { loginCookieString?: string; openAccount?: Account };
 const around = (window.parent === window ? {} : window.parent) as ShellWindow;
 
 /** Calls a service of the shell where there is one. */

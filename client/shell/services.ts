@@ -100,6 +100,7 @@ export function offerServices() {
   Object.assign(window, services);
   Object.defineProperties(window, {
     loginCookieString: { get: () => opened.cookies },
+    openAccount: { get: () => opened.account },
     isInternet: { get: () => services.connection.online },
   });
 }
