@@ -129,7 +129,7 @@ const classes = optional(names, []);
 
 const institute = record({
   /** By it the institute is known for good. */
-  number: whole,
+  number: value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined)),
   name,
   kind: placed(
     value('kind: "school" or "coaching"', text => ({ school: 'S', coaching: 'C' })[text] as 'S' | 'C' | undefined),
@@ -155,8 +155,8 @@ const institute = record({
   ),
   polls: list(
     record({
-      text,
-      branch: optional(name, ''),
+      text: placed(text),
+      branch: placed(optional(name, '')),
       class: optional(name, ''),
       open: optional(yesNo, true),
       questions: named(names),
@@ -234,9 +234,16 @@ function check(institute: Institute, refuse: Refuse) {
     });
     if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
   }
-  for (const { branch, questions } of polls) {
-    if (branch && !branches.some(({ name }) => name === branch))
-      refuse(questions[0]?.line ?? 1, `There is no branch ${branch}.`);
+  for (const [at, { text, branch, class: of, questions }] of polls.entries()) {
+    if (branch.value && !branches.some(({ name }) => name === branch.value))
+      refuse(branch.line, `There is no branch ${branch.value}.`);
+    if (!questions.length) refuse(text.line, 'A poll has at least one question.');
+    // By its text a poll is known again.
+    const other = polls.slice(0, at).find(one => {
+      const isNear = !branch.value || !one.branch.value || one.branch.value === branch.value;
+      return isNear && one.text.value === text.value && one.class === of;
+    });
+    if (other) refuse(text.line, `This poll stands in line ${other.text.line} already, for the same people.`);
     for (const { line, value } of questions)
       if (value.length < 2 || value.length > 5) refuse(line, 'A question has two to five answers.');
   }

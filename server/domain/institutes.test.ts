@@ -63,6 +63,27 @@ test('the demo is as its files say, and a changed file changes just that', () =>
   assert.match(applyInstitute(greenfield).join(' '), /Leela Menon is an administrator of Lakeside again/);
 });
 
+test('what people have entered holds, and the report says so', () => {
+  const closed = greenfield.replace('    teachers enter marks: yes\n', '');
+  assert.match(applyInstitute(closed)[0]!, /^Teachers enter no more marks of 5 for First Term/);
+  assert.deepEqual(applyInstitute(closed), []);
+  applyInstitute(greenfield);
+  const maxima = () => store.all('select id, theory from term_exam order by id');
+  const before = maxima();
+  const lower = applyInstitute(greenfield.replace('marks: 100', 'marks: 50'));
+  assert.match(lower[0]!, /has a mark of \d+ in Unit Test: its maximum marks stay/);
+  assert.deepEqual(maxima(), before);
+
+  // A poll with one question that is corrected keeps the answers to the others.
+  const questions = store.all<{ id: number }>('select id from poll_question where poll = 1 order by id');
+  for (const { id } of questions)
+    store.run('insert into poll_answer(question, account, option) values (?, 1, 0) on conflict do nothing', id);
+  applyInstitute(greenfield.replace('By car]', 'By train]'));
+  const answered = store.all<{ id: number }>('select question id from poll_answer where account = 1 order by question');
+  assert.deepEqual(answered, questions.slice(1));
+  applyInstitute(greenfield);
+});
+
 test('a new school has one administrator, and what its file says of classes comes with them', async () => {
   assert.match(
     applyInstitute(school).join(' '),
@@ -114,6 +135,12 @@ test('a file with faults changes nothing and says in which lines they are', () =
   assert.match(grades([51, 100], [0, 50]), /^Line 14: Between 50 and 51 percent there is no grade: G1 ends at 50.99/);
   assert.match(grades([33, 100]), /^Line 14: Below 33/);
   assert.match(grades([0, 90]), /^Line 14: The highest grade ends at 100/);
+  const poll = (text: string, branch: string) =>
+    `  - text: ${text}\n    branch: ${branch}\n    questions:\n      Why?: [A, B]\n`;
+  const polls = (...all: string[]) => faults('term exams:', `polls:\n${all.join('')}term exams:`);
+  assert.match(polls(poll('One', 'Mian')), /^Line 15: There is no branch Mian/);
+  assert.match(polls(poll('One', 'Main'), poll('One', '')), /^Line 18: This poll stands in line 14/);
+  assert.match(polls('  - text: One\n'), /^Line 14: A poll has at least one question/);
   assert.match(faults('number: 7\n', ''), /"number" is missing/);
   assert.equal(store.one<{ name: string }>('select name from organisation where id = 7')!.name, 'Hill School');
 });

@@ -206,6 +206,18 @@ function price({ 'fee names': names, 'class prices': prices }: Institute, { head
   }
 }
 
+/** Somebody's marks that would be more than the file allows. */
+function beyond({ id }: Row, { name, value }: Institute['term exams'][number]) {
+  const marked = store.all<Row & { highest: number }>(
+    `select s.id, s.name, max(m.marks) highest from term_exam x join mark m on m.exam = x.id
+       join subject s on s.id = m.subject
+     where x.class = ? and x.name = ? and s.graded = 0 and m.marks is not null group by s.id, s.name order by s.id`,
+    ...[id, name],
+  );
+  const most = (subject: string) =>
+    value['other maximum'].find(one => one.name === subject)?.value ?? value.marks + value.practical;
+  return marked.find(subject => subject.highest > most(subject.name));
+}
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
 function examine({ 'graded subjects': graded, grades, 'term exams': exams }: Institute, { head, report }: Place) {
   const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
@@ -228,21 +240,38 @@ function examine({ 'graded subjects': graded, grades, 'term exams': exams }: Ins
       report.push(`${subject.name} of ${of.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
     }
     const own = exams.filter(({ value }) => isFor(value.classes, of));
+    const kept = new Set<string>();
+    for (const exam of own) {
+      const found = beyond(of, exam);
+      if (!found) continue;
+      kept.add(exam.name);
+      report.push(
+        `${found.name} of ${of.name} has a mark of ${found.highest} in ${exam.name}: its maximum marks stay as they are.`,
+      );
+    }
     const wanted = own.map(({ name, value }) => ({
-      ...{ name, theory: value.marks, practical: value.practical },
+      name,
+      ...(!kept.has(name) && { theory: value.marks, practical: value.practical }),
       active: Number(value['teachers enter marks']),
       published: Number(value['students see results']),
     }));
     // A class has one exam whose marks are entered: the one before makes room.
     const active = wanted.find(({ active }) => active)?.name ?? '';
-    store.run('update term_exam set active = 0 where class = ? and active = 1 and name <> ?', of.id, active);
+    const closed = store.one<Row>(
+      'select id, name from term_exam where class = ? and active = 1 and name <> ?',
+      ...[of.id, active],
+    );
+    if (closed) {
+      store.run('update term_exam set active = 0 where id = ?', closed.id);
+      report.push(`Teachers enter no more marks of ${of.name} for ${closed.name}.`);
+    }
     settle(
       { table: 'term_exam', where: { class: of.id }, what: `for ${of.name} the exam` },
       wanted,
       report,
       id => !hasMarks(id),
     );
-    for (const { name, value } of own) {
+    for (const { name, value } of own.filter(({ name }) => !kept.has(name))) {
       const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', of.id, name)!;
       for (const { name: subject, value: maximum } of value['other maximum']) {
         const { id: at } =
@@ -273,37 +302,49 @@ function ask({ polls, branches }: Institute, { id, head, report }: Place) {
   for (const poll of polls) {
     const of = classes.find(({ name }) => name === poll.class);
     if (!poll.open || (poll.class && !of)) continue;
-    for (const { name } of branches.filter(({ name }) => !poll.branch || name === poll.branch)) {
+    for (const { name } of branches.filter(({ name }) => [name, ''].includes(poll.branch.value))) {
       const branch = store.one<{ branch: number }>(
         `select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?`,
         ...[id, name],
       )!.branch;
       const known = store.one<Row>(
         'select id from poll where branch = ? and class is ? and text = ?',
-        ...[branch, of?.id ?? null, poll.text],
+        ...[branch, of?.id ?? null, poll.text.value],
       );
       const found =
         known?.id ??
-        store.insert('insert into poll(branch, class, text) values (?, ?, ?)', branch, of?.id ?? null, poll.text);
+        store.insert('insert into poll(branch, class, text) values (?, ?, ?)', branch, of?.id ?? null, poll.text.value);
       open.push(found);
       const asked = poll.questions.map(({ name: text, value }) => [
         text,
         ...['', '', '', '', ''].map((_, at) => value[at] ?? null),
       ]);
-      const before = store.all<Record<string, string | null>>(
-        'select text, a, b, c, d, e from poll_question where poll = ? order by id',
+      const before = store.all<{ id: number } & Record<string, string | null>>(
+        'select id, text, a, b, c, d, e from poll_question where poll = ? order by id',
         found,
       );
-      if (JSON.stringify(before.map(row => Object.values(row))) === JSON.stringify(asked)) continue;
-      // Answers belong to the questions as they were.
-      store.run('delete from poll_question where poll = ?', found);
-      for (const question of asked)
+      let isSame = before.length === asked.length;
+      for (const [at, question] of asked.entries()) {
+        const { id, ...row } = before[at] ?? {};
+        if (id && Object.values(row).every((value, at) => value === question[at])) continue;
+        isSame = false;
+        if (!id) {
+          store.run(
+            'insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)',
+            ...[found, ...question],
+          );
+          continue;
+        }
+        // Answers belong to the question as it was; those to the others stay.
+        store.run('delete from poll_answer where question = ?', id);
         store.run(
-          'insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)',
-          found,
-          ...question,
+          'update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?',
+          ...[...question, id],
         );
-      report.push(`${known ? 'Changed' : 'Asks'} in ${name}: ${poll.text}`);
+      }
+      for (const { id } of before.slice(asked.length)) store.run('delete from poll_question where id = ?', id);
+      if (isSame) continue;
+      report.push(`${known ? 'Changed' : 'Asks'} in ${name}: ${poll.text.value}`);
     }
   }
   const all = store.all<{ id: number; open: number; text: string }>(
@@ -366,7 +407,8 @@ export function applyInstitute(
        on conflict(organisation) do update set text = excluded.text`,
       ...[institute.number, text],
     );
-    return report;
+    // Classes of the next year have the same names.
+    return [...new Set(report)];
   }, institute.number);
 }
 
