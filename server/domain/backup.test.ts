@@ -57,6 +57,11 @@ test('a backup that is made while people write holds together', { skip }, async 
   store.close();
 });
 
+test('PostgreSQL is copied from wherever the setting names it', { skip: !skip }, async () => {
+  await backUp({ ...settings, data: join(root, 'none') }, join(root, 'dump'));
+  assert.ok(existsSync(join(root, 'dump', 'orvellium.dump')));
+});
+
 test('a database of an earlier version is brought up to date, one of a newer version is refused', { skip }, () => {
   const folder = join(root, 'versions');
   const later = Object.entries(steps).slice(Object.keys(steps).indexOf('website'));

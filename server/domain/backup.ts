@@ -44,14 +44,14 @@ async function copyDatabase({ data, database }: Kept, to: string) {
   const fresh = `${target}.part`;
   await rm(fresh, { force: true });
   if (database) {
-    const { hostname, port, username, password, pathname } = new URL(database);
+    const address = new URL(database);
+    const password = decodeURIComponent(address.password) || address.searchParams.get('password');
+    address.password = '';
+    if (address.searchParams.has('password')) address.searchParams.delete('password');
     // A password among the arguments could be read by everybody on this machine.
-    const env = {
-      ...process.env,
-      ...{ PGHOST: hostname, PGPORT: port || '5432', PGDATABASE: decodeURIComponent(pathname.slice(1)) },
-      ...{ PGUSER: decodeURIComponent(username), PGPASSWORD: decodeURIComponent(password) },
-    };
-    await promisify(execFile)('pg_dump', ['--format=custom', '--no-owner', `--file=${fresh}`], { env });
+    const env = { ...process.env, ...(password && { PGPASSWORD: password }) };
+    const options = ['--format=custom', '--no-owner', `--file=${fresh}`, `--dbname=${address}`];
+    await promisify(execFile)('pg_dump', options, { env });
   } else {
     const source = new Sqlite(join(data, 'orvellium.sqlite'), { fileMustExist: true });
     try {
