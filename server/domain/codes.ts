@@ -4,8 +4,9 @@
  *
  * - A device that has proved the number has an allowance of its own.
  * - Any other one gets a password of four digits for itself, as long as few are sent to the number.
- * - Beyond that all of them share one of ten digits. While it lives it isn't sent again, whoever asks: the message is on
- *   the phone already. It is too long to be guessed, so there is no end to its tries either.
+ * - Beyond that, and where many wrong ones were tried, all of them share one of twelve digits. While it lives it isn't sent
+ *   again, whoever asks: the message is on the phone already. There is no end to its tries: a server that answers ten
+ *   thousand in a second would need years to be right once.
  *
  * Four digits can be guessed, so they allow few tries, and those count for who tries.
  */
@@ -22,7 +23,7 @@ const day = 24 * hour;
 
 const life = 5 * minute;
 const tries = 5;
-const sharedDigits = 10;
+const sharedDigits = 12;
 const sharedLife = 30 * minute;
 /** With less than this left, the next one is sent. */
 const sharedRest = 5 * minute;
@@ -34,7 +35,7 @@ const most = {
   /** To all numbers from one address in an hour, which a school has on its first day. Beyond that a number gets one. */
   fromAddress: 300,
 };
-/** Wrong ones in a day. From then on a password of four digits allows one try, which is enough for who received it. */
+/** Wrong ones in a day. From then on no more of four digits are sent, and those that are on their way allow one try. */
 const mostWrong = { bySource: 15, byStrangers: 30, fromAddress: 100 };
 /** Wrong passwords of the portal from one address that has had as many as `mostWrong` says. */
 const passwordsInNeed = 3;
@@ -82,8 +83,16 @@ function counted<T>(number: string, attempt: () => T) {
   return store.transaction(attempt, Number(number.replace(/\D/g, '').slice(0, 15)));
 }
 
+/** Whether so many wrong ones were tried that somebody seems to guess. */
+const isGuessed = (number: string, asker: Asker, source: string) =>
+  count('wrong', day, own, number, source) >= mostWrong.bySource ||
+  (source === asker.address &&
+    (count('wrong', day, 'source = ?', source) >= mostWrong.fromAddress ||
+      count('wrong', day, strangers, number) >= mostWrong.byStrangers));
+
 /** Whether this one gets a password for itself. */
 function hasAllowance(number: string, asker: Asker, source: string) {
+  if (isGuessed(number, asker, source)) return false;
   const isStranger = source === asker.address;
   const [where, ...values] = isStranger ? [strangers, number] : [own, number, source];
   const inDay = count('sent', day, where, ...values);
@@ -170,12 +179,7 @@ const keep = (number: string, device: string, hash: string, sent: number) =>
 
 /** Answers what a code of four digits is compared with. */
 function tryOwn(number: string, asker: Asker, source: string) {
-  const isStranger = source === asker.address;
-  const isSlowed =
-    count('wrong', day, own, number, source) >= mostWrong.bySource ||
-    (isStranger &&
-      (count('wrong', day, 'source = ?', source) >= mostWrong.fromAddress ||
-        count('wrong', day, strangers, number) >= mostWrong.byStrangers));
+  const allowed = isGuessed(number, asker, source) ? 1 : tries;
   const device = fingerprint(asker.device);
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
@@ -183,7 +187,7 @@ function tryOwn(number: string, asker: Asker, source: string) {
   );
   // Nothing was sent to this device: nothing can be guessed.
   if (!sent) return 'wrong';
-  if (sent.tries > (isSlowed ? 1 : tries)) return 'blocked';
+  if (sent.tries > allowed) return 'blocked';
   record('wrong', number, source);
   return sent;
 }

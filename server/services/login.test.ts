@@ -36,7 +36,7 @@ async function call(method: string, ...args: unknown[]) {
 async function newOtp(phone = number) {
   const { ecode } = await call('ecodeTarget', phone);
   await call('sendOtp', phone, 'p', ecode);
-  return /\d{4}/.exec(readOutbox()[0]!.text)![0]!;
+  return /^\d+/.exec(readOutbox()[0]!.text)![0]!;
 }
 const wrong = (code: string) => (code === '0000' ? '0001' : '0000');
 
@@ -86,12 +86,12 @@ test('however often others ask for codes, the owner of a number gets in, and few
   assert.equal((await call('validateOtp', number, own)).code, 0);
 
   // A new phone on the Wi-Fi of whoever did this: the message is there already, and wrong tries close nothing.
-  const [, code] = /^(\d{10}) is/.exec(readOutbox()[0]!.text)!;
+  const [, code] = /^(\d{12}) is/.exec(readOutbox()[0]!.text)!;
   asker = { device: 'script', address: 'the same Wi-Fi' };
-  for (let n = 0; n < 200; n++) assert.equal((await call('validateOtp', number, `10000000${n + 10}`)).code, 1);
+  for (let n = 0; n < 200; n++) assert.equal((await call('validateOtp', number, `1000000000${n + 10}`)).code, 1);
   asker = { device: 'new', address: 'the same Wi-Fi' };
   const { digits, before: since } = (await send()) as unknown as { digits: number; before: Date };
-  assert.deepEqual([digits, since instanceof Date], [10, true]);
+  assert.deepEqual([digits, since instanceof Date], [12, true]);
   assert.equal((await call('validateOtp', number, code)).code, 0);
   // The reply was lost. It works there alone, and once.
   const { evcode } = await call('validateOtp', number, code);
@@ -113,14 +113,15 @@ test('who tries many numbers side by side is slowed down, and nobody beside them
     .map(one => one.number);
   const neighbour = numbers.pop()!;
   asker = { device: 'script', address: 'one address' };
-  let wrong = 0;
+  const short = () => readOutbox().filter(({ text }) => /^\d{4} is/.test(text)).length;
+  const already = short();
   for (const phone of numbers) {
     const { ecode } = await call('ecodeTarget', phone);
     await call('sendOtp', phone, 'p', ecode);
-    const tries = await Promise.all(['1', '2', '3', '4', '5'].map(code => call('validateOtp', phone, `x${code}`)));
-    wrong += tries.filter(({ code }) => code === 1).length;
+    await Promise.all(['1', '2', '3', '4', '5'].map(code => call('validateOtp', phone, `x${code}`)));
   }
-  assert.equal(wrong, 100 + numbers.length - 20);
+  // After a hundred tries there is nothing more to guess.
+  assert.equal(short() - already, 20);
   // A new phone on the same network.
   asker = { device: 'new phone', address: 'one address' };
   assert.equal((await call('validateOtp', neighbour, await newOtp(neighbour))).code, 0);
