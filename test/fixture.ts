@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { test as base, type Frame, type Page } from '@playwright/test';
+import { test as base, expect, type Frame, type Page } from '@playwright/test';
 
 import { connect } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
@@ -123,7 +123,7 @@ export class Person {
   }
   /** A module's page, once its script has run. */
   async started(part: string) {
-    while (!this.frame(part)) await this.page.waitForTimeout(10);
+    await expect.poll(() => !!this.frame(part), { message: `The page ${part}`, intervals: [20] }).toBe(true);
     const frame = this.frame(part);
     await frame.waitForLoadState('domcontentloaded');
     return frame;

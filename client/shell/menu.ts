@@ -45,7 +45,9 @@ const filled = new Set<string>();
 export function showPage(name: string, address: string) {
   filled.add(name);
   const page = new URL(address, document.baseURI).href;
-  if (begun[name]) return frameOf(name)?.contentWindow?.location.replace(page);
+  const frame = frameOf(name);
+  if (frame) return frame.contentWindow?.location.replace(page);
+  // It may be begun and not drawn yet.
   begun[name] = page;
   drawNow();
 }

@@ -140,7 +140,6 @@ export function pageFilled(frame: string) {
 const first = modules.find(({ name }) => name === 'Community')!;
 
 async function enter(account: Account, signedIn: boolean) {
-  const own = latest;
   record(account);
   if (WEB && goToSite(account)) return;
   kept.write('opened', [...new Set([...before(), account.id])]);
@@ -166,13 +165,15 @@ async function enter(account: Account, signedIn: boolean) {
     if (WEB) record(account);
     showPage(name, `${appRoot()}${folder}/${pages[account.type]}?account=${account.id}`);
   };
+  // Whoever taps the same row again still wants all of it.
+  const isLeft = () => opened.account?.id !== account.id;
   // All pages share one thread: the first is there in half the time when the others follow it.
   if (WEB) {
     // On view from the start, it asks for its news at once.
     showFirst();
     load(first);
     await Promise.race([filled, leftModule(), wait(2000)]);
-    if (own !== latest) return;
+    if (isLeft()) return;
     // On a shared computer nothing lies in it that a first screen would wait for.
     openDatabase();
   } else {
@@ -182,7 +183,7 @@ async function enter(account: Account, signedIn: boolean) {
     await Promise.race([ready, wait(2000)]);
     holdCover(false);
     switchCover('none');
-    if (own !== latest) return;
+    if (isLeft()) return;
     showFirst();
   }
   for (const module of modules) if (module.frame && module !== first) load(module);
