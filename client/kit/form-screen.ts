@@ -29,6 +29,8 @@ interface FormScreen<Values> extends Partial<Screen> {
   save(values: Values): Promise<unknown>;
   /** What the button says. */
   button?: string;
+  /** What is sent can't be undone. */
+  danger?: boolean;
   /** Leaves the screen after a save; otherwise it is empty for the next entry. */
   closes?: boolean | (() => boolean);
   /** Shows a record, which stays on view after a save. */
@@ -40,7 +42,7 @@ interface FormScreen<Values> extends Partial<Screen> {
 }
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
-  const { form, beside = [], save, button = 'Save', closes, edits, keeps, more, ...screen } = options;
+  const { form, beside = [], save, button = 'Save', danger, closes, edits, keeps, more, ...screen } = options;
   const run = () => whileSaving(keep());
   async function keep() {
     if (!form.isValid()) return;
@@ -54,7 +56,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
   }
   return {
     full: true,
-    actions: () => [{ label: button, run }],
+    actions: () => [{ label: button, danger, run }],
     view: () =>
       html`<form class="form" @submit=${(event: Event) => {
         event.preventDefault();

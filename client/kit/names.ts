@@ -120,9 +120,8 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     return html`${open ? html`<button class="row" @click=${() => open(row)}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
       ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => edit(row)}>${icon('edit')}</button>` : ''}`;
   }
-  const rowOf = (row: Row) => html`<li class="record">
-    ${nameOf(row)}
-    ${switches.map(({ label, on, flip }) =>
+  const switchesOf = (row: Row) =>
+    switches.map(({ label, on, flip }) =>
       toggle(
         typeof label === 'string' ? label : label(row),
         on(row),
@@ -132,9 +131,16 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         },
         row.name,
       ),
-    )}
-    ${remove ? html`<button class="tool" aria-label="Delete ${row.name}" @click=${() => deleteRow(row)}>${icon('bin')}</button>` : ''}
-  </li>`;
+    );
+  const bin = (row: Row) =>
+    remove
+      ? html`<button class="tool" aria-label="Delete ${row.name}" @click=${() => deleteRow(row)}>${icon('bin')}</button>`
+      : '';
+  // Several switches have a line of their own.
+  const rowOf = (row: Row) =>
+    switches.length > 1
+      ? html`<li><div class="record">${nameOf(row)}${bin(row)}</div><div class="filters">${switchesOf(row)}</div></li>`
+      : html`<li class="record">${nameOf(row)}${switchesOf(row)}${bin(row)}</li>`;
 
   return {
     /** A renaming that was left unfinished is over. */

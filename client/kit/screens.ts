@@ -23,6 +23,8 @@ export interface HeadingAction {
   marked?: boolean;
   /** Stays in the heading of a full screen, whose foot is taken. */
   above?: boolean;
+  /** What it does can't be undone. */
+  danger?: boolean | undefined;
   run(): unknown;
 }
 export interface Screen {
@@ -289,8 +291,8 @@ function foot(screen: Screen) {
   const actions = screen.actions?.().filter(isMain(screen)) ?? [];
   return actions.length
     ? html`<div class="do">${actions.map(
-        ({ label, run }, at) =>
-          html`<button class="main ${at < actions.length - 1 ? 'soft' : ''}" @click=${run}>${label}</button>`,
+        ({ label, danger, run }, at) =>
+          html`<button class="main ${danger ? 'danger' : at < actions.length - 1 ? 'soft' : ''}" @click=${run}>${label}</button>`,
       )}</div>`
     : '';
 }

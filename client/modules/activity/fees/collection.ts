@@ -33,6 +33,8 @@ async function showBalances(place: Place) {
     title: placeName(place),
     purpose: 'Who pays, and what each owes',
     look: 'fees',
+    /** Somebody may have paid. */
+    again: () => students.refresh(),
     view: () =>
       students.view(
         student =>

@@ -33,6 +33,7 @@ const deletion = formScreen({
   title: 'Delete Records',
   form,
   button: 'Confirm',
+  danger: true,
   keeps: true,
   more: () => html`<button type="button" class="main soft" @click=${sendCode}>Send OTP</button>`,
   async save({ range, from, to, code }) {

@@ -1,6 +1,7 @@
 /** What exams and tests have in common on the screen: the line with the time, numbered questions, options to choose. */
 import './answering.css';
 import { html, nothing } from 'lit-html';
+import { type IconName, icon } from '../../../kit/icons.ts';
 
 interface Standing {
   time?: { label: string; text(): string } | undefined;
@@ -22,15 +23,23 @@ export interface Cell {
   current: boolean;
   open(): unknown;
 }
+/** Says the same as the colour to who can't tell colours apart. */
+const signs: Partial<Record<string, IconName>> = {
+  answered: 'check',
+  right: 'check',
+  wrong: 'close',
+  review: 'alert',
+};
+const signOf = (look: string) => (signs[look] ? icon(signs[look]) : '');
 export const cellList = (cells: readonly Cell[]) =>
   html`<ul class="cells">${cells.map(
     ({ label, look, text, current, open }) =>
       html`<li><button class=${look} aria-label=${text ? `${label}, ${text}` : label} aria-current=${current}
-        @click=${open}>${label}</button></li>`,
+        @click=${open}>${label}${signOf(look)}</button></li>`,
   )}</ul>`;
 /** What the colours mean, by colour. */
 export const legend = (texts: Readonly<Record<string, string>>) =>
-  html`<ul class="legend">${Object.entries(texts).map(([look, text]) => html`<li><i class=${look}></i>${text}</li>`)}</ul>`;
+  html`<ul class="legend">${Object.entries(texts).map(([look, text]) => html`<li><i class=${look}>${signOf(look)}</i>${text}</li>`)}</ul>`;
 
 export interface Choice {
   /** Before its text: a letter or number. */
