@@ -26,6 +26,8 @@ interface Looks<Row> {
   /** What is said when there are none. */
   none?: Nothing;
   icon?: IconName;
+  /** Leaves some of them out, as a filter over the list says. */
+  only?: (row: Row) => boolean;
   /** Tabs, each with the rows that it shows. */
   tabs?: Record<string, (row: Row) => boolean>;
 }
@@ -99,19 +101,20 @@ export function createRecords<Row extends { id: string | number }>() {
     },
     view(
       draw: (row: Row) => TemplateResult,
-      { label = 'Records', none, icon = 'ledger', tabs, table }: Looks<Row> = {},
+      { label = 'Records', none, icon = 'ledger', only = () => true, tabs, table }: Looks<Row> = {},
     ) {
       if (reading.missing) return notLoaded(reading.refresh);
       const names = Object.keys(tabs ?? {});
       const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
-      shown = rows().filter(tabs?.[tab] ?? (() => true));
+      const all = rows().filter(tabs?.[tab] ?? (() => true));
+      shown = all.filter(only);
       return html`
         ${names.length ? tabBar(names, tab, tab => (state.tab = tab)) : ''}
         ${
           shown.length
             ? (WEB && table && room.table?.(shown, table, label)) ||
               html`<ul class="list" aria-label=${label} ${ref(place)}>${repeat(shown, ({ id }) => id, draw)}</ul>`
-            : noRows(icon, !!reading.value, none)
+            : noRows(icon, !!reading.value, all.length ? {} : none)
         }`;
     },
   };

@@ -2,7 +2,7 @@
 import './web.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
-import { mount, store } from '../kit/draw.ts';
+import { drawn, mount, store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { accountList, contactScreen, logOut, refresh } from './accounts.ts';
 import { onBackKey } from './back.ts';
@@ -26,17 +26,23 @@ const screens = { ...signInScreens, accounts: accountList, contact: contactScree
 const state = store({ unsent: '' });
 async function leave() {
   state.unsent = await unsentHere();
-  if (!state.unsent) await logOut(true);
+  if (!state.unsent) return logOut(true);
+  await drawn();
+  document.querySelector<HTMLElement>('#above .answers button')?.focus();
 }
 const stay = () => {
   state.unsent = '';
   if (location.pathname === '/logout') window.cmnLogOut('login');
 };
 const leaveQuestion = () => html`
-  <div class="layer box"><div class="panel" role="dialog" aria-modal="true" aria-label="Log Out">
+  <div class="layer box" @keydown=${(event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    stay();
+  }}><div class="panel" role="dialog" aria-modal="true" aria-label="Log Out">
     <p class="of-what danger">Not sent yet: ${state.unsent}</p>
     <p class="ask">Log Out deletes what was not sent. Are you sure ?</p>
-    <div class="answers"><button class="main soft" autofocus @click=${stay}>No</button>
+    <div class="answers"><button class="main soft" @click=${stay}>No</button>
       <button class="main danger" @click=${() => logOut(true)}>Yes</button></div></div></div>`;
 
 const signInPage = () => html`
@@ -74,16 +80,17 @@ async function showSite() {
 }
 
 offerServices();
-const leaveLink = () =>
-  html`<a class="log-out" href="/logout" @click=${(event: Event) => {
+const leaveLink = (covered: boolean) =>
+  html`<a class="log-out" href="/logout" ?inert=${covered} @click=${(event: Event) => {
     event.preventDefault();
     void leave();
   }}>${icon('logout')}<span>Log Out</span></a>`;
 mount(above!, () => {
   const document = documentView();
   // Below a question, or a file, nothing can be reached, by keyboard neither.
-  frames!.inert = home!.inert = !!document || !!state.unsent;
-  return html`${chrome()}${view.inModules ? leaveLink() : ''}${document}${state.unsent ? leaveQuestion() : ''}`;
+  const isCovered = !!document || !!state.unsent;
+  frames!.inert = home!.inert = isCovered;
+  return html`${chrome()}${view.inModules ? leaveLink(isCovered) : ''}${document}${state.unsent ? leaveQuestion() : ''}`;
 });
 if (location.pathname === '/logout') void leave();
 // Everybody signs in once more; what was not sent goes out then.

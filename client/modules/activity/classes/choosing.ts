@@ -76,6 +76,7 @@ export async function chooseClass({ title, list = '2', purpose }: Choice, open: 
   };
   go({
     title,
+    look: 'choosing',
     purpose,
     // Some may have been added, and what is counted may have changed.
     again: () => (list === '2' && classes.rows.length) || classes.refresh(),

@@ -1,6 +1,6 @@
 /** The fee receipts of a student: one's own, or those of somebody whose profile is open. Each opens to what stands on it. */
 import './fees.css';
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
 import { counterService, type LineType, receiptService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -10,8 +10,9 @@ import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { recordTable } from '../../../kit/record-table.ts';
-import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { kept, recordTable } from '../../../kit/record-table.ts';
+import { room } from '../../../kit/room.ts';
+import { closeScreen, go, type Screen, screenAside, showConfirm } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
 import { refreshStudent, type Student } from '../people/open-student.ts';
 import { payerCard } from './payer.ts';
@@ -47,9 +48,14 @@ const change = (receipt: Receipt, values: Partial<Receipt>) => {
   state.receipts = state.receipts.map(one => (one.id === receipt.id ? { ...one, ...values } : one));
 };
 
-async function toggle(receipt: Receipt) {
-  state.open = state.open === receipt.id ? '' : receipt.id;
-  if (receipt.lines || !state.open) return;
+/** On a phone it unfolds in the list; at a desk it has a place of its own. */
+function open(receipt: Receipt) {
+  const isWide = WEB && !!room.table;
+  state.open = state.open === receipt.id && !isWide ? '' : receipt.id;
+  if (isWide) go(opened);
+  if (state.open && !receipt.lines) void load(receipt);
+}
+async function load(receipt: Receipt) {
   const { student } = state;
   const { id } = receipt;
   const reply = await ask<{ lines: Line[]; settled?: string }>(
@@ -66,6 +72,7 @@ async function cancel(receipt: Receipt) {
   if (!student || !(await showConfirm('Are you sure?', true, `Cancel: ${amount(paid)} of ${student.name}`))) return;
   const call = counter.cancelReceipt({ student: student.key, class: student.classId, id, paid, name: student.name });
   if (!(await ask(call, { done: 'Receipt Cancelled Successfully' }))) return;
+  if (WEB) await closeScreen(opened);
   state.receipts = state.receipts.filter(one => one.id !== id);
   await refreshStudent();
 }
@@ -92,7 +99,7 @@ function details(receipt: Receipt): TemplateResult {
       listed.length
         ? recordTable(listed, {
             'Component Name': ({ name }) => name,
-            Date: ({ day }) => dateText(day, 'dd-Mmm'),
+            Date: ({ day }) => kept(dateText(day, 'dd-Mmm')),
             Amount: line => amount(line.amount),
             Type: ({ type }) => types[type],
           })
@@ -106,14 +113,35 @@ function details(receipt: Receipt): TemplateResult {
         : ''
     }`;
 }
+const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
+const current = () => state.receipts.find(({ id }) => id === state.open);
+const opened: Screen = {
+  title() {
+    const receipt = current();
+    return receipt ? titleOf(receipt) : '';
+  },
+  look: 'fees',
+  view() {
+    const receipt = current();
+    return html`<div class="lines">${receipt ? details(receipt) : ''}</div>`;
+  },
+};
 function receiptRow(receipt: Receipt) {
-  const open = state.open === receipt.id;
-  return html`<li class="receipt">
-    <button class="row" aria-expanded=${open} @click=${() => toggle(receipt)}>
-      <span class="text"><b>Paid ${amount(receipt.paid)} on ${dateText(receipt.day, 'dd-Mmm')}</b>
-        <small>Balance : ${money(balanceOf(receipt))}</small></span>${icon('down')}</button>
-    ${open ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
+  const isOpen = state.open === receipt.id;
+  const isBeside = WEB && !!screenAside();
+  return html`<li class="receipt" aria-current=${isOpen && isBeside ? 'true' : nothing}>
+    <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => open(receipt)}>
+      <span class="text"><b>${titleOf(receipt)}</b>
+        <small>Balance : ${money(balanceOf(receipt))}</small></span>${icon(isBeside ? 'next' : 'down')}</button>
+    ${isOpen && !isBeside ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
 }
+const figure = (text: string) => html`<span class="figure">${text}</span>`;
+const columns = {
+  Date: ({ day }: Receipt) => dateText(day),
+  Due: ({ due }: Receipt) => figure(amount(due)),
+  Paid: ({ paid }: Receipt) => figure(amount(paid)),
+  Balance: (receipt: Receipt) => figure(money(balanceOf(receipt))),
+};
 
 const totals = () => {
   const { total, paid } = state;
@@ -125,10 +153,12 @@ const totals = () => {
 const receipts: Screen = {
   title: () => (state.student ? 'Fee Receipt' : 'Fee Summary'),
   look: 'fees',
+  stays: true,
   view: () =>
     html`${state.student ? payerCard(state.student) : totals()}${
       state.receipts.length
-        ? html`<ul class="list" aria-label="Receipts">${state.receipts.map(receiptRow)}</ul>`
+        ? (WEB && room.table?.(state.receipts, { columns, open }, 'Receipts')) ||
+          html`<ul class="list" aria-label="Receipts">${state.receipts.map(receiptRow)}</ul>`
         : noRows('money', true, { text: 'No receipts yet' })
     }`,
 };

@@ -14,6 +14,7 @@ import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createPages } from '../../../kit/pages.ts';
+import { kept } from '../../../kit/record-table.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { withOptions } from '../../../remote/client.ts';
@@ -104,7 +105,7 @@ const attachedTo = ({ files }: Notice) => {
 const columns = {
   Date: ({ date }: Notice) => dayCell(date),
   Notice: (notice: Notice) => html`${richText(notice.text, { markup: true })}${attachedTo(notice)}`,
-  From: ({ author }: Notice) => html`<span class="kept">${author}</span>`,
+  From: ({ author }: Notice) => kept(author),
   '': websiteSwitch,
 };
 const noticeRow = (notice: Notice) => {

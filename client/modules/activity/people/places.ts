@@ -64,6 +64,7 @@ export async function choosePlace(
   Object.assign(places, { all: reply.places, current: '' });
   const screen: Screen = {
     title,
+    look: 'choosing',
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     again: () => refreshPlaces(list),
     view: () =>

@@ -66,22 +66,32 @@ const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
       <a class="main soft" href="tel:${driverPhone}">Call Now</a></div>`,
   });
 
+const tools = (route: Route) =>
+  html`<button class="quiet" aria-label="Track ${route.name}" @click=${() => showDriver(route)}>Track</button>
+    ${optionsButton(route.name, () =>
+      showMenu(
+        [
+          { label: 'Edit', run: () => edit(route) },
+          { label: 'Add Students', run: () => chooseTravellers(route) },
+          { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => erase(route) },
+        ],
+        route.name,
+      ),
+    )}`;
+const columns = {
+  Route: ({ name }: Route) => name,
+  Travellers: ({ travellers }: Route) => travellers,
+  Bus: ({ bus, registration }: Route) => [bus, registration].filter(Boolean).join(', '),
+  Driver: ({ driver }: Route) => driver,
+  Phone: ({ driverPhone }: Route) => driverPhone,
+  '': tools,
+};
 const routeRow = (route: Route) =>
   recordRow({
     title: route.name,
     note: `${route.travellers} Travellers`,
     open: () => showTravellers(route),
-    end: html`<button class="quiet" aria-label="Track ${route.name}" @click=${() => showDriver(route)}>Track</button>
-      ${optionsButton(route.name, () =>
-        showMenu(
-          [
-            { label: 'Edit', run: () => edit(route) },
-            { label: 'Add Students', run: () => chooseTravellers(route) },
-            { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => erase(route) },
-          ],
-          route.name,
-        ),
-      )}`,
+    end: tools(route),
   });
 const screen: Screen = {
   title: 'Vehicle Tracking',
@@ -93,6 +103,7 @@ const screen: Screen = {
     routes.view(routeRow, {
       label: 'Routes',
       icon: 'place',
+      table: WEB && { columns, open: showTravellers },
       none: { text: 'No route yet', action: { label: 'Add the first', run: () => go(adding) } },
     }),
 };

@@ -67,6 +67,7 @@ export async function chooseTravellers({ id: route }: Route) {
   if (!places) return;
   go({
     title: places.places[0]?.title ?? 'Select Class',
+    look: 'choosing',
     full: true,
     view: () =>
       html`<ul class="list" aria-label="Classes">${places.places.map(

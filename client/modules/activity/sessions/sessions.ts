@@ -9,6 +9,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
+import { kept } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
@@ -89,7 +90,7 @@ const switchShown = (session: Session, at: 0 | 1) => {
 
 const runs = ({ starts, ends }: Session) => starts <= schoolDay() && schoolDay() <= ends;
 const titleOf = (session: Session) =>
-  html`<span class="kept">${session.name}</span> ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
+  html`${kept(session.name)} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
 const options = (session: Session) =>
   optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], session.name));
 const switches = (session: Session) => {
@@ -102,8 +103,8 @@ const switches = (session: Session) => {
 };
 const columns = {
   Session: titleOf,
-  From: ({ starts }: Session) => html`<span class="kept">${formatDateForJsp(starts)}</span>`,
-  To: ({ ends }: Session) => html`<span class="kept">${formatDateForJsp(ends)}</span>`,
+  From: ({ starts }: Session) => kept(formatDateForJsp(starts)),
+  To: ({ ends }: Session) => kept(formatDateForJsp(ends)),
   Status: switches,
   '': options,
 };

@@ -1,10 +1,10 @@
 /** What students of the session on view have suggested. */
-import { html } from 'lit-html';
 import { suggestionService } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
 import { foldedRow } from '../../../kit/fold.ts';
 import { createPages } from '../../../kit/pages.ts';
+import { kept } from '../../../kit/record-table.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionService);
@@ -14,7 +14,7 @@ const columns = {
   Date: ({ date }: Suggestion) => dayCell(date),
   Title: ({ title }: Suggestion) => title,
   Suggestion: ({ text }: Suggestion) => text,
-  From: ({ sender, class: of }: Suggestion) => html`<span class="kept">${sender} (${of})</span>`,
+  From: ({ sender, class: of }: Suggestion) => kept(`${sender} (${of})`),
 };
 
 export async function showSuggestions() {

@@ -12,6 +12,7 @@ import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
+import { kept } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
@@ -44,17 +45,25 @@ const subjectKey = ({ subject }: GivenRow) => subject.replace(/[^\p{L}\p{M}\p{N}
 const isPending = ({ state }: GivenRow) => state === 'N';
 const whenOf = (given: GivenRow) =>
   isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted ?? given.due)}`;
+const nameOf = (given: GivenRow) =>
+  html`<span class=${isPending(given) && daysLeft(given.due) <= 3 ? 'is-bad' : ''}>${titleOf(given)}</span>`;
 const row = (given: GivenRow) => {
-  const { created, due, rating, remark } = given;
+  const { created, rating, remark } = given;
   const waits = isPending(given);
-  const isNear = waits && daysLeft(due) <= 3;
-  return html`<li ?hidden=${!!state.subject && state.subject !== subjectKey(given)}><button class="row" @click=${() => open(given)}>
+  return html`<li><button class="row" @click=${() => open(given)}>
     <span class="text">
-      <b class=${isNear ? 'is-bad' : ''}>${titleOf(given)}</b>
+      <b>${nameOf(given)}</b>
       <small class="dates"><span>Created : ${shortDay(created)}</span>
         <span>${whenOf(given)}</span></small>
       ${waits ? '' : stars(Number(rating))}${remark ? html`<small>${remark}</small>` : ''}
     </span>${icon('next')}</button></li>`;
+};
+const columns = {
+  Assignment: nameOf,
+  Created: ({ created }: GivenRow) => kept(shortDay(created)),
+  Status: whenOf,
+  Rating: (given: GivenRow) => (isPending(given) ? '' : stars(Number(given.rating))),
+  Remark: ({ remark }: GivenRow) => remark,
 };
 const list: Screen = {
   title: 'Assignment',
@@ -71,6 +80,8 @@ const list: Screen = {
     ${records.view(row, {
       label: 'Assignments',
       icon: 'pen',
+      only: given => !state.subject || state.subject === subjectKey(given),
+      table: WEB && { columns, open },
       none: { text: state.tab === 'Pending' ? 'Nothing waits for you' : 'No assignments in this month' },
     })}`,
   left: () => void loadStats(),

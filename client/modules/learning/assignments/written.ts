@@ -9,10 +9,12 @@ import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
+import { kept } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
+import { managesCourses } from '../rights.ts';
 import { change, handOut } from './form.ts';
 import { factsOf, service, shortDay, titleOf } from './parts.ts';
 import { openReviews } from './review.ts';
@@ -70,13 +72,25 @@ function dayOver(one: AssignmentRow) {
   if (state.class || state.date || (before && givenOn(before) === givenOn(one))) return '';
   return html`<li class="day">${shortDay(one.created)}</li>`;
 }
+const open = (one: AssignmentRow) => openReviews(one, refresh);
+const tools = (one: AssignmentRow) => (one.mayChange === 'Y' ? optionsButton(one.title, () => options(one)) : '');
 const row = (one: AssignmentRow) => html`${dayOver(one)}
-  <li class="record" ?hidden=${!isShown(one)}>
-    <button class="row" @click=${() => openReviews(one, refresh)}><span class="text">
+  <li class="record">
+    <button class="row" @click=${() => open(one)}><span class="text">
       <b>${titleOf(one)}</b>
       <small class="dates"><span>Created : ${shortDay(one.created)}</span><span>Submit by : ${shortDay(one.due)}</span></small>
       ${factsOf(one)}</span>${icon('next')}</button>
-    ${one.mayChange === 'Y' ? optionsButton(one.title, () => options(one)) : ''}</li>`;
+    ${tools(one)}</li>`;
+const columns = {
+  Assignment: titleOf,
+  Class: ({ place }: AssignmentRow) => place,
+  Created: ({ created }: AssignmentRow) => kept(shortDay(created)),
+  'Submit by': ({ due }: AssignmentRow) => kept(shortDay(due)),
+  Submitted: ({ submitted }: AssignmentRow) => submitted,
+  Reviewed: ({ reviewed }: AssignmentRow) => reviewed,
+  By: ({ author }: AssignmentRow) => (managesCourses() ? author : ''),
+  '': tools,
+};
 
 function filters() {
   const rows = records.rows;
@@ -99,6 +113,8 @@ const list: Screen = {
     ${records.view(row, {
       label: 'Assignments',
       icon: 'pen',
+      only: isShown,
+      table: WEB && { columns, open },
       none: {
         text: state.tab === 'Active' ? 'No assignments are running' : 'No assignments ended in this month',
         ...(state.tab === 'Active' ? { action: { label: 'Assign Assignment', run: () => handOut(refresh) } } : {}),

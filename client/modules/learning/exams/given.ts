@@ -40,21 +40,35 @@ const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.su
 const isNext = (exam: GivenExam) =>
   exam === records.rows.find(one => isShown(one) && startOf(one) <= clock.now() && clock.now() < endOf(one));
 
+const nameOf = ({ title, subject }: GivenExam) => `${title} - ${subject}`;
+const practice = ({ kind }: GivenExam) => (kind === 'P' ? html`<small class="tag">Practice</small>` : '');
+const isMarked = ({ results, marksHidden }: GivenExam) => results === 'Y' && marksHidden !== 'Y';
+const ways = (exam: GivenExam) => {
+  const name = nameOf(exam);
+  return html`<p class="ways">
+    ${state.tab === 'Active' ? html`<button class="main ${isNext(exam) ? '' : 'soft'}" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
+    <button class="main soft" aria-label="View Result, ${name}" @click=${() => view(exam)}>View Result</button></p>`;
+};
 const row = (exam: GivenExam) => {
-  const { title, subject, remark, results, attempted, score, marksHidden, kind } = exam;
-  const name = `${title} - ${subject}`;
-  return html`${dayOver(exam, records.rows)}<li class="exam" ?hidden=${!isShown(exam)}>
-    <h2>${name}</h2>
-    <p class="when"><small>${whenText(exam)}</small>${kind === 'P' ? html`<small class="tag">Practice</small>` : ''}</p>
+  const { remark, attempted, score } = exam;
+  return html`${dayOver(exam, records.rows.filter(isShown))}<li class="exam">
+    <h2>${nameOf(exam)}</h2>
+    <p class="when"><small>${whenText(exam)}</small>${practice(exam)}</p>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}
     ${
-      results === 'Y' && marksHidden !== 'Y'
+      isMarked(exam)
         ? html`<p class="facts"><span>Attempted : ${attempted}</span><span>Scored : ${score}</span></p>`
         : ''
     }
-    <p class="ways">
-      ${state.tab === 'Active' ? html`<button class="main ${isNext(exam) ? '' : 'soft'}" aria-label="Start, ${name}" @click=${() => start(exam, 'S')}>Start</button>` : ''}
-      <button class="main soft" aria-label="View Result, ${name}" @click=${() => view(exam)}>View Result</button></p></li>`;
+    ${ways(exam)}</li>`;
+};
+const columns = {
+  Assessment: (exam: GivenExam) => html`${nameOf(exam)} ${practice(exam)}`,
+  When: whenText,
+  Remark: ({ remark }: GivenExam) => remark,
+  Attempted: (exam: GivenExam) => (isMarked(exam) ? exam.attempted : ''),
+  Scored: (exam: GivenExam) => (isMarked(exam) ? exam.score : ''),
+  '': ways,
 };
 const months = () => new Map(sessionMonths().map(month => [month.from, periodText(month)]));
 const list: Screen = {
@@ -75,6 +89,8 @@ const list: Screen = {
     ${records.view(row, {
       label: 'Exams',
       icon: 'pen',
+      only: isShown,
+      table: WEB && { columns },
       none: { text: state.tab === 'Active' ? 'No exams wait for you' : 'No exams in this month' },
     })}`,
   left: () => void loadStats(),

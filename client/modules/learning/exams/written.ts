@@ -3,7 +3,7 @@
 import { html } from 'lit-html';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, schoolDay } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -17,7 +17,7 @@ import { openOptions } from './actions.ts';
 import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
 import { addExam } from './form.ts';
-import { whenText } from './parts.ts';
+import { dayOver, whenText } from './parts.ts';
 import { classLine, namesIn } from './reckoning.ts';
 import { exams, titleOf } from './staff.ts';
 
@@ -71,15 +71,19 @@ const has = (list: string, id: string) => !id || list.split(',').includes(id);
 const isShown = (exam: ExamRow) =>
   has(exam.classIds, state.class) && has(exam.subjectIds, state.subject) && has(exam.kind, state.kind);
 
+const open = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
+const options = (exam: ExamRow) =>
+  optionsButton(exam.title, () =>
+    openOptions(exam, { ...state, isDraft: state.tab === 'Draft', now: clock.now(), reload }),
+  );
+const nameOf = (exam: ExamRow) =>
+  html`${titleOf(exam)} ${exam.kind === 'P' ? html`<span class="tag warn">Practice</span>` : ''}`;
 const row = (exam: ExamRow) => {
   const isDraft = state.tab === 'Draft';
-  const shown = records.rows.filter(isShown);
-  const before = shown[shown.indexOf(exam) - 1];
-  const isFirst = before?.startDay !== exam.startDay;
-  return html`${isFirst && isShown(exam) ? html`<li class="day">${dateText(exam.startDay, 'dd-Mmm')}</li>` : ''}
-    <li class="record" ?hidden=${!isShown(exam)}>
-      <button class="row" @click=${() => (isDraft ? openPaper(exam) : openChecking(exam, reload))}><span class="text">
-        <b>${titleOf(exam)} ${exam.kind === 'P' ? html`<span class="tag warn">Practice</span>` : ''}</b>
+  return html`${dayOver(exam, records.rows.filter(isShown))}
+    <li class="record">
+      <button class="row" @click=${() => open(exam)}><span class="text">
+        <b>${nameOf(exam)}</b>
         <small>${whenText(exam)}</small>
         <small>${classLine(exam.places) || 'No participants yet'}</small>
         <small>${
@@ -87,8 +91,17 @@ const row = (exam: ExamRow) => {
             ? `Applicable for - ${exam.students} Students`
             : `Appeared - ${exam.appeared} · Checked - ${exam.checked}`
         }</small></span>${icon('next')}</button>
-      ${optionsButton(exam.title, () => openOptions(exam, { ...state, isDraft, now: clock.now(), reload }))}</li>`;
+      ${options(exam)}</li>`;
 };
+const columns = () => ({
+  Assessment: nameOf,
+  When: whenText,
+  Class: ({ places }: ExamRow) => classLine(places),
+  ...(state.tab === 'Draft'
+    ? { Students: ({ students }: ExamRow) => students }
+    : { Appeared: ({ appeared }: ExamRow) => appeared, Checked: ({ checked }: ExamRow) => checked }),
+  '': options,
+});
 
 /** Their names by id. */
 const named = (ids: string, names: readonly string[]) =>
@@ -121,6 +134,8 @@ const list: Screen = {
     ${records.view(row, {
       label: 'Assessments',
       icon: 'worksheet',
+      only: isShown,
+      table: WEB && { columns: columns(), open },
       none: {
         text: state.tab === 'Draft' ? 'No drafts in this month' : 'Nothing was published for this month',
         ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: add } } : {}),
