@@ -6,6 +6,7 @@ import { account } from '../frame/session.ts';
 import { ask } from '../kit/ask.ts';
 import { createForm } from '../kit/form.ts';
 import { formScreen } from '../kit/form-screen.ts';
+import { say, texts } from '../kit/messages.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
 import { go } from '../kit/screens.ts';
 
@@ -15,12 +16,20 @@ const branches = createRecords<BranchAddress>();
 const mayWrite = holds({ role: account.role, access: account.access }, addressService.methods.changeAddress.right);
 const locked = () => !mayWrite;
 
+/** What follows from a postcode is filled in; for one that the post has opened since, it can be typed. */
+async function fillPlace(postcode: string) {
+  if (!/^\d{6}$/.test(postcode)) return;
+  const place = await ask(server.placeOfPostcode({ postcode }));
+  if (!place || form.values.postcode !== postcode) return;
+  if (!place.city) return say(texts.noPin);
+  for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);
+}
 const form = createForm([
   { name: 'code', label: 'Branch code', rule: 'O_X_X_0_20', locked },
   { name: 'mail', label: 'Email', kind: 'mail', rule: 'E_X_X_0_200', locked },
   { name: 'phone', label: 'Ph No.', kind: 'phone', rule: 'L_X_X_0_20', locked },
   { name: 'address', label: 'Address', kind: 'area', rule: 'O_X_X_0_200', locked },
-  { name: 'postcode', label: 'Pin code', kind: 'number', rule: 'P_X_X_0_6', locked },
+  { name: 'postcode', label: 'Pin code', kind: 'number', rule: 'P_X_X_0_6', locked, changed: fillPlace },
   { name: 'city', label: 'City', rule: 'O_X_X_0_80', locked },
   { name: 'state', label: 'State', rule: 'O_X_X_0_80', locked },
   { name: 'country', label: 'Country', rule: 'O_X_X_0_80', locked },

@@ -23,12 +23,11 @@ const [server, sms, chat] = [serviceOf(fellowService), serviceOf(fellowSms), ser
 const fellows = createRecords<Fellow>();
 const state = store({ search: '' });
 
-/** Students see no more of each other than in the app. */
 const row = (one: Fellow) =>
   recordRow({
     title: one.name,
     start: avatar(one.name, one.photo && previewAddress(one.photo)),
-    ...(isStudent ? {} : { open: () => showCard(one) }),
+    open: () => showCard(one),
   });
 
 export async function showFellows(title: string, read: () => ReturnType<typeof server.staff>) {
@@ -64,8 +63,9 @@ async function send(call: (text: string) => Promise<unknown>) {
 }
 
 async function showCard(one: Fellow) {
-  const card = (await ask(server.card({ key: one.key }), { cover: true }))?.cards[0];
-  if (!card) return;
+  const reply = await ask(server.card({ key: one.key }), { cover: true });
+  if (!reply) return;
+  const card = reply.cards[0];
   message.reset();
   go({
     title: one.name,
@@ -76,15 +76,19 @@ async function showCard(one: Fellow) {
       <section class="card">
         <h2>${account.organisationName}</h2>
         <header>${avatar(one.name, one.photo && previewAddress(one.photo))}<b>${one.name}</b>
-          <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card.phone)}</header>
-        ${facts(known(card))}
+          <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card?.phone)}</header>
+        ${facts({ 'User id': one.id, ...(card ? known(card) : reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' }) })}
       </section>
-      <div class="form">${message.fields()}
-        <div class="answers">
-          ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }))}>SMS</button>` : ''}
-          <button class="main" @click=${() => send(text => write(one, text))}>Chat</button></div></div>`,
+      ${isStudent ? '' : writing(one)}`,
   });
 }
+/** Students write to nobody alone. */
+const writing = (one: Fellow) => html`
+  <div class="form">${message.fields()}
+    <div class="answers">
+      ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }))}>SMS</button>` : ''}
+      <button class="main" @click=${() => send(text => write(one, text))}>Chat</button></div></div>`;
+
 const known = ({ phone, other, mail, address, ...more }: FellowCard) => ({
   'Ph No.': phone,
   'Alt No.': other,

@@ -10,7 +10,12 @@ import { siteInstitute } from './site.ts';
 
 const password = { kind: 'password', rule: 'W_X_X_8_16' } as const;
 export const newPasswordFields = [
-  { ...password, name: 'password', label: 'New password' },
+  {
+    ...password,
+    name: 'password',
+    label: 'New password',
+    check: (chosen, { old }) => (chosen === old ? 'This is the old password' : undefined),
+  },
   {
     ...password,
     name: 'again',

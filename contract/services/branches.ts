@@ -15,6 +15,12 @@ export const addressService = service('dwrBranchService', {
     branches:
       'beans: id=branchId name=bName code=branchCode? mail=bEmail? phone=telephone? address=al1? postcode=postCode? city? state? country?',
   }),
+  /** Answers empty texts for a postcode that nobody knows. */
+  placeOfPostcode: reads('getPostcodeDetails', 'mnMnu_19', 'postcode', {
+    city: as<string>(),
+    state: as<string>(),
+    country: as<string>(),
+  }),
   changeAddress: writes(
     'updateBranch',
     'mnMnu_19',

@@ -50,8 +50,10 @@ export const fellowService = service('dwrDashboardService', {
   teachers: reads('getTeachers', 'student', '', listed),
   classmates: reads('getClassmates', 'student', '', listed),
   documents: reads('getFiles', 'anyone', '', { documents: 'noticeList: name=title id=xn' }),
-  card: reads('getPopUpProfileDtls', 'staff', 'key:colleague', {
+  /** Students learn the class alone: the app shows them no more of each other. */
+  card: reads('getPopUpProfileDtls', 'anyone', 'key:fellow', {
     cards: `userDetailsList: ${contact} gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? number=regNo?`,
+    place: as<string | null>('cName'),
   }),
 });
 export type Fellow = RowOf<typeof fellowService, 'staff', 'people'>;

@@ -6,7 +6,8 @@ import { store } from '../store/store.ts';
 import { accountsOf, type Caller, openAccount } from './accounts.ts';
 import { groupsOf, membersOf } from './chat.ts';
 import { type Asker, checkPassword } from './codes.ts';
-import { hashCode } from './secrets.ts';
+import { colleagueOf } from './courses.ts';
+import { hashCode, reveal } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionOf } from './signin.ts';
 
 /** The account whose user id somebody typed. */
@@ -91,6 +92,12 @@ export interface Fellow {
   photo: string | null;
   /** The group in which they can be written to. */
   group: number;
+}
+/** Somebody whose card the caller can open. */
+export function fellowOf(caller: Caller, key: string): Pick<Fellow, 'id' | 'role'> | undefined {
+  if (caller.student) return fellowsOf(caller, 'S').find(({ id }) => id === Number(reveal('member', key)));
+  const colleague = colleagueOf(caller, key);
+  return colleague && { ...colleague, role: 'E' };
 }
 /** The people of the caller's groups: a colleague's staff and classes, a student's teachers and classmates. */
 export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {

@@ -29,6 +29,7 @@ import { paymentOf } from './payments.ts';
 import { memberFor, portraitOf, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { pollOf } from './polls.ts';
+import { fellowOf } from './portal.ts';
 import { contacts, details, ownPromotionOf, promotionOf } from './promotions.ts';
 import { contributionByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
@@ -71,6 +72,7 @@ const finders = {
   examQuestion: examQuestionOf,
   examSection: examSectionOf,
   examSheet: sittingByKey,
+  fellow: fellowOf,
   folder: folderOf,
   group: groupByKey,
   mark: markOf,

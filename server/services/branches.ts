@@ -13,6 +13,7 @@ import {
 import { withChanges } from '../domain/changes.ts';
 import { duplicate } from '../domain/names.ts';
 import { addMissingGroups, insertBranch } from '../domain/places.ts';
+import { placeOfPostcode } from '../domain/postcodes.ts';
 import { serve } from '../remoting.ts';
 
 serve(branchService, {
@@ -39,6 +40,7 @@ serve(branchService, {
 
 serve(addressService, {
   addresses: caller => ({ branches: addressesOf(caller) }),
+  placeOfPostcode: async (_, { postcode }) => (await placeOfPostcode(postcode)) ?? { city: '', state: '', country: '' },
   changeAddress(caller, { id: branch, changed, ...entered }) {
     const stored = addressesOf(caller).find(({ id }) => Number(id) === branch.id);
     changeAddress(branch, withChanges<Address>({ ...entered, ...stored }, entered, changed));

@@ -110,6 +110,10 @@ test('students see names of their class and teachers, staff the cards of colleag
   assert.deepEqual(await names(nina.fellows.classmates()), ['Meera Das']);
   assert.ok((await names(nina.fellows.teachers())).includes('Ravi Sen'));
   await assert.rejects(nina.fellows.staff(), refusal(1001));
+  const meera = (await nina.fellows.classmates()).people[0]!;
+  const { place, cards } = await nina.fellows.card({ key: meera.key });
+  assert.match(place!, /^\d+ - /);
+  assert.deepEqual(cards, []);
 
   const user = await ravi.choosePassword('9000000002', 'Ravi Sen', 'Summer2026');
   await ravi.enter(ravi.signIn.signIn({ user, password: 'Summer2026' }));
@@ -122,6 +126,8 @@ test('whoever looks after the branches writes their addresses, and staff read th
   const [asha, ravi] = [actAs('9000000001'), actAs('9000000002')].map(one => one.service(addressService));
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
+  assert.equal((await asha!.placeOfPostcode({ postcode: '560001' })).city, 'Bangalore');
+  assert.equal((await asha!.placeOfPostcode({ postcode: '999999' })).city, '');
   await asha!.changeAddress(branch);
   // Somebody else had opened it before that.
   await asha!.changeAddress({ ...branch, code: 'LS', phone: '', changed: 'code' });

@@ -23,7 +23,7 @@ import {
   open,
   setPassword,
 } from '../domain/portal.ts';
-import { profileOf } from '../domain/profile.ts';
+import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { endSession, isCode, maySetPin, phoneOf } from '../domain/signin.ts';
@@ -128,7 +128,7 @@ const listed = (fellows: readonly Fellow[]) => ({
     group: String(group),
   })),
 });
-const isPupil = ({ role }: Fellow) => role === 'S';
+const isPupil = ({ role }: Pick<Fellow, 'role'>) => role === 'S';
 
 serve(fellowService, {
   async changePassword(caller, { old, password }) {
@@ -145,9 +145,11 @@ serve(fellowService, {
   documents: ({ account }) => ({
     documents: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
   }),
-  card(_, { key: colleague }) {
-    const { admissionId: number, ...profile } = profileOf(colleague);
-    return { cards: [{ ...profile, number }] };
+  card(caller, { key: fellow }) {
+    // A student's fellows are of the same class.
+    if (caller.student) return { cards: [], place: isPupil(fellow) ? classNameOf(caller) : null };
+    const { admissionId: number, ...profile } = profileOf(fellow);
+    return { cards: [{ ...profile, number }], place: null };
   },
 });
 
