@@ -181,8 +181,8 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
   assert.deepEqual((await own.ownAttendance()).checkIn, []);
   await assert.rejects(direction('1'), refused(1002));
   const settings = asha().service(checkInService);
-  await assert.rejects(settings.saveCheckInRules({ ...place, latitude: '' }), refused(1002));
-  await assert.rejects(settings.saveCheckInRules({ ...place, ends: '24:10' }), refused(1002));
+  for (const wrong of [{ latitude: '' }, { ends: '24:10' }, { latest: '07:59' }, { ends: '08:15' }])
+    await assert.rejects(settings.saveCheckInRules({ ...place, ...wrong }), refused(1002));
   await settings.saveCheckInRules(place);
 
   setClock(Date.parse(`${today()}T08:05+05:30`));

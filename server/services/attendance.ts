@@ -192,7 +192,7 @@ serve(checkInService, {
   saveCheckInRules(caller, { latitude, longitude, range, starts, latest, ends }) {
     const isRight =
       isWithin(latitude, 90) && isWithin(longitude, 180) && Number.isInteger(range) && range >= 0 && range < 100_000;
-    if (!isRight) return invalid;
+    if (!isRight || latest < starts || ends <= latest) return invalid;
     setCheckInPlace(caller, { latitude: Number(latitude), longitude: Number(longitude), range, starts, latest, ends });
     return {};
   },

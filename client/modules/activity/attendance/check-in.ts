@@ -28,8 +28,21 @@ const form = createForm([
     start: '100',
   },
   { name: 'starts', label: 'In Time', kind: 'time', rule },
-  { name: 'latest', label: 'Max In Time', kind: 'time', rule },
-  { name: 'ends', label: 'Min Out Time', kind: 'time', rule },
+  {
+    name: 'latest',
+    label: 'Max In Time',
+    kind: 'time',
+    rule,
+    check: (latest, { starts = '' }) => (latest < starts ? 'Can not be before "In Time"' : undefined),
+  },
+  {
+    name: 'ends',
+    label: 'Min Out Time',
+    kind: 'time',
+    rule,
+    check: (ends, { starts = '', latest = '' }) =>
+      ends <= starts || ends <= latest ? 'Must be after "In Time" and "Max In Time"' : undefined,
+  },
 ]);
 
 async function takePosition() {
