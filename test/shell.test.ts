@@ -1,4 +1,4 @@
-import { expect, type Person, test } from './fixture.ts';
+import { dayFrom, expect, type Person, test } from './fixture.ts';
 
 const back = async (person: Person) => {
   await person.page.goBack();
@@ -231,4 +231,47 @@ test('the second half of a double tap never hits what came on view beneath', asy
     await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
     await page.unrouteAll({ behavior: 'wait' });
   }
+});
+
+test('who does not want to wait for a slow save can leave, and hears what became of it', async ({ phone }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const { page } = asha;
+  const home = await asha.go('Erp');
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Calendar', exact: true }).click();
+  const name = home.getByLabel('Name', { exact: true });
+  const write = async (text: string) => {
+    await home.getByRole('button', { name: 'Add', exact: true }).click();
+    await name.fill(text);
+  };
+  await write('Lake Day');
+  for (const label of ['Start Date', 'End Date']) await home.getByLabel(label).fill(dayFrom());
+
+  let answer = () => {};
+  const held = new Promise<void>(done => {
+    answer = done;
+  });
+  await page.route('**/*.dwr', async (route, request) => {
+    if (/Lake.+Day/.test(request.postData() ?? '')) await held;
+    await route.continue();
+  });
+  await home.getByRole('button', { name: 'Save' }).click();
+  const question = home.getByRole('dialog', { name: 'Still saving' });
+  // The page is covered; the way back isn't.
+  const back = (await home.getByRole('button', { name: 'Back' }).boundingBox())!;
+  await page.touchscreen.tap(back.x + back.width / 2, back.y + back.height / 2);
+  await question.getByRole('button', { name: 'No' }).click();
+  await expect(name).toHaveValue('Lake Day');
+  await page.goBack();
+  await question.getByRole('button', { name: 'Yes' }).click();
+  await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
+
+  // Nothing that was begun since suffers from the late answer.
+  await write('Hill Day');
+  answer();
+  await expect(page.getByText('What you left has been saved.')).toBeVisible();
+  await expect(name).toHaveValue('Hill Day');
+  await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'Yes' }).click();
+  await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
 });

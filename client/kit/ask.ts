@@ -18,65 +18,101 @@ export interface AskOptions {
   failed?: () => unknown;
 }
 
-const busy = store({ calls: 0 });
-/** The transparent cover of the page. Keys press no button below it. */
-export function mountCover(place: HTMLElement) {
-  mount(place, () => (busy.calls ? html`<div class="busy" role="status" aria-label="Please wait"></div>` : undefined));
+/** `asked`: the person is asked whether to wait, which takes the cover's place. */
+const busy = store({ calls: 0, asked: false });
+/** The transparent cover of the page. Keys press no button below it; the way back stays open. */
+export function mountCover(place: HTMLElement, goBack: () => unknown) {
+  const tap = ({ clientX, clientY }: MouseEvent) => {
+    const below = document.elementsFromPoint(clientX, clientY);
+    if (below.some(element => element.matches('[aria-label="Back"]'))) return goBack();
+  };
+  mount(place, () =>
+    busy.calls && !busy.asked
+      ? html`<div class="busy" role="status" aria-label="Please wait" @click=${tap}></div>`
+      : undefined,
+  );
   const hold = (event: KeyboardEvent) => {
     const presses = ['Enter', ' '].includes(event.key) && (event.target as Element).closest('button, summary, a');
-    if (busy.calls && presses) event.preventDefault();
+    if (busy.calls && !busy.asked && presses) event.preventDefault();
   };
   window.addEventListener('keydown', hold, { capture: true });
 }
 
-/** Whatever is being opened under the cover, as it can be given up. */
-const opening = new Set<() => void>();
-/** A press on back while something opens is meant for that. Answers false when nothing does. */
-export function giveUp() {
-  const found = [...opening];
-  for (const stop of found) stop();
-  return found.length > 0;
-}
-const orGivenUp = async <T>(call: Promise<T>): Promise<T | undefined> => {
+/** What the person waits for, and how to wait no longer. */
+type Waits = Map<Promise<unknown>, () => void>;
+async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined> {
   let stop = () => {};
   const stopped = new Promise<undefined>(done => {
     stop = () => done(undefined);
   });
-  opening.add(stop);
+  waits.set(work, stop);
   try {
-    return await Promise.race([call, stopped]);
+    return await Promise.race([work, stopped]);
   } finally {
-    opening.delete(stop);
+    waits.delete(work);
   }
-};
+}
 
-const saving = new Set<Promise<unknown>>();
-/** Saving takes until its screen has followed, which can be several calls. */
-export async function whileSaving<T>(work: Promise<T>): Promise<T> {
-  saving.add(work);
-  try {
-    return await work;
-  } finally {
-    saving.delete(work);
-  }
+/** Whatever is being opened under the cover, as it can be given up. */
+const opening: Waits = new Map();
+/** A press on back while something opens is meant for that. Answers false when nothing does. */
+export function giveUp() {
+  const found = [...opening.values()];
+  for (const stop of found) stop();
+  return found.length > 0;
 }
-/** For somebody who wants to leave: settles when all of that is over. */
-export async function saved() {
-  if (!saving.size) return;
-  const answered = Promise.allSettled(saving).then(drawn);
-  const isSlow = await Promise.race([answered.then(() => false), wait(patience).then(() => true)]);
-  if (isSlow) say('Still saving. One moment ...', 'note');
-  await answered;
-}
+
+const saving: Waits = new Map();
+/** A save can be several calls. Answers nothing when the person has left meanwhile. */
+export const whileSaving = <T>(work: Promise<T>) => waitIn(saving, work);
 const patience = 500;
+/**
+ * For somebody who wants to leave: waits until all is saved. When that takes long, `question` asks whether to leave at
+ * once, until it is over. Answers whether the person left, or stays.
+ */
+export async function saved(
+  question: (over: Promise<unknown>) => Promise<boolean>,
+): Promise<'over' | 'left' | 'stays'> {
+  // Without the cover it is the person's turn, as with a question that the save begins with.
+  if (!busy.calls || !saving.size) return 'over';
+  let isOver = false;
+  const over = Promise.allSettled(saving.keys())
+    .then(drawn)
+    .then(() => {
+      isOver = true;
+    });
+  await Promise.race([over, wait(patience)]);
+  if (isOver) return 'over';
+  busy.asked = true;
+  const leaves = await question(over);
+  busy.asked = false;
+  if (isOver) return 'over';
+  if (!leaves) return 'stays';
+  for (const stop of saving.values()) stop();
+  await drawn();
+  return 'left';
+}
+/** Who left before the answer hears of it, as far as it is known. */
+const tellLate = (call: Promise<unknown>) =>
+  call.then(
+    () => say('What you left has been saved.', 'good'),
+    error => error instanceof Refused && say('What you left was not saved.'),
+  );
 
 /** The reply of a call, or nothing: then the person has been told why. */
 export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
   const { cover = saves(call) && !options.quiet } = options;
   if (cover) busy.calls++;
-  if (cover && !onlyReads(call)) saving.add(call);
+  let hasAnswered = false;
+  const answer = call.finally(() => {
+    hasAnswered = true;
+  });
   try {
-    const reply = await (cover && onlyReads(call) ? orGivenUp(call) : call);
+    const reply = await (cover ? waitIn(onlyReads(call) ? opening : saving, answer) : answer);
+    if (!hasAnswered) {
+      if (!onlyReads(call)) void tellLate(call);
+      return undefined;
+    }
     if (options.done) say(options.done, 'good');
     return reply;
   } catch (error) {
@@ -85,7 +121,6 @@ export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promis
     return undefined;
   } finally {
     if (cover) busy.calls--;
-    saving.delete(call);
   }
 }
 

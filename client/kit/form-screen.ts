@@ -43,13 +43,12 @@ interface FormScreen<Values> extends Partial<Screen> {
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
   const { form, beside = [], save, button = 'Save', danger, closes, edits, keeps, more, ...screen } = options;
-  const run = () => whileSaving(keep());
-  async function keep() {
+  async function run() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
     // It can be a part of the screen that was opened.
     const opened = screenOnTop();
-    if (!(await withOptions({ entry: form.entry }, () => save(form.read())))) return;
+    if (!(await whileSaving(withOptions({ entry: form.entry }, () => save(form.read()))))) return;
     if (edits) form.settle(sent);
     else form.reset(sent);
     if (typeof closes === 'function' ? closes() : closes) await closeScreen(opened);

@@ -50,5 +50,5 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
   tell('pageReady', own.frame);
   const cover = document.createElement('div');
   document.body.append(cover);
-  mountCover(cover);
+  mountCover(cover, handleAppBack);
 }

@@ -140,16 +140,25 @@ export const isOnTop = (screen: Screen) => top()?.screen === screen;
 
 /** The screen that is asked whether it can be left: once is enough. */
 let asked = 0;
-/** One step back, if the screen agrees; false when there is none. */
+/** The person leaves while something is being saved, and was told what that means. */
+let leavesSaving = false;
+const askWhileSaving = (over: Promise<unknown>) =>
+  showConfirm('Leave without knowing whether it was saved ?', false, 'Still saving', over);
+
+/** One step back, if the screen agrees; false when there is none. What is being saved has its time first. */
 export async function goBack(): Promise<boolean> {
   if (stack.length < 2 || top().screen.firm) return false;
   const { key, screen } = top();
   if (asked === key) return true;
   asked = key;
   try {
+    const saving = await saved(askWhileSaving);
+    if (saving === 'stays' || key !== top().key) return true;
+    leavesSaving = saving === 'left';
     if (((await screen.leave?.()) ?? true) && key === top().key) await closeScreen(screen);
   } finally {
     asked = 0;
+    leavesSaving = false;
   }
   return true;
 }
@@ -212,8 +221,16 @@ export function showOverlay(
   return close;
 }
 
-/** Asks a Yes/No question, under a line that says of what. Yes counts once; back, Escape and No answer false. */
-export function showConfirm(question = 'Are you sure ?', danger = false, about = ''): Promise<boolean> {
+/**
+ * Asks a Yes/No question, under a line that says of what. Yes counts once; back, Escape and No answer false, and so does
+ * `settled`, after which there is nothing to ask.
+ */
+export function showConfirm(
+  question = 'Are you sure ?',
+  danger = false,
+  about = '',
+  settled?: Promise<unknown>,
+): Promise<boolean> {
   return new Promise(answer => {
     const end = (yes: boolean) => () => {
       close();
@@ -228,16 +245,15 @@ export function showConfirm(question = 'Are you sure ?', danger = false, about =
         <div class="answers"><button class="main soft" data-first @click=${end(false)}>No</button>
           <button class="main ${danger ? 'danger' : ''}" @click=${end(true)}>Yes</button></div>`,
     });
+    void settled?.then(end(false));
   });
 }
 /** `askSure('Terminate: Asha Rao', true)`: `danger` is for what can't be undone. */
 export const askSure = (about: string, danger = false) => showConfirm(undefined, danger, about);
 
-/** For `leave`: asks before what was written is given up. What is being saved just now needs no question. */
-export async function leaveUnsaved(isChanged: () => boolean, question = 'Leave without saving ?') {
-  if (isChanged()) await saved();
-  return !isChanged() || showConfirm(question);
-}
+/** For `leave`: asks before what was written is given up. */
+export const leaveUnsaved = async (isChanged: () => boolean, question = 'Leave without saving ?') =>
+  leavesSaving || !isChanged() || showConfirm(question);
 
 export interface MenuItem {
   label: string;
