@@ -7,7 +7,6 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
-import { kept } from '../../../kit/record-table.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { chooseTravellers, showTravellers } from './travellers.ts';
@@ -82,7 +81,7 @@ const tools = (route: Route) =>
 const columns = {
   Route: ({ name }: Route) => name,
   Travellers: ({ travellers }: Route) => travellers,
-  Bus: ({ bus, registration }: Route) => kept([bus, registration].filter(Boolean).join(', ')),
+  Bus: ({ bus }: Route) => bus,
   Driver: ({ driver }: Route) => driver,
   Phone: ({ driverPhone }: Route) => driverPhone,
   '': tools,
