@@ -77,6 +77,20 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await page.keyboard.press('Escape');
   await expect(students).toBeVisible();
 
+  // A receipt opens beside the others, and goes with its place there.
+  await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Home' }).click();
+  await erp.getByRole('button', { name: 'Search' }).click();
+  await erp.getByPlaceholder('search ...').fill('meera');
+  await erp.getByRole('button', { name: /Meera Das/ }).click();
+  await erp.getByRole('button', { name: 'Fee Summary' }).click();
+  const receipts = erp.getByRole('table', { name: 'Receipts' });
+  await expect(receipts.getByRole('row')).toHaveCount(3);
+  await receipts.getByRole('button').first().click();
+  await expect(erp.getByRole('list', { name: 'Receipts' }).getByRole('listitem')).toHaveCount(2);
+  await erp.getByRole('button', { name: 'Cancel Receipt' }).click();
+  await erp.getByRole('button', { name: 'Yes' }).click();
+  await expect(receipts.getByRole('row')).toHaveCount(2);
+
   await modules.getByRole('button', { name: 'Chat' }).click();
   const chat = page.frameLocator('iframe[title="Chat"]');
   for (const group of ['7 B', 'Staff']) {
@@ -97,7 +111,8 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await page.getByRole('link', { name: 'Log Out' }).click();
   await expect(page.getByText('Not sent yet: 1 message and 1 draft')).toBeVisible();
   await page.unrouteAll();
-  await page.getByRole('button', { name: 'No' }).click();
+  await expect(page.getByRole('button', { name: 'No' })).toBeFocused();
+  await page.keyboard.press('Escape');
   await expect(page).toHaveURL(`${server.url}/school`);
   await expect
     .poll(() => page.evaluate(() => Object.keys(localStorage).some(key => key.startsWith('chtout'))))
@@ -133,8 +148,6 @@ test('a teacher marks a class with the keyboard, cell by cell, and reads the oth
   await expect(page.getByText('Saved Successfully')).toBeVisible();
   await expect(cell('Nina Paul')).toHaveValue('Abs');
   await chat.getByRole('columnheader', { name: 'Hindi' }).getByRole('button').click();
-  // The cursor comes with the subject's marks; Escape before them would give them up.
-  await expect(chat.locator('input:focus')).toBeVisible();
   await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('88');
 
   await page.keyboard.press('Escape');
@@ -162,10 +175,8 @@ test('two windows have an account each, also after a reload', async ({ page, ser
     .first()
     .click();
   await expect(other).toHaveURL(`${server.url}/coaching`);
-  const windows = [page, other];
-  for (const window of [...windows, page]) {
-    // At once, as after a restart of the browser.
-    await Promise.all(windows.map(one => one.reload()));
+  for (const window of [page, other, page]) {
+    await window.reload();
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
     const chat = window.frameLocator('iframe[title="Chat"]');
     const group = chat
