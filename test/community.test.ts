@@ -89,8 +89,9 @@ test('a press on back while a post is on its way leads one step back', async ({ 
   await share.getByRole('button', { name: 'Post', exact: true }).click();
   await sent;
   await isha.page.keyboard.press('Escape');
-  await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
+  await expect(share.getByText('Still saving')).toBeVisible();
   answer();
+  await expect(share.getByText('Still saving')).toBeHidden();
   await expect(post(share, 'Telescopes at eight')).toBeVisible();
   await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
 });

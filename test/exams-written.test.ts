@@ -134,6 +134,8 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
 
   await teacher.getByRole('tab', { name: 'Published' }).click();
   await click(/Rivers - Science/);
+  // The list of exams has a choice of that name too.
+  await teacher.getByText('Choose a class, or all').waitFor();
   await choose('Class', 'All');
   await click('Clear Device of Nina Paul');
   await expect(teacher.getByText('Device - Pixel')).toBeVisible();

@@ -175,7 +175,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
     { times: 1 },
   );
   await exam.getByRole('radio', { name: 'The green parts' }).click();
-  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
+  for (const text of ['Saving...', 'Saved']) await expect(exam.getByRole('status').getByText(text)).toBeVisible();
   expect(isLost).toBe(true);
   expect(await surplus()).toBeLessThan(3);
 

@@ -167,12 +167,12 @@ test('a question is stored once and leads back to its lesson, however slow the p
   await late[0]!();
   await expect(question('Does a poem need rhymes?')).toBeVisible();
 
-  // Who goes back before the reply is there stays where that led.
+  // Who goes back before the reply is there is asked, and one step is all that it leads.
   await nina.page.route('**/*.addQues.dwr', route => void late.push(() => route.continue()), { times: 1 });
   await ask('Who was the first poet?');
   await expect.poll(() => late.length).toBe(2);
   await student.locator('body').press('Escape');
-  await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
+  await expect(student.getByText('Still saving')).toBeVisible();
   await late[1]!();
   // The newest one stands last, and in sight.
   await expect(student.getByRole('listitem').last()).toContainText('Who was the first poet?');
