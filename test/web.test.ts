@@ -148,6 +148,8 @@ test('a teacher marks a class with the keyboard, cell by cell, and reads the oth
   await expect(page.getByText('Saved Successfully')).toBeVisible();
   await expect(cell('Nina Paul')).toHaveValue('Abs');
   await chat.getByRole('columnheader', { name: 'Hindi' }).getByRole('button').click();
+  // The cursor comes with the subject's marks; Escape before them would give them up.
+  await expect(chat.locator('input:focus')).toBeVisible();
   await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('88');
 
   await page.keyboard.press('Escape');

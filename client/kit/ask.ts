@@ -36,6 +36,13 @@ export function mountCover(place: HTMLElement, goBack: () => unknown) {
     if (busy.calls && !busy.asked && presses) event.preventDefault();
   };
   window.addEventListener('keydown', hold, { capture: true });
+  // The second half of a double tap can come before the cover is drawn.
+  const holdTap = (event: MouseEvent) => {
+    if (!event.detail || !busy.calls || busy.asked || place.querySelector('.busy')) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  window.addEventListener('click', holdTap, { capture: true });
 }
 
 /** What the person waits for, and how to wait no longer. */
