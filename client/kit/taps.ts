@@ -33,6 +33,19 @@ export const cameOnView = () => {
 /** The last tap here was made once more before anything came of the first: what opens now may do so twice. */
 let repeated = false;
 export const isRepeated = () => repeated;
+/** For what has to be loaded before it can cover the page: the second half of a double tap opens nothing. */
+export function openingOnce(open: () => unknown) {
+  let opening = false;
+  return async () => {
+    if (opening && repeated) return;
+    opening = true;
+    try {
+      await open();
+    } finally {
+      opening = false;
+    }
+  };
+}
 
 const controlAt = (target: EventTarget | null) =>
   target instanceof Element ? (target.closest('button, a, select, summary, label') ?? target) : null;
