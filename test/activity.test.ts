@@ -90,14 +90,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await newest.getByRole('switch').click();
   await expect(newest.getByRole('switch')).toBeChecked();
   // What was switched since is switched anew, not answered with a reply that was lost before.
-  await asha.page.route(
-    '**/*.updNotWstat.dwr',
-    async route => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await asha.loseReply('**/*.updNotWstat.dwr');
   await newest.getByRole('switch').click();
   await expect(asha.page.getByText('The answer did not arrive. Please try again.')).toBeVisible();
   const openList = async () => {

@@ -101,14 +101,7 @@ test('what is written offline, during a restart and before a reload arrives once
   await card(i, 'Staff').click();
 
   // The server stores a message, but its reply is lost.
-  await ravi.page.route(
-    '**/dwrChatService.addMsg.dwr',
-    async route => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await ravi.loseReply('**/dwrChatService.addMsg.dwr');
   await say(r, 'one');
   await expect(thread(i).getByText('one', { exact: true })).toBeVisible();
 

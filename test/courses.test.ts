@@ -278,14 +278,7 @@ test('a name that was corrected after a lost reply is there once, and new names 
   const desk = await ravi.go('Learn');
   await desk.getByRole('button', { name: new RegExp(`^${name}`) }).click();
   const line = desk.getByLabel('Add Chapter');
-  await ravi.page.route(
-    '**/*.addChap.dwr',
-    async route => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await ravi.loseReply('**/*.addChap.dwr');
   await line.fill('Magnetsm');
   await line.press('Enter');
   await expect(desk.getByRole('button', { name: /Magnetsm/ }).first()).toBeAttached();

@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { test as base, expect, type Frame, type Page } from '@playwright/test';
+import { test as base, expect, type Frame, type Page, type Route } from '@playwright/test';
 
 import { connect } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
@@ -154,6 +154,15 @@ export class Person {
   }
   frame(part: string): Frame {
     return this.page.frames().find(frame => frame.url().includes(part))!;
+  }
+
+  /** The server hears the next call to an address, and its reply is lost on the way. */
+  loseReply(address: string) {
+    const lose = async (route: Route) => {
+      await route.fetch();
+      await route.abort();
+    };
+    return this.page.route(address, lose, { times: 1 });
   }
 }
 

@@ -127,14 +127,7 @@ test('homework about markup arrives letter for letter, and one comment comes of 
   if (process.env.SHOTS) await nina.page.screenshot({ path: `${process.env.SHOTS}/feed.png` });
 
   // The reply is lost, and the comment is corrected before it is sent once more.
-  await ravi.page.route(
-    '**/*.addCmnt.dwr',
-    async route => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await ravi.loseReply('**/*.addCmnt.dwr');
   const comment = teacher.getByPlaceholder('Add comment');
   await comment.fill(`${text} is a lnik`);
   await comment.press('Enter');

@@ -87,14 +87,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await expect(fish).toBeHidden();
 
   // The reply is lost: whoever asks again reminds the class once.
-  await asha.page.route(
-    '**/*.getWrkshtStat.dwr',
-    async route => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await asha.loseReply('**/*.getWrkshtStat.dwr');
   for (const told of ['The answer did not arrive', 'Notified Successfully']) {
     await office.getByRole('button', { name: 'Notify' }).click();
     await office.getByRole('button', { name: 'Yes' }).click();

@@ -12,6 +12,13 @@ import { recordFromWire, recordToWire } from '../../contract/service.ts';
 import { kept } from './kept.ts';
 
 export const readPeople = (): Person[] => (kept.read<{ users: object[] }>('user')?.users ?? []).map(fromKeptPerson);
+const sameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
+/** Whom an account can belong to: those of its number with its names. */
+export const peopleOf = (account: Account, known: readonly Person[]) =>
+  known.filter(
+    ({ phone, firstName, lastName }) =>
+      phone === account.phone && sameName(firstName, account.firstName) && sameName(lastName, account.lastName),
+  );
 export const keepPeople = (people: readonly Person[]) => kept.write('user', { users: people.map(toKeptPerson) });
 export const readAccounts = (): Account[] =>
   (kept.read<{ accounts: object[] }>('account')?.accounts ?? []).map(fromKeptAccount);

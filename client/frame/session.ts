@@ -1,17 +1,13 @@
 /** Whose page this is: the account that is open around it, and its person. */
 import { type Account, contextOf } from '../../contract/records.ts';
 import { type Token, tokensOf } from '../../contract/rights.ts';
-import { readOpenAccount, readPeople } from '../device/accounts.ts';
+import { peopleOf, readOpenAccount, readPeople } from '../device/accounts.ts';
 import { shell } from './shell.ts';
 
 /** What the device has stored may be the account of another window by now. */
 export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account);
 
-const same = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
-export const person = readPeople().find(
-  ({ phone, firstName, lastName }) =>
-    phone === account.phone && same(firstName, account.firstName) && same(lastName, account.lastName),
-);
+export const [person] = peopleOf(account, readPeople());
 
 export const name = [account.firstName, account.lastName].filter(Boolean).join(' ');
 export const isStudent = account.role === 'S';

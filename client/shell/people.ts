@@ -2,7 +2,7 @@
 import type { Account } from '../../contract/records.ts';
 import type { SignedIn } from '../../contract/services/login.ts';
 import { accounts as accountTable, users } from '../../contract/tables.ts';
-import { keepAccounts, keepPeople, readAccounts, readPeople } from '../device/accounts.ts';
+import { keepAccounts, keepPeople, peopleOf, readAccounts, readPeople } from '../device/accounts.ts';
 import { kept } from '../device/kept.ts';
 import { store } from '../kit/draw.ts';
 import { saveRows } from './tables.ts';
@@ -35,14 +35,7 @@ export function acceptPerson({ people: sent, accounts: theirs, fileServer }: Sig
   return true;
 }
 
-/** The people that an account can belong to: those with its names. */
-export const peopleOf = (account: Account) =>
-  people.users.filter(
-    ({ phone, firstName, lastName }) =>
-      phone === account.phone && sameName(firstName, account.firstName) && sameName(lastName, account.lastName),
-  );
-export const personOf = (account: Account) => peopleOf(account)[0];
-const sameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
+export const personOf = (account: Account) => peopleOf(account, people.users)[0];
 
 /** The accounts that the list shows, in the server's order. */
 export const listedAccounts = () =>

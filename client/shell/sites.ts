@@ -4,9 +4,10 @@
  * account asks the server. Hosts are settings; a window goes to no other.
  */
 import { type Account, type OrgType, toKeptAccount, toKeptPerson } from '../../contract/records.ts';
+import { peopleOf } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
-import { acceptPerson, people, peopleOf } from './people.ts';
+import { acceptPerson, people } from './people.ts';
 import { view } from './screens.ts';
 import { accountsService, quietly } from './server.ts';
 
@@ -31,7 +32,7 @@ function tell(account: Account) {
   const { phone, role, type, fileServer, boxServer } = account;
   const { cookie: _, ...obj } = toKeptAccount(account);
   const [fname, lname] = [account.firstName, account.lastName].map(name => (name ?? '').toLowerCase());
-  const users = peopleOf(account)
+  const users = peopleOf(account, people.users)
     .slice(0, 2)
     .map(person => {
       const { euserid: _, ...user } = toKeptPerson(person);
