@@ -8,6 +8,9 @@ import { html, nothing } from 'lit-html';
 /** Stays in one line, as a date or a name. */
 export const kept = (text: string) => html`<span class="kept">${text}</span>`;
 
+/** Stands under the others of its column. */
+export const figure = (value: unknown) => html`<span class="figure">${value}</span>`;
+
 type Columns<Row> = Record<string, (row: Row) => unknown>;
 // The roles stay whatever the style sheet makes of the rows.
 export function recordTable<Row>(

@@ -13,5 +13,7 @@ export const tabBar = <Tab extends string>(tabs: readonly Tab[], open: NoInfer<T
 
 /** Shows what the server has: it changes when the save that `flip` makes has changed the row. */
 export const toggle = (label: string, on: boolean, flip: () => unknown, of = '') =>
-  html`<button class="switch" aria-pressed=${on} aria-label=${of ? `${label}, ${of}` : label}
-    @click=${flip}><i></i>${label}</button>`;
+  switchButton(of ? `${label}, ${of}` : label, on, flip, label);
+/** Where the column over it says what it switches. */
+export const switchButton = (name: string, on: boolean, flip: () => unknown, label = '') =>
+  html`<button class="switch" aria-pressed=${on} aria-label=${name} @click=${flip}><i></i>${label}</button>`;

@@ -1,11 +1,11 @@
 /** The batches of a course: those that run, have ended or are still to begin. */
-import { html } from 'lit-html';
 import { type Batches, batchService } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
 import { daysAway, schoolDay } from '../../../kit/dates.ts';
 import { studentCount } from '../../../kit/people.ts';
+import { figure } from '../../../kit/record-table.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
@@ -29,7 +29,7 @@ const columns = {
   Name: ({ name }: Batch) => name,
   From: ({ starts }: Batch) => dayCell(starts),
   To: ({ ends }: Batch) => ends && dayCell(ends),
-  Students: ({ students }: Batch) => html`<span class="figure">${students}</span>`,
+  Students: ({ students }: Batch) => figure(students),
 };
 
 async function openCourse(course: Class) {

@@ -5,6 +5,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import type { Nothing } from '../../../kit/no-rows.ts';
+import { figure } from '../../../kit/record-table.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
 import { institute, may } from '../institute.ts';
@@ -34,6 +35,12 @@ const notes: Record<List, (one: Class) => string | undefined> = {
   1: ({ batches }) => `${batches} active`,
   2: () => undefined,
   3: ({ enquiries }) => `${enquiries} open`,
+};
+/** Figures are read down; names alone stand side by side. */
+const counts: Record<List, Record<string, (one: Class) => unknown> | undefined> = {
+  1: { 'Active batches': ({ batches }) => figure(batches) },
+  2: undefined,
+  3: { 'Open enquiries': ({ enquiries }) => figure(enquiries) },
 };
 const classes = createRecords<Class>();
 /** Enquiries can be looked through for all of them at once. */
@@ -74,6 +81,7 @@ export async function chooseClass({ title, list = '2', purpose }: Choice, open: 
     classes.open(one);
     return open(one);
   };
+  const columns = WEB && counts[list] && { [words.one]: ({ name }: Class) => name, ...counts[list] };
   go({
     title,
     look: 'choosing',
@@ -89,7 +97,7 @@ export async function chooseClass({ title, list = '2', purpose }: Choice, open: 
             current: one.id === classes.current()?.id,
             open: () => choose(one),
           }),
-        { label: words.all, none: noClasses() },
+        { label: words.all, none: noClasses(), table: columns && { columns, open: choose } },
       ),
   });
 }

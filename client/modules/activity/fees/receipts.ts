@@ -10,7 +10,7 @@ import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { kept, recordTable } from '../../../kit/record-table.ts';
+import { figure, kept, recordTable } from '../../../kit/record-table.ts';
 import { room } from '../../../kit/room.ts';
 import { closeScreen, go, type Screen, screenAside, showConfirm } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
@@ -135,7 +135,6 @@ function receiptRow(receipt: Receipt) {
         <small>Balance : ${money(balanceOf(receipt))}</small></span>${icon(isBeside ? 'next' : 'down')}</button>
     ${isOpen && !isBeside ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
 }
-const figure = (text: string) => html`<span class="figure">${text}</span>`;
 const columns = {
   Date: ({ day }: Receipt) => dateText(day),
   Due: ({ due }: Receipt) => figure(amount(due)),

@@ -10,6 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
+import { figure } from '../../../kit/record-table.ts';
 import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
@@ -120,8 +121,8 @@ const sectionRow = (section: Section) => html`<li><button class="row" @click=${(
   ${icon('next')}</button></li>`;
 const columns = {
   Class: ({ name }: Section) => name,
-  Students: ({ students }: Section) => html`<span class="figure">${students}</span>`,
-  'Logged in': ({ active }: Section) => html`<span class="figure">${active}</span>`,
+  Students: ({ students }: Section) => figure(students),
+  'Logged in': ({ active }: Section) => figure(active),
 };
 const sectionList = (sections: readonly Section[]) =>
   (WEB && room.table?.(sections, { columns, open: openSection }, 'Sections')) ||

@@ -1,10 +1,10 @@
 /** The SMS that the branch has sent, and what they left of its balance. */
-import { html } from 'lit-html';
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
 import { foldedRow } from '../../../kit/fold.ts';
 import { createPages } from '../../../kit/pages.ts';
+import { figure } from '../../../kit/record-table.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(messageService);
@@ -13,8 +13,8 @@ type Sms = Parameters<Parameters<typeof track.view>[0]>[0];
 const columns = {
   Date: ({ date }: Sms) => dayCell(date),
   Message: ({ text }: Sms) => text,
-  Used: ({ used }: Sms) => html`<span class="figure">${used}</span>`,
-  Balance: ({ balance }: Sms) => balance !== null && html`<span class="figure">${balance}</span>`,
+  Used: ({ used }: Sms) => figure(used),
+  Balance: ({ balance }: Sms) => balance !== null && figure(balance),
 };
 
 export async function showTrack() {

@@ -9,6 +9,8 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { type Nothing, noRows } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
+import { figure } from '../../../kit/record-table.ts';
+import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { noClasses } from '../classes/choosing.ts';
 import { may } from '../institute.ts';
@@ -32,12 +34,14 @@ async function refreshPlaces(list: List) {
   if (reply) places.all = reply.places;
 }
 
-const placeRow = (place: Place, open: () => unknown) => html`
-  <li class="record" aria-current=${place.id === places.current ? 'true' : nothing}><button class="row" @click=${() => {
-    places.current = place.id;
-    return open();
-  }}>
+const placeRow = (place: Place, open: (place: Place) => unknown) => html`
+  <li class="record" aria-current=${place.id === places.current ? 'true' : nothing}><button class="row" @click=${() => open(place)}>
     <span class="text"><b>${placeName(place)}</b><small>${studentCount(place.students)}</small></span>${icon('next')}</button></li>`;
+
+const columns = {
+  [isSchool ? 'Class' : 'Batch']: placeName,
+  Students: ({ students }: Place) => figure(students),
+};
 
 const noBatches = (): Nothing => ({
   text: 'No batches yet',
@@ -62,6 +66,11 @@ export async function choosePlace(
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
   Object.assign(places, { all: reply.places, current: '' });
+  const label = isSchool ? 'Classes' : 'Batches';
+  const choose = (place: Place) => {
+    places.current = place.id;
+    return open(place, screen);
+  };
   const screen: Screen = {
     title,
     look: 'choosing',
@@ -69,7 +78,8 @@ export async function choosePlace(
     again: () => refreshPlaces(list),
     view: () =>
       places.all.length
-        ? html`<ul class="list" aria-label=${isSchool ? 'Classes' : 'Batches'}>${places.all.map(place => placeRow(place, () => open(place, screen)))}</ul>`
+        ? (WEB && room.table?.(places.all, { columns, open: choose }, label)) ||
+          html`<ul class="list" aria-label=${label}>${places.all.map(place => placeRow(place, choose))}</ul>`
         : noRows('people', true, isSchool ? noClasses() : noBatches()),
   };
   go(screen);

@@ -13,7 +13,7 @@ import { kept } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
-import { toggle } from '../../../kit/tabs.ts';
+import { switchButton, toggle } from '../../../kit/tabs.ts';
 import { loadInstitute } from '../institute.ts';
 import { own } from '../texts.ts';
 
@@ -93,19 +93,23 @@ const titleOf = (session: Session) =>
   html`${kept(session.name)} ${runs(session) ? html`<span class="tag good">This year</span>` : ''}`;
 const options = (session: Session) =>
   optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], session.name));
-const switches = (session: Session) => {
-  const { name, status, shown } = session;
-  return html`<div class="filters">
-      ${toggle('Active', status === 'P', () => switchStatus(session), name)}
-      ${toggle('Emp', shown[0] === 'Y', () => switchShown(session, 0), name)}
-      ${toggle('Stu', shown[1] === 'Y', () => switchShown(session, 1), name)}
-    </div>`;
+/** Whether it is open, and who sees it. */
+const switches = {
+  Active: { isOn: ({ status }: Session) => status === 'P', flip: switchStatus },
+  Emp: { isOn: ({ shown }: Session) => shown[0] === 'Y', flip: (session: Session) => switchShown(session, 0) },
+  Stu: { isOn: ({ shown }: Session) => shown[1] === 'Y', flip: (session: Session) => switchShown(session, 1) },
+};
+const bare = (label: keyof typeof switches, session: Session) => {
+  const { isOn, flip } = switches[label];
+  return switchButton(`${label}, ${session.name}`, isOn(session), () => flip(session));
 };
 const columns = {
   Session: titleOf,
   From: ({ starts }: Session) => kept(formatDateForJsp(starts)),
   To: ({ ends }: Session) => kept(formatDateForJsp(ends)),
-  Status: switches,
+  Active: (session: Session) => bare('Active', session),
+  Emp: (session: Session) => bare('Emp', session),
+  Stu: (session: Session) => bare('Stu', session),
   '': options,
 };
 const sessionRow = (session: Session) => {
@@ -114,7 +118,9 @@ const sessionRow = (session: Session) => {
     <div class="record"><span class="row"><span class="text"><b>${titleOf(session)}</b>
         <small>${formatDateForJsp(starts)} to ${formatDateForJsp(ends)}</small></span></span>
       ${options(session)}</div>
-    ${switches(session)}</li>`;
+    <div class="filters">${Object.entries(switches).map(([label, { isOn, flip }]) =>
+      toggle(label, isOn(session), () => flip(session), session.name),
+    )}</div></li>`;
 };
 const screen: Screen = {
   title: 'Session',

@@ -1,15 +1,20 @@
 /** The questions that wait for the staff. */
+import { html } from 'lit-html';
 import type { QuestionRow } from '../../../../contract/services/questions.ts';
 import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { createReading } from '../../../kit/reading.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { figure, kept } from '../../../kit/record-table.ts';
+import { room } from '../../../kit/room.ts';
+import { go, optionsButton, type Screen, screenAside } from '../../../kit/screens.ts';
 import { refreshSubjects } from '../courses/subjects.ts';
 import { loadStats } from '../home/stats.ts';
 import { learnRight, managesCourses } from '../rights.ts';
 import { showOptions } from './manage.ts';
-import { questionList, service } from './rows.ts';
+import { questionList, service, statesOf } from './rows.ts';
 import { openQuestion } from './thread.ts';
+import { age, shortCount } from './words.ts';
 
 const waiting = createReading<readonly QuestionRow[]>();
 const load = () =>
@@ -22,15 +27,35 @@ function removed(question: QuestionRow) {
   waiting.value = waiting.value?.filter(one => one !== question);
 }
 
+const state = store({ current: undefined as QuestionRow | undefined });
+function open(question: QuestionRow) {
+  state.current = question;
+  return openQuestion(question, removed);
+}
+const options = (question: QuestionRow) => showOptions(question, { questions: waiting.value ?? [], removed });
+const columns = () => ({
+  Question: (question: QuestionRow) => [question.text, ' ', statesOf(question)],
+  Subject: ({ subject }: QuestionRow) => subject,
+  Asked: ({ author, place, time }: QuestionRow) =>
+    html`${kept(author)} <small>${[place, time && age(time)].filter(Boolean).join(', ')}</small>`,
+  Answers: ({ answers }: QuestionRow) => figure(answers),
+  Votes: ({ likes }: QuestionRow) => figure(likes),
+  Views: ({ views }: QuestionRow) => figure(shortCount(views)),
+  ...(managesCourses() && { '': (question: QuestionRow) => optionsButton(question.text, () => options(question)) }),
+});
+
 const list = (questions: readonly QuestionRow[]) =>
   questions.length
-    ? questionList(questions, {
-        open: question => openQuestion(question, removed),
-        options: managesCourses() ? question => showOptions(question, { questions, removed }) : undefined,
+    ? (WEB && room.table?.(questions, { columns: columns(), open }, 'Questions')) ||
+      questionList(questions, {
+        open,
+        options: managesCourses() ? options : undefined,
+        current: WEB && screenAside() ? state.current : undefined,
       })
     : noRows('check', true, { text: 'Nothing is open', hint: 'New questions of your students appear here.' });
 const screen: Screen = {
   title: 'Questions & Answers',
+  stays: true,
   view: () => waiting.view(list),
   left() {
     void loadStats();

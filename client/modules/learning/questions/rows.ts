@@ -1,6 +1,6 @@
 /** Questions as every list shows them: those of a lesson and those that are open. */
 import './questions.css';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type QuestionRow, questionService, readAccepted } from '../../../../contract/services/questions.ts';
 import { readTags } from '../../../../contract/tags.ts';
@@ -23,6 +23,11 @@ export function askedLine({ time, author, place }: QuestionRow) {
 export const tagsOf = ({ topics }: QuestionRow) =>
   readTags(topics).map(({ name }) => html`<span class="tag">${name}</span>`);
 
+export const statesOf = ({ closed, primaryId }: QuestionRow) => [
+  closed === 'Y' ? html`<span class="tag">Closed</span>` : '',
+  primaryId === '0' ? '' : html`<span class="tag warn">Duplicate</span>`,
+];
+
 function answerLine(question: QuestionRow) {
   const accepted = readAccepted(question.accepted);
   return accepted
@@ -33,17 +38,18 @@ function answerLine(question: QuestionRow) {
 
 export interface ListActions {
   open(question: QuestionRow): unknown;
+  /** The one that is open beside the list. */
+  current?: QuestionRow | undefined;
   /** The options of a question; left out for those who have none. */
   options?: ((question: QuestionRow) => unknown) | undefined;
 }
-export const questionList = (questions: readonly QuestionRow[], { open, options }: ListActions) =>
+export const questionList = (questions: readonly QuestionRow[], { open, options, current }: ListActions) =>
   html`<ul class="questions">${repeat(
     questions,
     question => question.id,
-    question => html`<li class="card">
+    question => html`<li class="card" aria-current=${question === current ? 'true' : nothing}>
       <header><p>${askedLine(question)}</p>
-        ${question.closed === 'Y' ? html`<span class="tag">Closed</span>` : ''}
-        ${question.primaryId === '0' ? '' : html`<span class="tag warn">Duplicate</span>`}
+        ${statesOf(question)}
         ${options ? optionsButton(question.text, () => options(question)) : ''}</header>
       <button class="ques" @click=${() => open(question)}>${question.text}</button>
       ${answerLine(question)}
