@@ -314,6 +314,8 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
     )!.id;
   const time = now();
   const ids = new Map<string, number>();
+  // The institute's own page came with it; here it has an author.
+  store.run('delete from community_page where organisation = ?', organisation);
   for (const { name, wide, main, withdrawn } of pages)
     ids.set(
       name,

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { before, test } from 'node:test';
 import { classService } from '../../contract/services/classes.ts';
+import { communityService } from '../../contract/services/community.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { FileFaults } from '../institute-file.ts';
 import { store } from '../store/store.ts';
@@ -90,6 +91,12 @@ test('a new school has one administrator, and what its file says of classes come
     /Made the institute Hill School.*Rita Paul.*no classes yet.*First Term.*Not there yet: class 1, subject Art/,
   );
   const rita = actAs('8000000001');
+  // The community begins with the page of the institute, to which a branch without an own one posts.
+  const pages = async () => (await rita.service(communityService).newPosts({ newest: '0' })).pages;
+  assert.deepEqual(
+    (await pages()).map(({ name, ownerType }) => [name, ownerType]),
+    [['Hill School', 'S@Y']],
+  );
   const classes = rita.service(classService);
   const year = today().slice(0, 4);
   const span = { name: year, starts: `${year}-01-01`, ends: `${year}-12-31` };

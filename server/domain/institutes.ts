@@ -6,6 +6,7 @@ import { FileFaults, type Institute, readInstitute } from '../institute-file.ts'
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
 import { now, today } from './clock.ts';
+import { keepInstitutePage } from './community.ts';
 import { addMissingGroups, insertBranch } from './places.ts';
 
 /** What was done, in words. */
@@ -41,6 +42,7 @@ function found({ number: id, name, kind, worksheets, merchant, branches }: Insti
      on conflict(id) do update set name = excluded.name, worksheets = excluded.worksheets, merchant = excluded.merchant`,
     ...[id, name, kind.value, Number(worksheets), merchant || null],
   );
+  keepInstitutePage(id, name);
   const known = store.all<Row>(
     `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
      where b.organisation = ? order by b.id`,

@@ -96,6 +96,16 @@ test('what a form does not show stays, and two who add at once both find theirs'
   await assert.rejects(hers.changeBranch({ ...branch, id: old, seen }), refused(1001));
 });
 
+test('pictures that were sent before are in their album once', async () => {
+  const mine = website();
+  const { id } = await mine.addAlbum({ name: 'Sports' });
+  const [first, second] = [picture(), picture()];
+  await mine.addPictures({ id, pictures: [first] });
+  await mine.addPictures({ id, pictures: [first, second] });
+  const { albums } = await mine.pictures({ id });
+  assert.equal(albums[0]!.list.length, 2);
+});
+
 test('who saves an old state changes no more than was written, and is told of newer texts', async () => {
   const [mine, hers] = [website(), website()];
   await mine.saveContact(contact);

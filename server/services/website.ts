@@ -1,6 +1,6 @@
 /** The office's side of the institute's website: what it writes is checked by the rules of its forms. */
 
-import { joiner, readList, toEntry } from '../../contract/attachments.ts';
+import { joiner, readList, toEntry, toList } from '../../contract/attachments.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -173,7 +173,10 @@ serve(websiteService, {
   addPictures(caller, { id: album, pictures }) {
     const files = filesFor(caller, pictures);
     if (!files) return invalid;
-    savePart(album, { files: (album.texts.files ?? '') + files });
+    // Who saves them once more, after a reply was lost, sends some that are there.
+    const before = readList(album.texts.files);
+    const added = readList(files).filter(({ id }) => !before.some(one => one.id === id));
+    savePart(album, { files: toList([...before, ...added]) });
     return ticks(caller);
   },
   deletePicture(caller, { id: picture }) {

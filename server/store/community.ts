@@ -41,3 +41,12 @@ create table contact_details(
   account integer primary key references account on delete cascade, email text, alternate text, address text,
   confirmed integer not null default 0);
 `;
+
+/** Each institute has a page of its own, also one that was made before that was so. */
+export const institutePages = `
+insert into community_page(organisation, kind, main, name, created)
+  select o.id, 'O', 1, o.name, coalesce((
+    select min(a.since) from account a join branch b on b.id = a.branch where b.organisation = o.id), 0)
+  from organisation o
+  where not exists (select 1 from community_page where organisation = o.id and kind = 'O' and main = 1);
+`;

@@ -9,7 +9,7 @@ import { batches, batchMoney } from './batches.ts';
 import { branchDetails } from './branches.ts';
 import { chat, erasures, homework } from './chat.ts';
 import { classes, runningSession, sessionWithStudents } from './classes.ts';
-import { community } from './community.ts';
+import { community, institutePages } from './community.ts';
 import { courses, formerAuthors } from './courses.ts';
 import { enquiries, enquiryRemarks } from './enquiries.ts';
 import { examSitters, exams, examTraces } from './exams.ts';
@@ -115,6 +115,7 @@ export const steps = {
   smsReturned,
   placesAtOnce,
   newFiles,
+  institutePages,
 };
 
 /** Databases of the time when steps were only counted: how many of these each count stands for. */
