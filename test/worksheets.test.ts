@@ -1,5 +1,6 @@
+import type { Page } from '@playwright/test';
 import { feedService } from '../contract/services/feed.ts';
-import { expect, farZone, test } from './fixture.ts';
+import { expect, farZone, signInAtDesk, test } from './fixture.ts';
 
 // Homework is for a day of the institute, also where another one has begun.
 test.use({ timezoneId: farZone });
@@ -95,6 +96,64 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   }
   const { items: feed } = await tara.service(feedService).studentFeed({ mark: 0 });
   expect(feed.filter(({ title }) => title === 'Worksheet')).toHaveLength(1);
+});
+
+test('on a computer that others use too, a colouring lasts until it is handed in or its child logs out', async ({
+  page,
+  server,
+}) => {
+  await signInAtDesk(page, server, '9000000006');
+  /** Opens the colouring in a window, and answers how much of the paper is coloured. */
+  async function openColouring(window: Page) {
+    await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
+    const chat = window.frameLocator('iframe[title="Chat"]');
+    await chat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
+    await chat.getByRole('button', { name: 'Colorpad' }).click();
+    const canvas = window.frameLocator('iframe[title="WsWorkbook"]').locator('canvas');
+    await canvas.click({ trial: true });
+    const coloured = () =>
+      canvas.evaluate(paper => {
+        const { data } = (paper as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, 360, 360);
+        return data.filter((value, at) => at % 4 === 2 && value < 128).length;
+      });
+    async function stroke(y: number) {
+      const before = await coloured();
+      const { x, y: top, width } = (await canvas.boundingBox())!;
+      await window.mouse.move(x + 20, top + y);
+      await window.mouse.down();
+      await window.mouse.move(x + width - 20, top + y);
+      await window.mouse.up();
+      expect(await coloured()).toBeGreaterThan(before + 1000);
+    }
+    return { coloured, stroke };
+  }
+  await page.getByRole('button', { name: /Tara Sen.*5 A/ }).click();
+  const first = await openColouring(page);
+  await first.stroke(40);
+  await page.reload();
+  const again = await openColouring(page);
+  const one = await again.coloured();
+  expect(one).toBeGreaterThan(1000);
+
+  // Another window has it too, and each goes on with what the other one did.
+  const other = await page.context().newPage();
+  await other.goto(`${server.url}/school`);
+  const beside = await openColouring(other);
+  expect(await beside.coloured()).toBe(one);
+  await beside.stroke(120);
+  await expect.poll(again.coloured).toBeGreaterThan(one + 1000);
+  await other.close();
+
+  await page.goto(`${server.url}/switch`);
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(page.getByText('Not sent yet: 1 worksheet')).toBeVisible();
+  await page.getByRole('button', { name: 'No' }).click();
+  await page.getByRole('button', { name: /Tara Sen.*5 A/ }).click();
+  expect(await (await openColouring(page)).coloured()).toBeGreaterThan(one + 1000);
+  await page.goto(`${server.url}/logout`);
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('data:image');
 });
 
 test('worksheets open from the account list for those whose institute has them', async ({ person }) => {

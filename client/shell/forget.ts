@@ -4,7 +4,6 @@ import { names, remove } from '../device/files.ts';
 import { kept } from '../device/kept.ts';
 import { mediaRoot } from '../device/media.ts';
 import { runSql } from './database.ts';
-import { view } from './screens.ts';
 
 /** What belongs to the device and its installation, and the numbers that sign in with their PIN. */
 const stays = new Set([
@@ -15,7 +14,7 @@ const stays = new Set([
  * What was not sent is not lost: messages and exam answers go out when their writer signs in again, and worksheets can be
  * handed in then.
  */
-const isUnsent = (key: string) => /^(cht|exm)out|^wsHwDta$/.test(key);
+const isUnsent = (key: string) => /^(cht|exm|clr)out|^wsHwDta$/.test(key);
 const { account, name } = keptReplies.columns;
 const unsent = [outgoing, answers, colourings].map(({ name }) => name);
 
@@ -33,22 +32,22 @@ const unsentPhotos = () =>
       : [];
   });
 
-/** Who closes the app at once has logged out all the same: the next start goes on. */
+/**
+ * Who closes the app at once has logged out all the same: the next start goes on. On a shared computer this stays until
+ * somebody signs in, for windows that were still writing.
+ */
 const begun = 'forgetting';
 export const finishForgetting = async () => {
-  if (kept.get(begun)) await forgetAccounts();
+  if (kept.get(begun) && !kept.get('autouser')) await forgetAccounts();
 };
+export const endForgetting = () => kept.remove(begun);
 
-/** Colourings lie in the window's own database, which is there with its modules. */
-async function begunColourings() {
-  if (!view.inModules) return [];
-  const [made] = await runSql([{ sql: "SELECT 1 FROM sqlite_master WHERE name = 'colordb'" }]);
-  const [found] = made!.rows.length ? await runSql([{ sql: 'SELECT TID FROM colordb' }]) : [];
-  return (found?.rows ?? []).map(({ TID }) => String(TID));
-}
 /** Worksheets that were not handed in, by the names under which their stars and colourings are kept. */
-const begunWorksheets = async () =>
-  new Set([...Object.keys(kept.read<object>('wsHwDta') ?? {}), ...(await begunColourings().catch(() => []))]).size;
+const begunWorksheets = () =>
+  new Set([
+    ...Object.keys(kept.read<object>('wsHwDta') ?? {}),
+    ...kept.keys().flatMap(key => /^clrout(.+)/.exec(key)?.[1] ?? []),
+  ]).size;
 /** Texts, forms and files that somebody began to write; a draft can have its text and its files. */
 function begunDrafts() {
   const names = kept
@@ -58,19 +57,20 @@ function begunDrafts() {
 }
 const several = (count: number, what: string) => (count ? [`${count} ${what}${count === 1 ? '' : 's'}`] : []);
 /** What a Log Out on a shared computer would throw away, in words; empty when everything was sent. */
-export async function unsentHere() {
+export function unsentHere() {
   const count = (kind: RegExp) =>
     kept.keys().reduce((sum, key) => sum + (kind.test(key) ? Object.keys(kept.read<object>(key) ?? {}).length : 0), 0);
   return new Intl.ListFormat('en-IN').format([
     ...several(count(/^chtout/), 'message'),
     ...several(count(/^exmout/) + unsentPhotos().length, 'answer'),
-    ...several(await begunWorksheets(), 'worksheet'),
+    ...several(begunWorksheets(), 'worksheet'),
     ...several(begunDrafts(), 'draft'),
   ]);
 }
 
 /** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */
 async function forgetAll() {
+  kept.set(begun, '1');
   for (const key of kept.keys()) if (!stays.has(key) || key === 'plgdusr') kept.remove(key);
   await remove(mediaRoot).catch(() => {});
 }
@@ -106,5 +106,5 @@ export async function forgetAccounts() {
       const path = `${mediaRoot}/${folder}/${name}`;
       if (!paths.has(path)) await remove(path);
     }
-  kept.remove(begun);
+  endForgetting();
 }

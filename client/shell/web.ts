@@ -25,7 +25,7 @@ const screens = { ...signInScreens, accounts: accountList, contact: contactScree
 /** What Log Out would throw away: on a shared computer nobody comes back to send it. */
 const state = store({ unsent: '' });
 async function leave() {
-  state.unsent = await unsentHere();
+  state.unsent = unsentHere();
   if (!state.unsent) return logOut(true);
   await drawn();
   document.querySelector<HTMLElement>('#above .answers button')?.focus();

@@ -2,11 +2,10 @@
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
-import { colourings } from '../../../contract/tables.ts';
-import { rows, sql } from '../../kit/cache.ts';
 import { drawn, store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
+import { keepColouring, placeOf, readColouring } from './colourings.ts';
 import './drawings.ts';
 import { asked, isOwnHomework, openPage, tell, tellChat, workKey } from './page.ts';
 
@@ -68,38 +67,33 @@ function end(event: PointerEvent) {
   if (fingers.delete(event.pointerId)) void keep();
 }
 
-const table = { sql: colourings.create };
 async function keep() {
   if (!isOwnHomework) return;
-  const data = canvas().toDataURL('image/jpeg', 0.6);
   try {
-    await sql([
-      table,
-      {
-        sql: `INSERT OR REPLACE INTO ${colourings.name}(${Object.values(colourings.columns)}) VALUES(?, ?)`,
-        values: [workKey, data],
-      },
-    ]);
+    await keepColouring(workKey, canvas().toDataURL('image/jpeg', 0.6));
     tellChat();
   } catch {
-    say('Your picture could not be kept on this phone');
+    say('Your picture could not be kept on this device');
   }
+}
+async function show(picture: string) {
+  const before = new Image();
+  before.src = picture;
+  await before.decode();
+  paper().drawImage(before, 0, 0, size, size);
 }
 /** What was coloured before is on the paper before anybody can go on. */
 async function restore() {
   await drawn();
   paper().fillStyle = '#fff';
   paper().fillRect(0, 0, size, size);
-  if (!isOwnHomework) return;
-  await sql([table]);
-  const query = `SELECT ${colourings.all} FROM ${colourings.name} WHERE ${colourings.columns.work}=?`;
-  const [found] = await rows<{ picture: string }>(query, workKey);
-  if (!found) return;
-  const before = new Image();
-  before.src = found.picture;
-  await before.decode();
-  paper().drawImage(before, 0, 0, size, size);
+  const picture = isOwnHomework && (await readColouring(workKey));
+  if (picture) await show(picture);
 }
+/** Two windows colour one sheet: each goes on with what the other one did. */
+window.addEventListener('storage', ({ key, newValue }) => {
+  if (key === placeOf(workKey) && newValue && !fingers.size) void show(newValue).catch(console.error);
+});
 
 openPage({
   frame: 'WsWorkbook',

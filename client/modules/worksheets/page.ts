@@ -49,8 +49,8 @@ export function collect(values: Progress) {
   try {
     kept.write(store, { ...all(), [workKey]: values });
   } catch {
-    // The phone is full. Whoever plays goes on.
-    return say('Your stars could not be kept on this phone');
+    // The device is full. Whoever plays goes on.
+    return say('Your stars could not be kept on this device');
   }
   tellChat();
 }

@@ -1,15 +1,14 @@
 /** The worksheets that a student of a primary class has as homework this month, below the groups. */
 import { html } from 'lit-html';
 import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
-import { colourings } from '../../../../contract/tables.ts';
 import { kept } from '../../../device/kept.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { sql } from '../../../kit/cache.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { showConfirm } from '../../../kit/screens.ts';
+import { readColouring, removeColouring } from '../../worksheets/colourings.ts';
 import { isColouring } from '../../worksheets/entry.ts';
 import { createSheets, entryOf, loadCatalogue, type Sheet, server } from './worksheet-cards.ts';
 
@@ -27,9 +26,7 @@ const colours = (sheet: Sheet) => {
 };
 /** The colouring, or nothing when the sheet is as good as white. */
 async function colouringOf(sheet: Sheet) {
-  const query = `SELECT ${colourings.all} FROM ${colourings.name} WHERE ${colourings.columns.work}=?`;
-  const [, outcome] = await sql([{ sql: colourings.create }, { sql: query, values: [keyOf(sheet)] }]).catch(() => []);
-  const data = String(outcome?.rows[0]?.picture ?? '');
+  const data = (await readColouring(keyOf(sheet)).catch(() => '')) ?? '';
   return data.length >= leastColouring && isPicture(data) ? data : undefined;
 }
 async function submit(sheet: Sheet) {
@@ -47,8 +44,7 @@ async function submit(sheet: Sheet) {
   if (!handedIn) return;
   const { [keyOf(sheet)]: _, ...others } = kept.read<Kept>(store) ?? {};
   kept.write(store, others);
-  if (colouring)
-    await sql([{ sql: `DELETE FROM ${colourings.name} WHERE ${colourings.columns.work}=?`, values: [keyOf(sheet)] }]);
+  if (colouring) await removeColouring(keyOf(sheet));
   list.sheets.remove(sheet);
   if (list.sheets.rows.length) return;
   list.state.days = list.state.days.filter(day => day !== list.state.day);

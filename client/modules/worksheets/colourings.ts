@@ -1,0 +1,26 @@
+/** Colourings that were not handed in, as the player keeps them and the chat hands them in. */
+import { colourings } from '../../../contract/tables.ts';
+import { kept } from '../../device/kept.ts';
+import { sql } from '../../kit/cache.ts';
+import { keepLasting } from '../../kit/lasting.ts';
+
+const { name, columns, all } = colourings;
+const table = { sql: colourings.create };
+/** `work` is the name under which a student's work at a homework is kept. Log Out knows these, too. */
+export const placeOf = (work: string) => `clrout${work}`;
+
+export const keepColouring = (work: string, picture: string) =>
+  keepLasting(placeOf(work), picture, [
+    table,
+    { sql: `INSERT OR REPLACE INTO ${name}(${Object.values(columns)}) VALUES(?, ?)`, values: [work, picture] },
+  ]);
+export async function readColouring(work: string) {
+  const newest = kept.get(placeOf(work));
+  if (newest) return newest;
+  const [, found] = await sql([table, { sql: `SELECT ${all} FROM ${name} WHERE ${columns.work}=?`, values: [work] }]);
+  return found?.rows[0] && String(found.rows[0].picture);
+}
+export async function removeColouring(work: string) {
+  kept.remove(placeOf(work));
+  await sql([table, { sql: `DELETE FROM ${name} WHERE ${columns.work}=?`, values: [work] }]);
+}
