@@ -201,9 +201,16 @@ test('logging out ends every window and leaves nothing on a shared computer', as
   await menu.getByRole('button', { name: /Science/ }).click();
   await expect(menu.getByRole('button', { name: /Science/ })).toHaveAttribute('aria-current', 'page');
 
+  // Somebody still writes there while the other window clears everything.
+  const writing = () => void setInterval(() => localStorage.setItem('draft late', 'Nina'), 10);
+  await page
+    .frames()
+    .find(frame => frame.url().includes('/lms/'))!
+    .evaluate(writing);
   const other = await page.context().newPage();
   await other.goto(`${server.url}/switch`);
   await other.getByRole('button', { name: 'Log Out' }).click();
+  await other.getByRole('button', { name: 'Yes' }).click();
   for (const window of [other, page]) await expect(window.getByText('Enter Your Mobile Number')).toBeVisible();
   const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie);
   expect(kept).not.toMatch(/nina|9000000008/i);

@@ -12,7 +12,7 @@ import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
 import { endOperation, showError, startOperation } from './chrome.ts';
 import { forgetAccounts } from './forget.ts';
-import { blankFrames } from './menu.ts';
+import { endPages } from './menu.ts';
 import { openAccount, opened } from './open.ts';
 import { acceptPerson, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
@@ -87,8 +87,7 @@ export async function logOut(forgets = false) {
   if (view.leaving) return;
   view.leaving = true;
   if (WEB) leaveSites();
-  // Pages that still run would write again what is cleared.
-  blankFrames();
+  endPages();
   forgetTopics();
   startOperation();
   showError('Please wait....', 'note');

@@ -55,6 +55,10 @@ export function blankPage(name: string) {
   if (filled.delete(name)) frameOf(name)?.contentWindow?.location.replace('about:blank');
 }
 export const blankFrames = () => filled.forEach(blankPage);
+/** At once and for good: a page that is only being left still runs, and would write again what Log Out clears. */
+export function endPages() {
+  for (const frame of document.querySelectorAll('iframe')) frame.remove();
+}
 
 export function showMenu() {
   if (!switchedOff) Object.assign(state, { menu: true, below: undefined });

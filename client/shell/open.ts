@@ -196,7 +196,7 @@ function showFirst() {
 /** Back on the network, or back from another window, whose account may have taken this one's place. */
 export async function signInAgain() {
   const { account } = opened;
-  if (!account) return;
+  if (!account || view.leaving) return;
   record(account);
   opened.signedIn = (await signIn(account)) === 'signed in';
 }

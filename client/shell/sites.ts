@@ -7,6 +7,8 @@ import { type Account, type OrgType, toKeptAccount, toKeptPerson } from '../../c
 import { peopleOf } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
+import { endForgetting, finishForgetting } from './forget.ts';
+import { endPages } from './menu.ts';
 import { acceptPerson, people } from './people.ts';
 import { view } from './screens.ts';
 import { accountsService, quietly } from './server.ts';
@@ -103,8 +105,21 @@ export function leaveSites() {
 }
 export function watchSession() {
   window.setCookie(signedIn, '1', days);
-  // The window that logs out has its own way there, once everything is cleared.
-  setInterval(() => read(signedIn) || view.leaving || window.cmnLogOut(), 1000);
+  endForgetting();
+  async function check() {
+    // Somebody else may have signed in since.
+    const isOpen = read(signedIn) && kept.get('autouser') === people.number;
+    // The window that logs out has its own way there, once everything is cleared.
+    if (isOpen || view.leaving) return;
+    view.leaving = true;
+    endPages();
+    // What they wrote since then goes too.
+    await finishForgetting();
+    window.cmnLogOut();
+  }
+  setInterval(check, 1000);
+  // A hidden window looks less often.
+  window.addEventListener('focus', check);
 }
 
 /** Each host keeps what was done there: who wants to leave passes them all, and ends where the next one signs in. */
