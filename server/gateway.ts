@@ -17,7 +17,7 @@ async function sendSms(to: string, text: string) {
     method: body ? 'POST' : 'GET',
     headers: {
       ...(body ? { 'Content-Type': isJson(body) ? 'application/json' : 'application/x-www-form-urlencoded' } : {}),
-      ...Object.fromEntries(headers.map(header => header.split(/:\s*/, 2) as [string, string])),
+      ...Object.fromEntries(headers.map(header => /^([^:]*):\s*(.*)$/.exec(header)!.slice(1) as [string, string])),
     },
     body: body ? fill(body, to, text, isJson(body) ? inJson : encodeURIComponent) : undefined,
     signal: AbortSignal.timeout(longestWait),

@@ -129,7 +129,7 @@ const classes = optional(names, []);
 
 const institute = record({
   /** By it the institute is known for good. */
-  number: value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined)),
+  number: placed(value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
   name,
   kind: placed(
     value('kind: "school" or "coaching"', text => ({ school: 'S', coaching: 'C' })[text] as 'S' | 'C' | undefined),

@@ -208,6 +208,7 @@ await startServer().catch(error => {
   if (error.code === 'EADDRINUSE')
     console.error(`The port ${settings.port} is taken. Name another one: PORT=8081 npm start`);
   else if (isDiskFull(error)) console.error(`The disk is full. This version needs some room in ${settings.data}.`);
-  else console.error(error instanceof Unfit || error instanceof NewerDatabase ? error.message : error);
+  // What the system refuses, as a folder or an address, names it.
+  else console.error(error instanceof Unfit || error instanceof NewerDatabase || error.syscall ? error.message : error);
   process.exit(1);
 });

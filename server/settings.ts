@@ -1,5 +1,6 @@
 /** What a deployment can set, read once from the environment. */
 import { existsSync } from 'node:fs';
+import { isIP } from 'node:net';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -18,7 +19,8 @@ const list = (text = '') =>
     .map(one => one.trim())
     .filter(Boolean);
 /** Where people open the app; pages of these origins may call. The server's own address on this machine always may. */
-const origins = list(env.ORVELLIUM_ORIGINS).map(origin => origin.replace(/\/+$/, ''));
+const originsIn = (text?: string) => list(text).map(origin => origin.replace(/\/+$/, ''));
+const origins = originsIn(env.ORVELLIUM_ORIGINS);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).hostname : 'localhost');
 
 export const settings = {
@@ -40,7 +42,7 @@ export const settings = {
   updateKey: join(project, 'keys', 'update.pem'),
   origins,
   /** Institutes' own sites, as origins, whose pages may hold the portal in a frame. */
-  portalSites: list(env.ORVELLIUM_PORTAL_SITES),
+  portalSites: originsIn(env.ORVELLIUM_PORTAL_SITES),
   /** User ids that sign in on the site of any institute. */
   portalGuests: list(env.ORVELLIUM_PORTAL_GUESTS),
   /** The domain above all hosts, where the servers are spread: whoever has signed in at one is known to the others. */
@@ -74,22 +76,36 @@ export const settings = {
   demo: env.ORVELLIUM_DEMO === 'yes',
 };
 
+const isWeb = (text: string) => /^https?:/i.test(text) && URL.canParse(text);
+const isMailServer = (text: string) => /^smtps?:/i.test(text) && URL.canParse(text);
+
 /** Why a server with these settings would not do its work, in words for whoever sets them. */
-export function faultsOf({ demo, domain, viewer, origins, sms, mail, port, storage, bank }: typeof settings) {
+export function faultsOf(set: typeof settings) {
+  const { demo, domain, viewer, origins, sms, mail, port, storage, bank } = set;
   const faults: string[] = [];
   const need = (isGood: unknown, fault: string) => isGood || faults.push(fault);
-  need(Number.isInteger(port), 'PORT is a number.');
+  need(Number.isInteger(port) && port >= 0 && port < 65_536, 'PORT is a number below 65536.');
   need(storage > 0, 'ORVELLIUM_STORAGE is a number of gigabytes.');
-  for (const origin of origins)
+  need(set.examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS is a number.');
+  for (const proxy of set.proxies.slice(1))
     need(
-      URL.canParse(origin) && new URL(origin).origin === origin,
-      `ORVELLIUM_ORIGINS has "${origin}", which is no address.`,
+      isIP(proxy.replace(/\/.*/, '')) || /^(link|unique)local$/.test(proxy),
+      `ORVELLIUM_PROXIES has "${proxy}", which is no IP address.`,
     );
+  for (const [name, sites] of [
+    ['ORVELLIUM_ORIGINS', origins],
+    ['ORVELLIUM_PORTAL_SITES', set.portalSites],
+  ] as const)
+    for (const origin of sites)
+      need(
+        URL.canParse(origin) && new URL(origin).origin === origin,
+        `${name} has "${origin}", which is no address as "https://app.example.org".`,
+      );
   need(
     !domain || origins.every(origin => `.${hostOf(origin)}`.endsWith(domain)),
     'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
   );
-  need(!viewer || (/^https?:/.test(viewer) && URL.canParse(viewer)), 'ORVELLIUM_VIEWER is no address.');
+  need(!viewer || isWeb(viewer), 'ORVELLIUM_VIEWER is no address.');
   if (demo) return faults;
   need(
     origins.length,
@@ -101,8 +117,17 @@ export function faultsOf({ demo, domain, viewer, origins, sms, mail, port, stora
   );
   const pattern = sms.url + sms.body;
   need(
-    !sms.url || (URL.canParse(sms.url) && pattern.includes('{to}') && pattern.includes('{text}')),
+    !sms.url || (isWeb(sms.url) && pattern.includes('{to}') && pattern.includes('{text}')),
     'ORVELLIUM_SMS_URL is an address, and it or ORVELLIUM_SMS_BODY names {to} and {text}.',
+  );
+  for (const header of sms.headers)
+    need(
+      /^[\w-]+:./.test(header),
+      'ORVELLIUM_SMS_HEADERS has a header without a name and ":", as "Authorization: ...".',
+    );
+  need(
+    !mail.server || isMailServer(mail.server),
+    'ORVELLIUM_MAIL_SERVER is no address as "smtps://user:password@host".',
   );
   need(!mail.server === !mail.from, 'ORVELLIUM_MAIL_SERVER and ORVELLIUM_MAIL_FROM belong together: one is missing.');
   need(!bank || existsSync(bank), 'ORVELLIUM_BANK names no file.');

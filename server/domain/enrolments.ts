@@ -33,8 +33,9 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
     if (!joined) return duplicate;
     tellMoved(caller, [student]);
     const { registration, fee, paid, mode, note } = first;
-    if (registration) charge(student, { name: 'Registration Fee', about: batch.name, amount: registration });
-    if (fee) charge(student, { name: 'Fee', about: batch.name, amount: fee });
+    const own = { about: batch.name, section: batch.id };
+    if (registration) charge(student, { ...own, name: 'Registration Fee', amount: registration });
+    if (fee) charge(student, { ...own, name: 'Fee', amount: fee });
     if (paid) {
       const charges = openCharges(student);
       receive(student, { mode, amount: paid, charges, note, batch: batch.id, author: caller.account });

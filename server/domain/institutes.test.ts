@@ -114,6 +114,7 @@ test('a new school has one administrator, and what its file says of classes come
 });
 
 test('a file with faults changes nothing and says in which lines they are', () => {
+  applyInstitute(school);
   const faults = (from: string, to: string) => {
     try {
       applyInstitute(school.replace('Hill School', 'Changed').replace(from, to));
@@ -130,6 +131,8 @@ test('a file with faults changes nothing and says in which lines they are', () =
   assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
   assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
   assert.match(faults('kind: school', 'kind: coaching'), /^Line 4: Hill School is a school/);
+  // A file that was copied for another school, with the number of this one.
+  assert.match(faults('Rita Paul: 8000000001', 'Lata Das: 8000000003'), /^Line 2: 7 is the number of Hill School/);
   assert.match(faults('[1]', '[1, 1]'), /^Line 10: "1" stands there twice/);
   const prices = '    every year:\n      Admission Fee: 1\nterm exams:';
   assert.match(faults('term exams:', prices), /^Line 14: The price Admission Fee stands in line 12/);

@@ -21,8 +21,21 @@ interface Row {
   name: string;
 }
 
+/** Whether none of its administrators is in the file: then it was written for another institute, and kept the number. */
+function isOther(id: number, branches: Institute['branches']) {
+  const before = store
+    .all<{ administrators: string }>(
+      'select i.administrators from institute_branch i join branch b on b.id = i.branch where b.organisation = ?',
+      id,
+    )
+    .flatMap(({ administrators }) => administrators.split('\n').filter(Boolean));
+  const listed = branches.flatMap(({ value }) => value.administrators.map(({ value: phone }) => phone));
+  return before.length > 0 && !before.some(one => listed.includes(partsOf(one).phone));
+}
+
 /** Makes the institute with its branches, or changes them. The name of a branch is changed in the app. */
-function found({ number: id, name, kind, worksheets, merchant, branches }: Institute, report: Report): Place {
+function found({ number, name, kind, worksheets, merchant, branches }: Institute, report: Report): Place {
+  const id = number.value;
   const before = store.one<{ name: string; type: string; worksheets: number; merchant: string | null }>(
     'select name, type, worksheets, merchant from organisation where id = ?',
     id,
@@ -30,6 +43,10 @@ function found({ number: id, name, kind, worksheets, merchant, branches }: Insti
   if (before && before.type !== kind.value)
     throw new FileFaults([
       `Line ${kind.line}: ${before.name} is a ${before.type === 'S' ? 'school' : 'coaching institute'}, and stays one. Another institute has another number.`,
+    ]);
+  if (before && before.name !== name && isOther(id, branches))
+    throw new FileFaults([
+      `Line ${number.line}: ${id} is the number of ${before.name}, which has other administrators. Another institute has another number; to rename this one, leave an administrator as before.`,
     ]);
   if (!before) report.push(`Made the institute ${name}.`);
   else if (before.name !== name) report.push(`${before.name} is called ${name} now.`);
@@ -407,11 +424,11 @@ export function applyInstitute(
     store.run(
       `insert into institute_file(organisation, text) values (?, ?)
        on conflict(organisation) do update set text = excluded.text`,
-      ...[institute.number, text],
+      ...[institute.number.value, text],
     );
     // Classes of the next year have the same names.
     return [...new Set(report)];
-  }, institute.number);
+  }, institute.number.value);
 }
 
 /** Classes, subjects and sessions come by the app: what the file says of them follows at once. */

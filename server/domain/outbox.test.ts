@@ -33,7 +33,7 @@ before(async () => {
   settings.sms = {
     url: `http://127.0.0.1:${(gateway.address() as AddressInfo).port}/send?to=91{to}`,
     body: '{"text": "{text}"}',
-    headers: ['Key: secret'],
+    headers: ['Key: user:secret'],
     answer: 'ok',
   };
 });
@@ -56,8 +56,8 @@ test('an SMS waits until the gateway takes it, and is gone then', async () => {
   setClock(Date.now() + 8 * 60_000);
   await deliver();
   assert.deepEqual(got.sort(), [
-    'secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',
-    'secret /send?to=919000000003 {"text": "School \\"reopens\\"\\non Monday & more"}',
+    'user:secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',
+    'user:secret /send?to=919000000003 {"text": "School \\"reopens\\"\\non Monday & more"}',
   ]);
   assert.deepEqual(outboxState(), { waiting: 0, failing: '' });
   setClock(Date.now());
@@ -110,5 +110,15 @@ test('a server that is half set up says what is missing', () => {
   assert.match(faults({ origins, sms: { ...settings.sms, url: '' } }), /^ORVELLIUM_SMS_URL is missing/);
   assert.match(faults({ origins, mail: { server: 'smtps://mail', from: '' } }), /ORVELLIUM_MAIL_FROM/);
   assert.match(faults({ origins, sms: { ...settings.sms, body: '' } }), /\{text\}/);
+  for (const [name, wrong] of Object.entries<Partial<typeof settings>>({
+    PORT: { port: 70_000 },
+    ORVELLIUM_EXAM_OPENINGS: { examOpenings: Number.NaN },
+    ORVELLIUM_PROXIES: { proxies: ['loopback', '10.0.0.0/8', 'proxy.local'] },
+    ORVELLIUM_PORTAL_SITES: { portalSites: ['school.example.org'] },
+    ORVELLIUM_SMS_URL: { sms: { ...settings.sms, url: 'ftp://gateway/{to}' } },
+    ORVELLIUM_SMS_HEADERS: { sms: { ...settings.sms, headers: ['Bearer secret'] } },
+    ORVELLIUM_MAIL_SERVER: { mail: { server: 'mail.example.org', from: 'school@example.org' } },
+  }))
+    assert.match(faults({ origins, ...wrong }), new RegExp(`^${name} `));
   assert.equal(faults({ demo: true, origins: [] }), '');
 });

@@ -234,6 +234,15 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const cancelling = { student, class: '', id: receipt, paid: '', name: '' };
   assert.equal((await office.service(counterService).cancelReceipt(cancelling)).owed, '0');
   assert.deepEqual(await came(), [1800, 1800.5]);
+
+  // Who comes back to a batch that was joined before another one is charged for that.
+  const { enrolments } = await office.service(peopleService).details({ role: 'S', id: student });
+  for (const { id, place } of enrolments)
+    await office.service(enrolmentService).changeEnrolment({ id, student, place, change: '1' });
+  for (const { id: place, classId } of [noon, morning])
+    await office.service(enrolmentService).enrol({ ...joining, place, classId });
+  takePayment(openPayment(Number(student), null)!);
+  assert.deepEqual(await came(), [3500.5, 3501]);
 });
 
 test('who has left every batch is no student any more, but stays to be found until the fees are paid', async () => {
