@@ -45,6 +45,9 @@ test('a backup that is made while people write holds together', { skip }, async 
   await writing;
   const notices = store.all('select 1 from notice').length;
   store.close();
+  // While the disk of the data is away, as with a database elsewhere, the backup keeps what it has.
+  for (const folder of ['nowhere', ''])
+    await assert.rejects(backUp({ ...settings, data: join(root, folder) }, join(root, 'copy')), /no files in/);
 
   settings.data = join(root, 'copy');
   store.open(settings.data);

@@ -64,8 +64,11 @@ async function copyDatabase({ data, database }: Kept, to: string) {
 }
 
 export async function backUp(kept: Kept, to: string) {
-  await mkdir(to, { recursive: true, mode: 0o700 });
   const [from, target] = [join(kept.data, 'files'), join(to, 'files')];
+  // A disk that is away must not empty the backup as well.
+  if (!existsSync(kept.data) || (existsSync(target) && !existsSync(from)))
+    throw new Error(`There are no files in ${kept.data}. Does ORVELLIUM_DATA name the right folder?`);
+  await mkdir(to, { recursive: true, mode: 0o700 });
   const before = await copyFiles(from, target);
   await copyDatabase(kept, to);
   const all = new Set([...before, ...(await copyFiles(from, target))]);
