@@ -28,6 +28,8 @@ const said: string[] = [];
 before(async () => {
   await openDemo();
   console.log = line => said.push(line);
+  // It stays with the demo.
+  sendSms(1, ['9000000002'], 'Of the demo');
   await new Promise<void>(done => gateway.listen(0, '127.0.0.1', done));
   settings.demo = false;
   settings.sms = {
@@ -41,6 +43,7 @@ after(() => gateway.close());
 
 test('an SMS waits until the gateway takes it, and is gone then', async () => {
   status = 500;
+  assert.equal(outboxState().waiting, 0);
   assert.equal(sendSms(1, ['9000000002', '9000000003'], 'School "reopens"\non Monday & more'), undefined);
   await deliver();
   assert.equal(outboxState().waiting, 2);

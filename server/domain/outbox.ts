@@ -21,21 +21,22 @@ const claim = 2 * minute;
 /** Whether there is a way for such messages. */
 export const canSend = (channel: Channel) => settings.demo || hasWay(channel);
 
-const add = (to: string, channel: Channel, text: string, next: number, sms?: number) =>
+/** What the demo wrote to numbers of strangers never goes out, also when a gateway is set for the same data later. */
+const add = (to: string, channel: Channel, text: string, sms?: number) =>
   store.insert(
     'insert into outbox(recipient, channel, text, time, next, sms) values (?, ?, ?, ?, ?, ?)',
-    ...[to, channel, text, now(), next, sms],
+    ...[to, channel, text, now(), settings.demo ? null : now(), sms],
   );
 
 /** Sends something once what belongs to it is saved. `sms` is the line of a branch's track that has paid for it. */
 export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
-  add(to, channel, text, now(), sms);
+  add(to, channel, text, sms);
   store.afterwards(() => void deliver());
 }
 /** Sends what is of use only now, as a code is. Answers whether a gateway has taken it. */
 export async function sendAtOnce(to: string, channel: Channel, text: string) {
   if (settings.demo) {
-    add(to, channel, text, now());
+    add(to, channel, text);
     return true;
   }
   return attempt(channel, to, text);
