@@ -139,6 +139,10 @@ export interface Caller {
   device: string;
 }
 
+/** A password of the portal stands for one person, also where a family shares the number. */
+const isFor = ({ hash }: Session, { person }: Pick<AccountRow, 'person'>) =>
+  !store.one('select 1 from portal_session where session = ? and person <> ?', hash, person);
+
 /** Logins of a time when the disk is full, by their sessions: people can still read. */
 const unsaved = new Map<string, { hash: string; account: number }>();
 
@@ -154,7 +158,7 @@ export function openAccount(
   const id = reveal('account', address.id);
   const row = id && store.one<AccountRow>(`${accountQuery} where a.id = ? and ${isOpen}`, id);
   if (!row || row.phone !== session.phone || row.type !== address.type || row.role !== address.role) return undefined;
-  if (!same(address.key, loginKey(row.id))) return undefined;
+  if (!same(address.key, loginKey(row.id)) || !isFor(session, row)) return undefined;
   // What lies locked at the portal opens with its password alone.
   if (store.one('select 1 from portal_lock where session = ?', session.hash)) return undefined;
   const isKnown = callerOf(session, known)?.account === row.id;
@@ -208,7 +212,7 @@ export function callerWith(session: Session, account: number): Caller | undefine
     account,
     session.phone,
   );
-  return row && toCaller(row, session);
+  return row && isFor(session, row) ? toCaller(row, session) : undefined;
 }
 /**
  * Who calls from a page. Windows of the web edition can have an account each, which their pages' addresses name; elsewhere

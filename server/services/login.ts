@@ -6,6 +6,7 @@ import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
 import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
 import { namePerson } from '../domain/people.ts';
+import { isOfPortal } from '../domain/portal.ts';
 import { checkPin, isCode, maySetPin, numberOf, type Outcome, personKey, phoneOf, setPin } from '../domain/signin.ts';
 import { installedStamp, newerArchive } from '../domain/updates.ts';
 import { servePublic, type Visitor } from '../remoting.ts';
@@ -15,7 +16,7 @@ const codeOf: Record<Outcome, number> = { right: code.ok, wrong: code.wrong, blo
 
 /** The number that this visitor proved, when the id in the call names it. */
 function provedNumber({ session, asker }: Visitor, person: string) {
-  if (!session || numberOf(person) !== session.phone) return undefined;
+  if (!session || isOfPortal(session) || numberOf(person) !== session.phone) return undefined;
   endOtp(session.phone, asker);
   return session.phone;
 }
@@ -60,7 +61,9 @@ servePublic(appLoginService, {
 
   async signIn(visitor, { person, pin }) {
     // A site on a host of its own knows nobody yet: it asks who has signed in.
-    const phone = person || pin ? provedNumber(visitor, person) : visitor.session?.phone;
+    const { session } = visitor;
+    const known = session && !isOfPortal(session) ? session.phone : undefined;
+    const phone = person || pin ? provedNumber(visitor, person) : known;
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
       if (!isCode(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };

@@ -4,6 +4,7 @@ import { connect, Refused } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
 import type { Account } from '../../contract/records.ts';
 import { addressService } from '../../contract/services/branches.ts';
+import { appLoginService, loginCode } from '../../contract/services/login.ts';
 import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf, openAccount } from '../domain/accounts.ts';
@@ -17,8 +18,9 @@ before(openDemo);
 /** A browser at the portal. */
 function browser(device: string) {
   const sender: Sender = { device, address: device };
+  const from = { page: '/portal/' };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
-    const body = encodeRequest([{ service, method, args }], { batchId: 0 });
+    const body = encodeRequest([{ service, method, args }], { batchId: 0, ...from });
     const text = await answerRequest(body, path.split('/')[1]!, sender, (phone, byOtp) => {
       sender.session = startSession(phone, byOtp);
       return sender.session;
@@ -34,6 +36,8 @@ function browser(device: string) {
   };
   return {
     sender,
+    from,
+    app: connect(appLoginService, remote),
     signIn,
     enter,
     portal: connect(portalService, remote),
@@ -96,6 +100,19 @@ test('a locked account answers nothing but its password', async () => {
   await asha.portal.accounts();
   await asha.signIn.signOut();
   await assert.rejects(asha.signIn.unlock({ password: 'Autumn2026' }), refusal(portalCode.signInAnew));
+});
+
+test('a password opens the accounts of one person, also where a family shares the number', async () => {
+  const meera = browser('kitchen');
+  const user = await meera.choosePassword('9000000003', 'Meera Das', 'Summer2026');
+  await meera.enter(meera.signIn.signIn({ user, password: 'Summer2026' }));
+  const brother = accountsOf('9000000003').find(({ firstName }) => firstName === 'Kiran')!;
+  const { type, role, loginId: id, loginKey: key } = brother;
+  assert.equal(openAccount(sessionOf(meera.sender.session)!, { type, role, id, key }), undefined);
+  const nobody = { person: '', pin: '', uuid: '', model: '', token: '' };
+  assert.equal((await meera.app.signIn(nobody)).code, loginCode.notSignedIn);
+  meera.from.page = `/web/chat?account=${brother.id}`;
+  await assert.rejects(meera.portal.accounts(), /open your account again/);
 });
 
 test('students see names of their class and teachers, staff the cards of colleagues', async () => {
