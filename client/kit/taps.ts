@@ -3,9 +3,12 @@
  * again because a reply is slow, comes down on the same place; who taps elsewhere has looked. The bottom menu and the
  * frames belong to different pages, so all of them share one memory of the last tap.
  */
+import { drawNow, drawn } from './draw.ts';
+
 interface Taps {
-  /** The last tap: as the browser stamps it, when the finger came down, where, on what, and what stood on that. */
+  /** The last tap: as the browser stamps and counts it, when the finger came down, where, on what, and what stood on that. */
   stamp: number;
+  detail: number;
   time: number;
   x: number;
   y: number;
@@ -17,7 +20,18 @@ interface Taps {
   /** When something else came on view, in whatever page. */
   shown: number;
 }
-let taps: Taps = { stamp: 0, time: 0, x: 0, y: 0, on: null, text: '', ignored: false, finger: undefined, shown: 0 };
+let taps: Taps = {
+  stamp: 0,
+  detail: 0,
+  time: 0,
+  x: 0,
+  y: 0,
+  on: null,
+  text: '',
+  ignored: false,
+  finger: undefined,
+  shown: 0,
+};
 
 /** Nobody sees something new, understands it and taps it sooner. */
 const aiming = 500;
@@ -27,9 +41,20 @@ const goingBack = 300;
 const burst = 400;
 const sameFinger = 30;
 
-export const cameOnView = () => {
+/** What came on view is not drawn yet: what can be tapped may have gone. */
+let undrawn = false;
+export function cameOnView() {
   taps.shown = Date.now();
-};
+  undrawn = true;
+  void drawn().then(() => {
+    undrawn = false;
+  });
+}
+function hasGone(on: Element | null) {
+  if (!undrawn || !on) return false;
+  drawNow();
+  return !on.isConnected || !!on.closest('[inert]');
+}
 /** The last tap here was made once more before anything came of the first: what opens now may do so twice. */
 let repeated = false;
 export const isRepeated = () => repeated;
@@ -66,8 +91,8 @@ function isMisplaced(event: MouseEvent, time: number, on: Element | null) {
 function watch(event: MouseEvent) {
   const { detail, timeStamp: stamp, screenX: x, screenY: y } = event;
   const isTouch = (event as PointerEvent).pointerType === 'touch';
-  // A tap on a label is one on its box too.
-  const isSame = stamp === taps.stamp && x === taps.x && y === taps.y;
+  // A tap on a label is one on its box too. Both halves of a quick double tap can have one stamp as well.
+  const isSame = stamp === taps.stamp && x === taps.x && y === taps.y && detail <= taps.detail;
   // Keys press buttons too, and so does what helps people who can't tap: no finger was there.
   if (!detail || (isTouch && !taps.finger && !isSame)) {
     repeated = false;
@@ -76,8 +101,8 @@ function watch(event: MouseEvent) {
   if (!isSame) {
     const time = taps.finger?.time ?? Date.now();
     const on = controlAt(event.target);
-    const ignored = isMisplaced(event, time, on);
-    Object.assign(taps, { stamp, time, x, y, on, text: on?.textContent ?? '', ignored, finger: undefined });
+    const ignored = isMisplaced(event, time, on) || hasGone(on);
+    Object.assign(taps, { stamp, detail, time, x, y, on, text: on?.textContent ?? '', ignored, finger: undefined });
   }
   if (!taps.ignored) return;
   event.preventDefault();
