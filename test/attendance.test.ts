@@ -40,6 +40,35 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await expect(home.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
 });
 
+test('a sheet that stayed open overnight says nothing of the new day', async ({ phone, server }) => {
+  const ravi = await phone('9000000002', /Greenfield/);
+  const chat = await ravi.go('Chat');
+  const save = () => chat.getByRole('button', { name: 'Save' }).click();
+  const nina = chat.getByRole('checkbox', { name: 'A/P, Nina Paul' });
+  await ravi.page.clock.install();
+  // A school year ends in March: then the nights lead back.
+  const night = dayFrom().slice(5, 7) === '03' ? -86_400_000 : 86_400_000;
+  const sleep = async (nights: number) => {
+    const morning = Date.now() + nights * night;
+    await fetch(`${server.url}/clock?now=${new Date(morning).toISOString()}`, { method: 'POST' });
+    await ravi.page.clock.setSystemTime(morning);
+  };
+  await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
+  await nina.click();
+  await save();
+  await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
+  await expect(nina).not.toBeChecked();
+  await sleep(1);
+  await save();
+  await expect(ravi.page.getByText('A new day has begun')).toBeVisible();
+  await expect(nina).toBeChecked();
+  // Who takes up the phone before that finds the new sheet at once.
+  await nina.click();
+  await sleep(2);
+  await ravi.frame('/chat/').evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(nina).toBeChecked();
+});
+
 test('a colleague checks in where the school stands, and the office sees it', async ({ phone }) => {
   const [asha, isha] = await Promise.all([phone('9000000001', /Asha Rao/), phone('9000000011', /Isha Nair/)]);
   const stand = async ({ page }: Person, latitude: number) => {

@@ -11,9 +11,9 @@ import { createForm } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { notLoaded } from '../../../kit/no-rows.ts';
 import { createPeopleSheet } from '../../../kit/people-sheet.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { chat, type Group } from '../state.ts';
-import { draftOf, leaveSheet, marksOf, newestOf, server, taken } from './sheets.ts';
+import { draftOf, leaveSheet, marksOf, newestOf, renewOvernight, server, taken } from './sheets.ts';
 
 const lessons = serviceOf(lessonService);
 
@@ -66,13 +66,13 @@ function show(loaded: LessonSheet) {
 
 const asked = (group: Group) => ({ group: group.key, branch: group.branch, type: group.type });
 const askLesson = () => lessons.lessonSheet({ ...asked(state.group!), subject: subject.values.subject });
+const askSheet = (): Promise<LessonSheet> => (isSchool ? server.classSheet(asked(state.group!)) : askLesson());
+renewOvernight(() => (state.loaded && isOnTop(screen) ? state.day : ''), askSheet, show);
 
 async function save() {
   const { group, day, loaded: opened } = state;
   if (!opened || !sheet.state.rows?.length) return say('No data to save');
-  const loaded = await newestOf<LessonSheet>({ day, loaded: opened }, () =>
-    isSchool ? server.classSheet(asked(group!)) : askLesson(),
-  );
+  const loaded = await newestOf(day, askSheet, show);
   if (!loaded) return;
   if (loaded !== opened) fill(loaded);
   // Whom a colleague has marked meanwhile, and nobody tapped here, stays as marked.

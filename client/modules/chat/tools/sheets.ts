@@ -7,6 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
+import { say } from '../../../kit/messages.ts';
 import { leaveUnsaved } from '../../../kit/screens.ts';
 import type { Group } from '../state.ts';
 
@@ -38,11 +39,23 @@ export function marksOf(rows: readonly SentRow[], codes: readonly string[], posi
 /** Taps belong to their day: whatever ends the page, they are there when the sheet is opened again. */
 export const draftOf = ({ id }: Group, subject = '') => `attendance ${schoolDay()} ${id} ${subject}`;
 /**
- * What a save begins with: the sheet as colleagues left it meanwhile, so that only the own taps go over theirs. A sheet
- * that stayed open overnight is saved as it is on view.
+ * What a save begins with: the sheet as colleagues left it meanwhile, so that only the own taps go over theirs. One that
+ * stayed open overnight has yesterday's boxes, which say nothing of today: the new day is shown instead.
  */
-export const newestOf = async <T>(opened: { day: string; loaded: T }, load: () => Promise<T>) =>
-  opened.day === schoolDay() ? ask(load(), { cover: true }) : opened.loaded;
+export async function newestOf<T>(day: string, load: () => Promise<T>, show: (loaded: T) => unknown) {
+  const loaded = await ask(load(), { cover: true });
+  if (!loaded || day === schoolDay()) return loaded;
+  show(loaded);
+  say('A new day has begun: this is its sheet');
+  return undefined;
+}
+/** Whoever takes up the phone in the morning finds the sheet of that day. */
+export const renewOvernight = <T>(dayOnView: () => string, load: () => Promise<T>, show: (loaded: T) => unknown) =>
+  document.addEventListener('visibilitychange', async () => {
+    if (document.hidden || [schoolDay(), ''].includes(dayOnView())) return;
+    const loaded = await ask(load(), { cover: true, quiet: true });
+    if (loaded) show(loaded);
+  });
 /** Asks before taps are given up. */
 export const leaveSheet = (sheet: { isChanged(): boolean; settle(): void }) => async () => {
   const sure = await leaveUnsaved(sheet.isChanged);

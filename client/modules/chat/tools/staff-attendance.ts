@@ -13,7 +13,7 @@ import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import type { Group } from '../state.ts';
-import { createMonthChoice, draftOf, leaveSheet, marksOf, newestOf, server, taken } from './sheets.ts';
+import { createMonthChoice, draftOf, leaveSheet, marksOf, newestOf, renewOvernight, server, taken } from './sheets.ts';
 
 type Tab = 'Take Attendance' | 'In/Out' | 'Summary';
 const state = store({
@@ -88,10 +88,12 @@ const noticesOf = (row: Row, locked: Row['locked']) =>
     .map(half => row.id + half + codeOf(row) + half);
 
 const asked = (group: Group) => ({ group: group.key, branch: group.branch, type: group.type });
+const askSheet = () => server.staffSheet(asked(state.group!));
+renewOvernight(() => (state.loaded && isOnTop(screen) ? state.day : ''), askSheet, show);
 async function save() {
   const { group, day, loaded: opened } = state;
   if (!opened || !sheet.state.rows?.length) return say('No data to save');
-  const loaded = await newestOf({ day, loaded: opened }, () => server.staffSheet(asked(group!)));
+  const loaded = await newestOf(day, askSheet, show);
   if (!loaded) return;
   if (loaded !== opened) fill(loaded);
   // Of whom nothing was tapped, the recorded times speak; without any, the sheet is taken as it is on view.
