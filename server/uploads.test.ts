@@ -173,13 +173,12 @@ test('what a website shows is for everybody, and stays when a form that was left
 test('an upload whose reply was lost is there once', async () => {
   const ravi = signIn('9000000002');
   const before = filesOnDisk();
-  const [first, again] = [
-    await upload(ravi, 'a.txt', 'a', 'CHAT', '', '1.txt'),
-    await upload(ravi, 'a.txt', 'a', 'CHAT', '', '1.txt'),
-  ];
-  assert.equal(first.id, again.id);
+  const send = () => upload(ravi, 'a.txt', 'a', 'CHAT', '', '1.txt');
+  // A try that was given up for lost can still arrive, beside the next one.
+  const [first, ...others] = [...(await Promise.all([send(), send(), send()])), await send()] as const;
+  assert.ok(first!.id && others.every(({ id }) => id === first!.id));
   assert.equal(filesOnDisk(), before + 1);
-  assert.notEqual((await upload(signIn('9000000008'), 'a.txt', 'a', 'CHAT', '', '1.txt')).id, first.id);
+  assert.notEqual((await upload(signIn('9000000008'), 'a.txt', 'a', 'CHAT', '', '1.txt')).id, first!.id);
 });
 
 test('what is not taken leaves nothing behind', async () => {

@@ -79,8 +79,9 @@ export async function keep(
   await mkdir(join(target, '..'), { recursive: true });
   if (about.preview) await writeFile(pathOf(id, true), about.preview, { mode: 0o600 });
   await rename(path, target);
-  store.run(
-    'insert into file(id, account, organisation, module, name, type, size, preview, time, sent) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
+  const isNew = store.run(
+    `insert into file(id, account, organisation, module, name, type, size, preview, time, sent)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) on conflict do nothing`,
     id,
     caller.account,
     caller.organisation,
@@ -92,7 +93,10 @@ export async function keep(
     now(),
     about.sent || null,
   );
-  return id;
+  if (isNew) return id;
+  // Two tries arrived at the same moment.
+  for (const preview of [false, true]) await rm(pathOf(id, preview), { force: true });
+  return arrivedAs(caller, about.sent!)!;
 }
 
 /** The id of an upload that has arrived before; its sender may not have heard of that. */
