@@ -9,7 +9,7 @@ import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { today } from './clock.ts';
-import { applyInstitute } from './institutes.ts';
+import { applyInstitute, followFiles } from './institutes.ts';
 
 before(openDemo);
 const greenfield = readFileSync(new URL('../demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
@@ -107,6 +107,11 @@ test('a new school has one administrator, and what its file says of classes come
   await classes.addSubject({ name: 'Art', id });
   const most = 'select m.maximum from term_maximum m join term_exam x on x.id = m.exam where x.class = ?';
   assert.equal(store.one<{ maximum: number }>(most, id)!.maximum, 20);
+  // The office calls the class otherwise: it keeps its price.
+  await classes.renameClass({ name: 'I', id });
+  followFiles();
+  assert.ok(store.one('select 1 from class_fee where class = ?', id));
+  await classes.renameClass({ name: '1', id });
   await classes.deleteClass({ id });
   // A mistyped number is mended in the file, and no stranger keeps the account.
   applyInstitute(school.replace('8000000001', '8000000002'));

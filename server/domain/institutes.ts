@@ -15,6 +15,8 @@ interface Place {
   id: number;
   head: number;
   report: Report;
+  /** The file is the same as before, so what it doesn't name has got another name in the app, and keeps what it has. */
+  follows?: boolean;
 }
 interface Row {
   id: number;
@@ -208,7 +210,7 @@ const classesOf = (head: number) =>
   );
 const isFor = (chosen: readonly string[], { name }: Row) => !chosen.length || chosen.includes(name);
 
-function price({ 'fee names': names, 'class prices': prices }: Institute, { head, report }: Place) {
+function price({ 'fee names': names, 'class prices': prices }: Institute, { head, report, follows }: Place) {
   settle(
     { table: 'fee_component', where: { branch: head }, what: 'the fee name' },
     names.map(name => ({ name })),
@@ -216,6 +218,7 @@ function price({ 'fee names': names, 'class prices': prices }: Institute, { head
   );
   for (const of of classesOf(head)) {
     const own = prices.filter(({ classes }) => isFor(classes, of));
+    if (follows && !own.length) continue;
     const wanted = own.flatMap(one =>
       (['new students', 'every year'] as const).flatMap(kind =>
         one[kind].map(({ name, value: amount }) => ({ name, amount, once: Number(kind === 'new students') })),
@@ -238,7 +241,10 @@ function beyond({ id }: Row, { name, value }: Institute['term exams'][number]) {
   return marked.find(subject => subject.highest > most(subject.name));
 }
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
-function examine({ 'graded subjects': graded, grades, 'term exams': exams }: Institute, { head, report }: Place) {
+function examine(
+  { 'graded subjects': graded, grades, 'term exams': exams }: Institute,
+  { head, report, follows }: Place,
+) {
   const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
     ...{ name, point, remark },
     ...{ lowest: from, highest: to },
@@ -250,7 +256,7 @@ function examine({ 'graded subjects': graded, grades, 'term exams': exams }: Ins
       of.id,
     )) {
       const isGraded = Number(graded.includes(subject.name));
-      if (isGraded === subject.graded) continue;
+      if (isGraded === subject.graded || (follows && !isGraded)) continue;
       if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {
         report.push(`${subject.name} of ${of.name} has marks and stays as it is.`);
         continue;
@@ -259,6 +265,7 @@ function examine({ 'graded subjects': graded, grades, 'term exams': exams }: Ins
       report.push(`${subject.name} of ${of.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
     }
     const own = exams.filter(({ value }) => isFor(value.classes, of));
+    if (follows && !own.length) continue;
     const kept = new Set<string>();
     for (const exam of own) {
       const found = beyond(of, exam);
@@ -315,7 +322,7 @@ function examine({ 'graded subjects': graded, grades, 'term exams': exams }: Ins
 }
 
 /** A poll is known by its text; one that is not in the file any more is closed, and its answers stay. */
-function ask({ polls, branches }: Institute, { id, head, report }: Place) {
+function ask({ polls, branches }: Institute, { id, head, report, follows }: Place) {
   const classes = classesOf(head).filter(({ runs }) => runs);
   const open: number[] = [];
   for (const poll of polls) {
@@ -372,7 +379,7 @@ function ask({ polls, branches }: Institute, { id, head, report }: Place) {
   );
   for (const poll of all) {
     const isOpen = Number(open.includes(poll.id));
-    if (isOpen === poll.open) continue;
+    if (isOpen === poll.open || (follows && !isOpen)) continue;
     store.run('update poll set open = ? where id = ?', isOpen, poll.id);
     report.push(`${isOpen ? 'Opened' : 'Closed'} the poll: ${poll.text}`);
   }
@@ -418,7 +425,7 @@ export function applyInstitute(
   const institute = readInstitute(text, isNew);
   return store.transaction(() => {
     const report: Report = [];
-    const place = found(institute, report);
+    const place = { ...found(institute, report), follows: !isNew };
     for (const part of only) parts[part](institute, place);
     notes(institute, place);
     store.run(

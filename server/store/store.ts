@@ -39,7 +39,7 @@ class Store {
       }, everybody);
   }
   close() {
-    this.#database.close();
+    this.#database?.close();
   }
   all<Row>(sql: string, ...values: Values) {
     return this.#database.all(sql, values) as Row[];
