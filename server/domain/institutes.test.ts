@@ -75,6 +75,18 @@ test('what people have entered holds, and the report says so', () => {
   assert.match(lower[0]!, /has a mark of \d+ in Unit Test: its maximum marks stay/);
   assert.deepEqual(maxima(), before);
 
+  // Grades that count other points stay with those who were given them.
+  const given = () =>
+    store.all(
+      `select m.account, g.name from mark m join subject s on s.id = m.subject and s.graded = 1
+         join class c on c.id = s.class join grade g on g.branch = c.branch and g.point = m.marks order by m.exam, m.account`,
+    );
+  const grades = given();
+  applyInstitute(greenfield.replace('point: 10', 'point: 9').replace('90.99, point: 9', '90.99, point: 10'));
+  assert.ok(grades.length);
+  assert.deepEqual(given(), grades);
+  applyInstitute(greenfield);
+
   // A poll with one question that is corrected keeps the answers to the others.
   const questions = store.all<{ id: number }>('select id from poll_question where poll = 1 order by id');
   for (const { id } of questions)

@@ -7,6 +7,7 @@ import { log } from '../log.ts';
 import { store } from '../store/store.ts';
 import { now, today } from './clock.ts';
 import { keepInstitutePage } from './community.ts';
+import type { Grade } from './marks.ts';
 import { addMissingGroups, insertBranch } from './places.ts';
 
 /** What was done, in words. */
@@ -240,6 +241,21 @@ function beyond({ id }: Row, { name, value }: Institute['term exams'][number]) {
     value['other maximum'].find(one => one.name === subject)?.value ?? value.marks + value.practical;
   return marked.find(subject => subject.highest > most(subject.name));
 }
+/** Who was given a grade keeps it when it counts other points: in graded subjects marks are those of the grade. */
+function keepGrades(head: number, bands: readonly Pick<Grade, 'name' | 'point'>[]) {
+  const before = store.all<Pick<Grade, 'name' | 'point'>>('select name, point from grade where branch = ?', head);
+  const moved = before.flatMap(({ name, point }) => {
+    const now = bands.find(band => band.name === name)?.point ?? point;
+    const isSure = before.filter(other => other.point === point).length === 1;
+    return now !== point && isSure ? [[point, now]] : [];
+  });
+  if (moved.length)
+    store.run(
+      `update mark set marks = case marks ${moved.map(() => 'when ? then ?').join(' ')} else marks end where subject in (
+         select s.id from subject s join class c on c.id = s.class where c.branch = ? and s.graded = 1)`,
+      ...[...moved.flat(), head],
+    );
+}
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
 function examine(
   { 'graded subjects': graded, grades, 'term exams': exams }: Institute,
@@ -249,6 +265,7 @@ function examine(
     ...{ name, point, remark },
     ...{ lowest: from, highest: to },
   }));
+  keepGrades(head, bands);
   settle({ table: 'grade', where: { branch: head }, what: 'the grade' }, bands, report);
   for (const of of classesOf(head).filter(({ runs }) => runs)) {
     for (const subject of store.all<Row & { graded: number }>(
