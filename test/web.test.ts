@@ -216,6 +216,29 @@ test('logging out ends every window and leaves nothing on a shared computer', as
   expect(kept).not.toMatch(/nina|9000000008/i);
 });
 
+test('after a new build everybody signs in once more', async ({ page, server }) => {
+  const open = () => page.getByRole('button', { name: /Nina Paul/ }).click();
+  const modules = page.getByRole('navigation', { name: 'Modules' });
+  await signInAtDesk(page, server, '9000000008');
+  await open();
+  await modules.waitFor();
+  await page.context().addCookies([{ name: 'edate', value: '"08-Oct-2018"', url: server.url }]);
+  await page.reload();
+  await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
+  await expect(page).toHaveURL(`${server.url}/login`);
+
+  await page.getByLabel('Mobile Number').fill('9000000008');
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter PIN').waitFor();
+  await page.keyboard.type('1234');
+  await page.keyboard.press('Enter');
+  await open();
+  await modules.waitFor();
+  await page.reload();
+  await modules.waitFor();
+  await expect(page).toHaveURL(`${server.url}/school`);
+});
+
 test('files open in the page: what can run is saved, and a viewer gets the one file for a while', async ({ page }) => {
   // A viewer as others run them: it fetches the file by its address, without anybody's session.
   const fetched: string[] = [];

@@ -6,7 +6,7 @@ import type { Attachment } from '../../contract/attachments.ts';
 import { extensionOf, kindOf, sizeText } from '../../contract/files.ts';
 import { shell } from '../frame/shell.ts';
 import { hide } from './avatar.ts';
-import { store } from './draw.ts';
+import { store, wait } from './draw.ts';
 import { previewAddress } from './files/addresses.ts';
 import { openPictures } from './files/gallery.ts';
 import { groupSizes } from './files/grid.ts';
@@ -134,6 +134,12 @@ const audioRow = (one: Received) => html`
 
 const show = (one: Received) => (kindOf(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
 async function openFile(one: Received, opens: boolean) {
+  while (WEB && one.state === 'looking') await wait(50);
+  // What is on its way because it is in view opens once it has come, unless that is given up.
+  if (WEB && one.state === 'moving') {
+    while (one.state === 'moving') await wait(50);
+    return one.state === 'here' && show(one);
+  }
   if (one.state === 'here') return show(one);
   if (one.state === 'moving') return shell.showError?.('This file is already in queue');
   await fetchFile(one, true);

@@ -28,7 +28,9 @@ function open(shown: Partial<typeof state>) {
   clearTimeout(again);
   if (shown.local) forget(state.local);
   Object.assign(state, shown);
-  void drawn().then(() => document.querySelector<HTMLElement>('.document .close')?.focus());
+  // Keys are for what is shown: blank pauses a video, and arrows move a text.
+  const find = (what: string) => document.querySelector<HTMLElement>(`.document ${what}`);
+  void drawn().then(() => (find(':is(video, pre)') ?? find('.close'))?.focus());
 }
 /** Answers false when there was none. */
 export function closeDocument() {
