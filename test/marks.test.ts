@@ -26,3 +26,37 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await expect(home.getByRole('row', { name: /English/ })).toContainText('88/100');
   await expect(home.getByText('Percentage : 88.00')).toBeVisible();
 });
+
+test('who marks a student whom a colleague has marked meanwhile reads that first', async ({ phone }) => {
+  const teachers = await Promise.all([1, 2].map(() => phone('9000000002', /Ravi Sen.*Main/)));
+  const sheets = await Promise.all(
+    teachers.map(async teacher => {
+      const chat = await teacher.go('Chat');
+      const press = (name: string) => chat.getByRole('button', { name, exact: true }).click();
+      await press('Options, 7 B');
+      await press('Exam');
+      await chat.getByLabel('Subject').selectOption('English');
+      await chat.getByRole('group', { name: /^Keypad/ }).waitFor();
+      const mark = async (marks: string) => {
+        await chat.getByRole('button', { name: /Nina Paul/ }).click();
+        for (const key of marks) await press(key);
+        await press('Close');
+        await press('Save');
+      };
+      return {
+        mark,
+        press,
+        row: chat.getByRole('row', { name: /Nina Paul/ }),
+        said: (text: string) => teacher.page.getByText(text),
+      };
+    }),
+  );
+  const [first, second] = sheets as [(typeof sheets)[0], (typeof sheets)[0]];
+  await first.mark('71');
+  await first.said('Saved Successfully').waitFor();
+  await second.mark('64');
+  await second.said('Entered meanwhile: Nina Paul 71.').waitFor();
+  await expect(second.row).toContainText('64');
+  await second.press('Save');
+  await second.said('Saved Successfully').waitFor();
+});

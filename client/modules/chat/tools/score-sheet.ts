@@ -40,7 +40,9 @@ interface Sheet<S extends Subject> {
   done: string;
 }
 
-const isSame = (one: ScoreRow, other: ScoreRow | undefined) =>
+type Scores = Pick<ScoreRow, 'cells' | 'absent'>;
+type ScoreOf = (id: string) => Scores | undefined;
+const isSame = (one: Scores, other: Scores | undefined) =>
   !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
 
 export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
@@ -68,16 +70,42 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
         ),
     );
 
+  const savedOf = (id: string) => state.saved.find(one => one.id === id);
+  /** Whether others were entered meanwhile than those that were typed over. They are told before they can be lost. */
+  function isTold(typed: readonly Omit<ScoreRow, 'name'>[], newest: readonly Omit<ScoreRow, 'name'>[], seen: ScoreOf) {
+    const others = newest.filter(one => {
+      const own = typed.find(({ id }) => id === one.id);
+      return own && !isSame(one, own) && !isSame(one, seen(one.id) ?? { cells: blank });
+    });
+    if (!others.length) return false;
+    const texts = others.map(
+      ({ id, cells, absent }) => `${savedOf(id)?.name} ${absent ? 'Abs' : cells.map(cell => cell || '–').join(' ')}`,
+    );
+    say(`Entered meanwhile: ${texts.join(', ')}. Save again to write over that.`, 'note');
+    return true;
+  }
+
   /** What was typed is still there when the page comes back. */
   const draft = () => `scores ${sheet.name} ${state.subject?.id}`;
   const keep = (rows: readonly ScoreRow[]) =>
     writeDraft(
       draft(),
-      rows.length ? JSON.stringify(rows.map(({ id, cells, absent }) => ({ id, cells, absent }))) : '',
+      rows.length
+        ? JSON.stringify(rows.map(({ id, cells, absent }) => ({ id, cells, absent, seen: savedOf(id) })))
+        : '',
+    );
+  const lay = (typed: readonly Omit<ScoreRow, 'name'>[]) =>
+    grid.fill(
+      state.saved.map(row => {
+        const { cells, absent } = typed.find(({ id }) => id === row.id) ?? row;
+        return { ...row, cells, absent: !!absent };
+      }),
     );
   function takeDraft() {
-    const typed: Omit<ScoreRow, 'name'>[] = JSON.parse(readDraft(draft()) || '[]');
-    if (typed.length) grid.fill(state.saved.map(row => ({ ...row, ...typed.find(({ id }) => id === row.id) })));
+    const typed: (Omit<ScoreRow, 'name'> & { seen?: Scores })[] = JSON.parse(readDraft(draft()) || '[]');
+    if (!typed.length) return;
+    lay(typed);
+    isTold(typed, state.saved, id => typed.find(one => one.id === id)?.seen);
   }
 
   const choice = createForm([
@@ -137,6 +165,14 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     const { subject } = state;
     const rows = changed();
     if (!subject || !rows.length) return say('Nothing to save');
+    const newest = await sheet.load(subject);
+    if (!newest) return;
+    if (isTold(rows, newest, savedOf)) {
+      fill(newest);
+      lay(rows);
+      keep(rows);
+      return;
+    }
     const records = new Map(state.saved.map(({ id, record }) => [id, record]));
     const sent = rows.map((row): Score => {
       const record = records.get(row.id);
