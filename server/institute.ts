@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { applyInstitute } from './domain/institutes.ts';
 import { FileFaults } from './institute-file.ts';
 import { settings } from './settings.ts';
-import { NewerDatabase, store } from './store/store.ts';
+import { isForbidden, NewerDatabase, store } from './store/store.ts';
 
 const [path] = process.argv.slice(2);
 process.umask(0o077);
@@ -24,7 +24,8 @@ try {
   console.log(report.length ? report.join('\n') : 'Everything is as the file says.');
 } catch (error) {
   const isKnown = error instanceof FileFaults || error instanceof NewerDatabase;
-  console.error(isKnown ? (error as Error).message : error);
+  if (isForbidden(error)) console.error(`This user may not open ${settings.data}, or a file in it.`);
+  else console.error(isKnown ? (error as Error).message : error);
   if (isKnown && path) console.error('Nothing was changed.');
   process.exitCode = 1;
 }

@@ -24,7 +24,7 @@ import { servePortal } from './portal.ts';
 import './services/index.ts';
 import { faultsOf, settings } from './settings.ts';
 import { lockFolder } from './store/lock.ts';
-import { isDiskFull, NewerDatabase, store } from './store/store.ts';
+import { isDiskFull, isForbidden, NewerDatabase, store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
 import { serveWeb } from './web.ts';
 import { serveWebsites } from './website/serve.ts';
@@ -208,6 +208,7 @@ await startServer().catch(error => {
   if (error.code === 'EADDRINUSE')
     console.error(`The port ${settings.port} is taken. Name another one: PORT=8081 npm start`);
   else if (isDiskFull(error)) console.error(`The disk is full. This version needs some room in ${settings.data}.`);
+  else if (isForbidden(error)) console.error(`This user may not open ${settings.data}, or a file in it.`);
   // What the system refuses, as a folder or an address, names it.
   else console.error(error instanceof Unfit || error instanceof NewerDatabase || error.syscall ? error.message : error);
   process.exit(1);

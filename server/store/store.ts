@@ -5,7 +5,7 @@ import { PostgresDatabase } from './postgres.ts';
 import { steps } from './schema.ts';
 import { SqliteDatabase } from './sqlite.ts';
 
-export { isDiskFull } from './database.ts';
+export { isDiskFull, isForbidden } from './database.ts';
 
 /** The turn of what concerns the whole deployment. */
 export const everybody = 0;
