@@ -149,7 +149,10 @@ test('the figures are those of the picked academic session, until the next start
   await expect(figures).toContainText(/31\s*Student/);
   const running = await session.innerText();
   await session.click();
-  await home.getByRole('listitem').last().getByRole('button').click();
+  await home
+    .getByRole('button', { name: /^\d{4}-\d\d 01-Apr/ })
+    .last()
+    .click();
   await expect(figures).toContainText(/\b0\s*Student/);
   await expect(session).not.toHaveText(running);
   await home.getByRole('button', { name: 'Refresh' }).click();
