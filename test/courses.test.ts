@@ -178,7 +178,7 @@ test('two write on one summary and both texts are there to choose from; picked f
   const again = await lesson(ravi);
   await again.getByRole('tab', { name: 'Files' }).click();
   await again.getByRole('button', { name: '1 file waits to be saved' }).click();
-  await again.getByRole('button', { name: 'Save' }).click();
+  await again.getByRole('button', { name: 'Save', exact: true }).click();
   await expect(again.getByRole('list', { name: 'Notes' })).toContainText('warm.pdf');
 });
 
