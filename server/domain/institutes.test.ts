@@ -122,6 +122,7 @@ test('a new school has one administrator, and what its file says of classes come
   // The office calls the class otherwise: it keeps its price.
   await classes.renameClass({ name: 'I', id });
   followFiles();
+  applyInstitute(`${school}worksheets: no\n`);
   assert.ok(store.one('select 1 from class_fee where class = ?', id));
   await classes.renameClass({ name: '1', id });
   await classes.deleteClass({ id });

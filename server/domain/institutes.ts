@@ -16,7 +16,7 @@ interface Place {
   id: number;
   head: number;
   report: Report;
-  /** The file is the same as before, so what it doesn't name has got another name in the app, and keeps what it has. */
+  /** The file says the same as before, so what it doesn't name has got another name in the app, and keeps what it has. */
   follows?: boolean;
 }
 interface Row {
@@ -433,6 +433,27 @@ function notes(
 }
 
 const parts = { appoint, price, examine, ask };
+/** What the file says for each part that deals with classes, wherever it stands there. */
+const sayings = ({ polls, grades, ...file }: Institute) => {
+  const said = {
+    appoint: '',
+    price: [file['fee names'], file['class prices']],
+    examine: [file['graded subjects'], grades, file['term exams']],
+    ask: polls,
+  };
+  return (part: keyof typeof parts) =>
+    JSON.stringify(said[part], (name, value) => (name === 'line' ? undefined : value));
+};
+const textBefore = (organisation: number) =>
+  store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation)?.text;
+function saidBefore(organisation: number) {
+  try {
+    return sayings(readInstitute(textBefore(organisation) ?? '', false));
+  } catch {
+    // There is none, or it is of an earlier version.
+    return undefined;
+  }
+}
 /** Applies a file, and answers what was done. Nothing is when it has a fault. */
 export function applyInstitute(
   text: string,
@@ -442,8 +463,9 @@ export function applyInstitute(
   const institute = readInstitute(text, isNew);
   return store.transaction(() => {
     const report: Report = [];
-    const place = { ...found(institute, report), follows: !isNew };
-    for (const part of only) parts[part](institute, place);
+    const [old, own] = [saidBefore(institute.number.value), sayings(institute)];
+    const place = found(institute, report);
+    for (const part of only) parts[part](institute, { ...place, follows: !!old && old(part) === own(part) });
     notes(institute, place);
     store.run(
       `insert into institute_file(organisation, text) values (?, ?)
@@ -457,9 +479,9 @@ export function applyInstitute(
 
 /** Classes, subjects and sessions come by the app: what the file says of them follows at once. */
 export function followFile(organisation: number) {
-  const file = store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation);
+  const text = textBefore(organisation);
   try {
-    if (file) applyInstitute(file.text, ['price', 'examine', 'ask'], false);
+    if (text) applyInstitute(text, ['price', 'examine', 'ask'], false);
   } catch (error) {
     // A later version may ask for more than it did then: the command tells it.
     if (!(error instanceof FileFaults)) throw error;
