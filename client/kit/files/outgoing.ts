@@ -25,9 +25,8 @@ export interface Outgoing extends Attachment {
   data?: Blob;
   /** It belongs to what was sent before: only the server may remove it, when the change is saved. */
   stored?: boolean;
-  /** Where its local copy lies, and the row that registers it. */
+  /** Where its local copy lies. */
   path: string;
-  copy: number;
   control?: AbortController;
   /** Ends its recording. */
   stop?(): void;
@@ -50,7 +49,6 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
     part: 0,
     address: '',
     path: '',
-    copy: 0,
     removed: false,
   });
 
@@ -76,8 +74,8 @@ export async function takeIn(one: Outgoing, data: Blob, module: string, copied =
     const path = await keepMedia(folders[one.group], extensionOf(one.name), data);
     // What was picked may change or go before a retry.
     one.data = (await readMedia(path)) ?? data;
-    one.copy = await addCopy({ serverId: '', name: one.name, size: data.size, path, duration: one.duration });
-    if (one.removed) return removeCopy(one.copy);
+    await addCopy({ serverId: '', name: one.name, size: data.size, path, duration: one.duration });
+    if (one.removed) return removeCopy(path);
     one.path = path;
     copied();
   } catch {
@@ -88,10 +86,10 @@ export async function takeIn(one: Outgoing, data: Blob, module: string, copied =
 }
 
 /** What an earlier run of the page knew of a file: enough to go on with it. */
-export type Left = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'copy' | 'stored'>;
-export const leave = ({ group, id, name, size, duration, path, copy, stored }: Outgoing): Left => ({
+export type Left = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'stored'>;
+export const leave = ({ group, id, name, size, duration, path, stored }: Outgoing): Left => ({
   ...{ group, id, name, size, duration },
-  ...{ path, copy, stored },
+  ...{ path, stored },
 });
 /** Answers false when its copy is gone from this device. */
 export async function takeUp(one: Outgoing, left: Left, module: string) {
@@ -124,7 +122,7 @@ export async function send(one: Outgoing, module: string, pause = 5000): Promise
       },
     );
     Object.assign(one, { id, state: 'sent' });
-    if (one.copy) void setServerId(one.copy, id);
+    if (one.path) void setServerId(one.path, id);
   } catch (error) {
     one.state = 'stopped';
     if (one.removed) return;
@@ -143,6 +141,6 @@ export function forget(one: Outgoing) {
   one.removed = true;
   one.control?.abort();
   if (one.address) URL.revokeObjectURL(one.address);
-  if (one.copy) void removeCopy(one.copy);
+  if (one.path) void removeCopy(one.path);
   if (one.id) void removeUploaded(one.id);
 }

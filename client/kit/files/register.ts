@@ -2,7 +2,7 @@
 import { copies } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { readMedia, removeMedia } from '../../device/media.ts';
-import { rows, sql } from '../cache.ts';
+import { sql } from '../cache.ts';
 
 const { name: register, columns } = copies;
 const table: Statement = { sql: copies.create };
@@ -20,7 +20,7 @@ export interface Copy {
 }
 /** Registers a file that is in its place. It takes the place of what was registered for the same file before. */
 export async function addCopy({ serverId, name, size, path, duration }: Copy) {
-  const outcomes = await sql([
+  await sql([
     table,
     index,
     { sql: `DELETE FROM ${register} WHERE ${columns.serverId} = ? AND ${columns.serverId} <> ''`, values: [serverId] },
@@ -29,10 +29,13 @@ export async function addCopy({ serverId, name, size, path, duration }: Copy) {
       values: [serverId, name, String(size), path, duration, time()],
     },
   ]);
-  return outcomes.at(-1)?.insertId ?? 0;
 }
-export const setServerId = (copy: number, serverId: string) =>
-  sql([table, { sql: `UPDATE ${register} SET ${columns.serverId} = ? WHERE id = ?`, values: [serverId, copy] }]);
+/** A copy is named by its path: numbers of rows begin anew where the register ends with the window. */
+export const setServerId = (path: string, serverId: string) =>
+  sql([
+    table,
+    { sql: `UPDATE ${register} SET ${columns.serverId} = ? WHERE ${columns.path} = ?`, values: [serverId, path] },
+  ]);
 export const touch = (serverId: string) =>
   sql([
     table,
@@ -53,14 +56,13 @@ export async function findCopies(serverIds: readonly string[]) {
 }
 
 /** Removes a local copy and then its row: a copy that can't be removed stays registered. */
-export async function removeCopy(id: number) {
-  const [copy] = await rows<{ path: string }>(`SELECT ${copies.all} FROM ${register} WHERE id = ?`, id);
-  if (!copy) return;
-  await removeMedia(copy.path);
-  if (!(await readMedia(copy.path))) await sql([{ sql: `DELETE FROM ${register} WHERE id = ?`, values: [id] }]);
+export async function removeCopy(path: string) {
+  await removeMedia(path);
+  if (await readMedia(path)) return;
+  await sql([table, { sql: `DELETE FROM ${register} WHERE ${columns.path} = ?`, values: [path] }]);
 }
 /** The same for a file of the server that is gone there. */
-export async function forgetCopies(serverId: string) {
-  const found = await rows<{ id: number }>(`SELECT id FROM ${register} WHERE ${columns.serverId} = ?`, serverId);
-  for (const { id } of found) await removeCopy(id);
+export async function forgetCopy(serverId: string) {
+  const path = (await findCopies([serverId])).get(serverId);
+  if (path) await removeCopy(path);
 }

@@ -5,7 +5,7 @@ import { joinName, nameParts } from '../../../../contract/files.ts';
 import { type ChapterFile, fileTags, offeredTags } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
-import { forgetCopies } from '../../../kit/files/register.ts';
+import { forgetCopy } from '../../../kit/files/register.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { noRows } from '../../../kit/no-rows.ts';
@@ -47,7 +47,7 @@ function edit(file: ChapterFile) {
   void form.focus();
 }
 async function remove({ key, file }: ChapterFile) {
-  if (await content.save(server.deleteFile({ file: key }))) await forgetCopies(file);
+  if (await content.save(server.deleteFile({ file: key }))) await forgetCopy(file);
 }
 const options = (file: ChapterFile) =>
   showMenu(
