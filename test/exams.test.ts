@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readList } from '../contract/attachments.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
-import { dayFrom, expect, Person, test } from './fixture.ts';
+import { dayFrom, expect, Person, signInAtDesk, test } from './fixture.ts';
 
 async function openExams(person: Person) {
   const learning = await person.go('Learn');
@@ -98,6 +98,51 @@ test('the photo of an answer that was on its way at Log Out arrives after the ne
   expect(await photosOfThird(meera)).toHaveLength(0);
   await meera.go('Learn');
   await expect.poll(() => photosOfThird(meera)).toHaveLength(1);
+});
+
+test('at a computer a reload keeps photos that are on their way, and answers that were not taken', async ({
+  page,
+  phone,
+  server,
+}) => {
+  const nina = new Person(page, server);
+  await signInAtDesk(page, server, '9000000008');
+  await page.getByRole('button', { name: /Nina Paul/ }).click();
+  const exam = nina.module('Learn');
+  const begin = async () => {
+    await openExams(nina);
+    await exam.getByRole('button', { name: start }).click();
+    await exam.getByRole('button', { name: 'Continue' }).click();
+  };
+  await begin();
+  await page.route('**/AppUpload', route => route.abort());
+  await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await exam.getByRole('button', { name: 'Photos' }).click();
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await exam.getByRole('button', { name: /^Retry/ }).waitFor();
+  await page.unroute('**/AppUpload');
+  await page.reload();
+  await expect.poll(() => photosOfThird(nina)).toHaveLength(1);
+
+  await begin();
+  await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
+  await exam.getByRole('radio', { name: 'The green parts' }).click();
+  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
+  // Another device takes the exam over.
+  const { exams } = await nina.service(sittingService).givenExams({ kind: 'A', month: '-1' });
+  const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
+  const checking = (await phone('9000000002', /Greenfield/)).service(sittingService);
+  const { students } = await checking.sheets({ exam: key, section: '-1' });
+  await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, flag: 'P' });
+  await answersOf(nina, 'another');
+  await page.waitForTimeout(3000);
+  await exam.getByRole('radio', { name: 'The root' }).click();
+  await exam.getByRole('dialog', { name: /another device/ }).waitFor();
+  await page.reload();
+  await openExams(nina);
+  await exam.getByRole('button', { name: '1 answer was not taken' }).click();
+  await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
 });
 
 test('the time ends by the clock of the server, and what was typed last counts', async ({ phone, server }) => {

@@ -22,7 +22,6 @@ const unsent = [outgoing, answers, colourings].map(({ name }) => name);
 const photosOf = /^draft (\d+) exam answer (.+) files$/;
 interface Photo {
   path: string;
-  copy: number;
 }
 const unsentPhotos = () =>
   kept.keys().flatMap(key => {
@@ -79,13 +78,9 @@ export async function forgetAccounts() {
   if (WEB) return forgetAll();
   kept.set(begun, '1');
   const left = unsentPhotos();
-  // The register of local copies goes: its numbers will stand for other files.
-  for (const { key, photos } of left)
-    kept.write(
-      key,
-      photos.map(photo => ({ ...photo, copy: 0 })),
-    );
-  for (const key of kept.keys()) if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key)) kept.remove(key);
+  const given = new Set(left.map(({ account, answer }) => `exmkept${account} ${answer}`));
+  for (const key of kept.keys())
+    if (!stays.has(key) && !isUnsent(key) && !photosOf.test(key) && !given.has(key)) kept.remove(key);
   const stay = [...unsent, ...(left.length ? [keptReplies.name] : [])];
   const [found] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },

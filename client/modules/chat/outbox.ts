@@ -46,7 +46,13 @@ async function store(entries: readonly Outgoing[], owner = own) {
       ]),
     },
   ]);
-  if (!unstored) strike(entries, owner);
+  if (!unstored) return strike(entries, owner);
+  // There they stay, as they are now.
+  const now = new Map(entries.map(entry => [entry.localId, entry]));
+  writeJournal(
+    journal(owner).map(entry => now.get(entry.localId) ?? entry),
+    owner,
+  );
 }
 function strike(entries: readonly Pick<Outgoing, 'localId'>[], owner = own) {
   const gone = new Set(entries.map(({ localId }) => localId));

@@ -2,18 +2,33 @@
 import { colourings } from '../../../contract/tables.ts';
 import { kept } from '../../device/kept.ts';
 import { sql } from '../../kit/cache.ts';
-import { keepLasting } from '../../kit/lasting.ts';
 
 const { name, columns, all } = colourings;
 const table = { sql: colourings.create };
 /** `work` is the name under which a student's work at a homework is kept. Log Out knows these, too. */
 export const placeOf = (work: string) => `clrout${work}`;
 
-export const keepColouring = (work: string, picture: string) =>
-  keepLasting(placeOf(work), picture, [
+/**
+ * The database answers later, and in a browser it ends with the window: until it has stored a picture for good, that lies
+ * beside it. Fails when there is room in neither place.
+ */
+export async function keepColouring(work: string, picture: string) {
+  const place = placeOf(work);
+  let lasts = true;
+  try {
+    kept.set(place, picture);
+  } catch {
+    lasts = false;
+    kept.remove(place);
+  }
+  const { unstored } = await sql([
     table,
     { sql: `INSERT OR REPLACE INTO ${name}(${Object.values(columns)}) VALUES(?, ?)`, values: [work, picture] },
   ]);
+  if (unstored && !lasts) throw new Error('There is no room on this device.');
+  // A newer one may lie there by now.
+  if (!unstored && kept.get(place) === picture) kept.remove(place);
+}
 export async function readColouring(work: string) {
   const newest = kept.get(placeOf(work));
   if (newest) return newest;

@@ -47,10 +47,35 @@ const { account: owner, name: nameColumn } = keptReplies.columns;
 const ready = prepareTables([answers, keptReplies]).catch(console.error);
 const keeping = `INSERT OR REPLACE INTO ${keptReplies.name}(${Object.values(keptReplies.columns)}) VALUES(?, ?, ?)`;
 
+/** A database without a lasting place ends with the window: what it keeps lies here too. */
+const beside = (name: string, of = own) => `exmkept${of} ${name}`;
+function keepBeside(name: string, value: string, unstored = false, of = own) {
+  try {
+    if (unstored) kept.set(beside(name, of), value);
+    else kept.remove(beside(name, of));
+  } catch {
+    // No room here either: it lasts as long as the window.
+  }
+}
+const namesBeside = (start: string) =>
+  kept.keys().flatMap(key => (key.startsWith(beside(start)) ? [key.slice(beside('').length)] : []));
+/** There is room for one paper with its answers; those that were refused can still be read in theirs. */
+export function makeRoomBeside() {
+  if (namesBeside(refusedName).length) return;
+  const withPhotos = draftsNamed(photoDraft).map(name => `answer ${name.replace(/ files$/, '')}`);
+  for (const name of [...namesBeside('paper '), ...namesBeside('answer ')])
+    if (!withPhotos.includes(name)) kept.remove(beside(name));
+}
+
 export async function keep(name: string, value: unknown, of = own) {
   await ready;
-  const values = [of, name, JSON.stringify(value)];
-  await sql([{ sql: keeping, values }]).catch(console.error);
+  const text = JSON.stringify(value);
+  try {
+    const { unstored } = await sql([{ sql: keeping, values: [of, name, text] }]);
+    keepBeside(name, text, unstored, of);
+  } catch (error) {
+    console.error(error);
+  }
 }
 export async function readKept<Value>(name: string): Promise<Value | undefined> {
   await ready;
@@ -59,58 +84,62 @@ export async function readKept<Value>(name: string): Promise<Value | undefined> 
     own,
     name,
   );
-  return row && JSON.parse(row.value);
+  const value = row?.value ?? kept.get(beside(name));
+  return value && JSON.parse(value);
 }
 /** Everything whose name begins so. */
 export async function readAllKept<Value>(start: string): Promise<Value[]> {
   await ready;
-  const found = await rows<{ value: string }>(
-    `SELECT value FROM ${keptReplies.name} WHERE ${owner}=? AND substr(${nameColumn}, 1, ?)=? ORDER BY ${nameColumn}`,
+  const found = await rows<{ name: string; value: string }>(
+    `SELECT ${keptReplies.all} FROM ${keptReplies.name} WHERE ${owner}=? AND substr(${nameColumn}, 1, ?)=?`,
     ...[own, start.length, start],
   );
-  return found.map(({ value }) => JSON.parse(value));
+  const all = new Map(namesBeside(start).map(name => [name, kept.get(beside(name))!]));
+  for (const { name, value } of found) all.set(name, value);
+  return [...all].sort(([one], [other]) => (one < other ? -1 : 1)).map(([, value]) => JSON.parse(value));
 }
 
 /** The database answers later; a page that is closed meanwhile finds the answer here. */
-const journal = `exmout${own}`;
-const inJournal = () => kept.read<Record<string, Entry>>(journal) ?? {};
-function writeJournal(entries: Record<string, Entry>) {
+const journalOf = (account: string) => `exmout${account}`;
+const inJournal = (of = own) => kept.read<Record<string, Entry>>(journalOf(of)) ?? {};
+function writeJournal(entries: Record<string, Entry>, of = own) {
   try {
-    if (Object.keys(entries).length) kept.write(journal, entries);
-    else kept.remove(journal);
+    if (Object.keys(entries).length) kept.write(journalOf(of), entries);
+    else kept.remove(journalOf(of));
   } catch {
     // No room here: the database alone keeps them.
   }
 }
 /** Takes an answer out of the journal unless a newer one stands there. */
-function strike({ question, given }: Entry) {
-  const left = inJournal();
+function strike({ question, given }: Entry, of = own) {
+  const left = inJournal(of);
   if (left[question]?.given !== given) return;
   delete left[question];
-  writeJournal(left);
+  writeJournal(left, of);
 }
+/** What the database has for as long as the window lasts: in the journal it waits for the server. */
+const held = new Map<string, number>();
 async function storeEntry(entry: Entry) {
   const { question, sheet, answer, files, review, given } = entry;
   await ready;
+  const [name, text] = [`answer ${question}`, JSON.stringify(entry)];
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${answers.name}(${Object.values(columns)}) VALUES(?, ?, ?, ?, ?, ?, ?)`,
       values: [own, question, sheet, answer, files, review, given],
     },
-    {
-      sql: keeping,
-      values: [own, `answer ${question}`, JSON.stringify(entry)],
-    },
+    { sql: keeping, values: [own, name, text] },
   ]);
-  if (unstored) throw new Error('The device has no space left: the journal keeps the answers.');
-  strike(entry);
+  keepBeside(name, text, unstored);
+  if (unstored) held.set(question, given);
+  else strike(entry);
 }
 let storing: Promise<void> | undefined;
 /** Whoever types fast makes one entry of many letters. */
 function storeAll() {
+  const due = () => Object.values(inJournal()).filter(({ question, given }) => held.get(question) !== given);
   storing ??= (async () => {
-    for (let left = Object.values(inJournal()); left.length; left = Object.values(inJournal()))
-      for (const entry of left) await storeEntry(entry);
+    for (let left = due(); left.length; left = due()) for (const entry of left) await storeEntry(entry);
   })()
     .catch(console.error)
     .finally(() => {
@@ -165,10 +194,10 @@ async function waiting(): Promise<Waiting[]> {
     `SELECT ${answers.all} FROM ${answers.name} WHERE ${columns.account} IN (${ids.map(() => '?')}) ORDER BY given`,
     ...ids,
   );
-  const newer = inJournal();
+  const journals = new Map(ids.map(id => [id, inJournal(id)]));
   return [
-    ...stored.filter(({ account: whose, question }) => whose !== own || !newer[question]),
-    ...Object.values(newer).map(entry => ({ ...entry, account: own })),
+    ...stored.filter(({ account: whose, question }) => !journals.get(whose)?.[question]),
+    ...[...journals].flatMap(([id, entries]) => Object.values(entries).map(entry => ({ ...entry, account: id }))),
   ];
 }
 /** What the server does not have yet of the open account, by question. */
@@ -196,7 +225,7 @@ async function send({ account: whose, ...entry }: Waiting) {
 /** A newer answer to the same question stays. */
 function done(entry: Waiting) {
   const { account: whose, question, given } = entry;
-  if (whose === own) strike(entry);
+  strike(entry, whose);
   const sent = `DELETE FROM ${answers.name} WHERE ${columns.account}=? AND question=? AND given<=?`;
   return sql([{ sql: sent, values: [whose, question, given] }]).catch(console.error);
 }

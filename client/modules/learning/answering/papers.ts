@@ -2,7 +2,7 @@
 import { type Reply, replyFromBefore } from '../../../../contract/service.ts';
 import { connection } from '../../../frame/server.ts';
 import { say } from '../../../kit/messages.ts';
-import { clock, type Entry, keep, noteTime, readKept, unsent } from './answers.ts';
+import { clock, type Entry, keep, makeRoomBeside, noteTime, readKept, unsent } from './answers.ts';
 
 export interface KeptPaper {
   title: string;
@@ -11,6 +11,7 @@ export interface KeptPaper {
 export const paperName = 'paper ';
 export function keepPaper(name: string, title: string, reply: object) {
   noteTime();
+  makeRoomBeside();
   return keep(paperName + name, { title, reply } satisfies KeptPaper);
 }
 
