@@ -239,6 +239,51 @@ test('after a new build everybody signs in once more', async ({ page, server }) 
   await expect(page).toHaveURL(`${server.url}/school`);
 });
 
+test('what was begun lasts through a reload, and the browser asks about the rest', async ({ page, server }) => {
+  await signInAtDesk(page, server, '9000000001');
+  await page.getByRole('button', { name: /Asha Rao/ }).click();
+  const modules = page.getByRole('navigation', { name: 'Modules' });
+  const chat = page.frameLocator('iframe[title="Chat"]');
+  const openFiles = async (group: RegExp) => {
+    await modules.getByRole('button', { name: 'Chat' }).click();
+    await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: group }).first().click();
+    await chat.getByRole('button', { name: 'Attach Files' }).click();
+  };
+  const attach = async (name: string) => {
+    const choosing = page.waitForEvent('filechooser');
+    await chat.getByRole('button', { name: 'Document' }).click();
+    await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(name) });
+    await chat.getByRole('button', { name: `Remove ${name}` }).waitFor();
+  };
+  await openFiles(/^7 B/);
+  await attach('One.txt');
+  await page.reload();
+  await openFiles(/^Staff/);
+  await attach('Two.txt');
+  await chat.getByRole('button', { name: 'Back' }).last().click();
+  await openFiles(/^7 B/);
+  await chat.getByRole('button', { name: 'Remove One.txt' }).click();
+  await page.reload();
+  await openFiles(/^Staff/);
+  await expect(chat.getByRole('button', { name: 'Remove Two.txt' })).toBeVisible();
+
+  await modules.getByRole('button', { name: 'Erp' }).click();
+  const erp = page.frameLocator('iframe[title="Erp"]');
+  await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Vehicle Tracking' }).click();
+  await erp.getByRole('button', { name: 'Add Route' }).click();
+  await erp.getByLabel('Route Name').fill('North');
+  const asked = page.waitForEvent('dialog');
+  await modules.getByRole('button', { name: 'Switch' }).click();
+  const question = await asked;
+  expect(question.type()).toBe('beforeunload');
+  await question.dismiss();
+  await expect(erp.getByLabel('Route Name')).toHaveValue('North');
+  await page.getByRole('link', { name: 'Log Out' }).click();
+  await expect(page.getByText('Not sent yet: 2 drafts')).toBeVisible();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
+});
+
 test('files open in the page: what can run is saved, and a viewer gets the one file for a while', async ({ page }) => {
   // A viewer as others run them: it fetches the file by its address, without anybody's session.
   const fetched: string[] = [];

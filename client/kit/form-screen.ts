@@ -16,6 +16,7 @@ interface Form<Values> {
   fields(): unknown;
   isValid(): boolean;
   isChanged(): boolean;
+  isLoose(): boolean;
   read(): Values;
   reset(saved?: Values): void;
   settle(saved: Values): void;
@@ -24,7 +25,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
   form: Form<Values>;
   /** Forms on the same screen that have a button of their own: what was written there is asked for as well. */
-  beside?: readonly Pick<Form<never>, 'isChanged' | 'reset'>[];
+  beside?: readonly Pick<Form<never>, 'isChanged' | 'isLoose' | 'reset'>[];
   /** Nothing or false means refused: then all that was written stays. */
   save(values: Values): Promise<unknown>;
   /** What the button says. */
@@ -61,6 +62,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
         event.preventDefault();
         void run();
       }}>${form.fields()}${more?.()}<button hidden></button></form>`,
+    unsaved: () => [form, ...beside].some(one => one.isLoose()),
     async leave() {
       if (keeps) return true;
       const unsaved = () => [form, ...beside].filter(one => one.isChanged());

@@ -226,6 +226,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     },
     /** Whether the person has written something that is not saved. */
     isChanged,
+    /** Whether that would end with the page. */
+    isLoose: () => !draft && isChanged(),
     /** The names of those fields, as calls take them: no names would mean all of them. */
     changed: () => changed().join() || 'none',
     /** What they held before, for calls that tell of newer texts instead of writing over them. */

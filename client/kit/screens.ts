@@ -53,6 +53,8 @@ export interface Screen {
   heading?(): TemplateResult;
   /** Asked before the screen is left by its back control; false keeps it. */
   leave?(): boolean | Promise<boolean>;
+  /** Something is written here that would end with the page: a browser asks before it is closed or loaded anew. */
+  unsaved?(): boolean;
   /** After it was left. */
   left?(): void;
   /** On view again, after others lay over it. */
@@ -144,6 +146,11 @@ let asked = 0;
 let leavesSaving = false;
 const askWhileSaving = (over: Promise<unknown>) =>
   showConfirm('Leave without knowing whether it was saved ?', false, 'Still saving', over);
+
+if (WEB)
+  window.addEventListener('beforeunload', event => {
+    if (stack.some(({ screen }) => screen.unsaved?.())) event.preventDefault();
+  });
 
 /** One step back, if the screen agrees; false when there is none. What is being saved has its time first. */
 export async function goBack(): Promise<boolean> {

@@ -71,6 +71,7 @@ async function showCard(one: Fellow) {
     title: one.name,
     look: 'fellow',
     full: true,
+    unsaved: message.isChanged,
     leave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?'),
     view: () => html`
       <section class="card">

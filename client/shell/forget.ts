@@ -54,6 +54,11 @@ function begunDrafts() {
     .filter(key => key.startsWith('draft ') && !photosOf.test(key) && !/^(|\[\]|{})$/.test(kept.get(key)!));
   return new Set(names.map(name => name.replace(/ files$/, ''))).size;
 }
+/** Pages with something that would end with them: each says so when it is asked whether it can go. */
+const unsavedPages = () =>
+  [...document.querySelectorAll<HTMLIFrameElement>('.frame iframe')].filter(
+    ({ contentWindow: page }) => !(page?.dispatchEvent(new Event('beforeunload', { cancelable: true })) ?? true),
+  ).length;
 const several = (count: number, what: string) => (count ? [`${count} ${what}${count === 1 ? '' : 's'}`] : []);
 /** What a Log Out on a shared computer would throw away, in words; empty when everything was sent. */
 export function unsentHere() {
@@ -63,7 +68,7 @@ export function unsentHere() {
     ...several(count(/^chtout/), 'message'),
     ...several(count(/^exmout/) + unsentPhotos().length, 'answer'),
     ...several(begunWorksheets(), 'worksheet'),
-    ...several(begunDrafts(), 'draft'),
+    ...several(begunDrafts() + unsavedPages(), 'draft'),
   ]);
 }
 

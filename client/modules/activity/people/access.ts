@@ -26,6 +26,8 @@ const written = () =>
     ...[...state.marked].filter(isPersonal),
   ]);
 
+const isChanged = () => written() !== state.saved;
+
 export function setAccess(access: string | null) {
   state.marked = new Set(tokensOf(access));
   state.saved = written();
@@ -58,5 +60,6 @@ export const accessOf = (owner: () => { id: string }): Part => ({
       },
     },
   ],
-  leave: () => leaveUnsaved(() => written() !== state.saved),
+  unsaved: isChanged,
+  leave: () => leaveUnsaved(isChanged),
 });

@@ -31,7 +31,7 @@ export const portrait = ({ id, name, photo }: Pictured, module: string, changed:
     })}</div>`;
 
 /** What a tab shows; its actions stand at the foot of the screen. */
-export type Part = Pick<Screen, 'view' | 'actions' | 'leave'>;
+export type Part = Pick<Screen, 'view' | 'actions' | 'leave' | 'unsaved'>;
 interface MemberScreen {
   title: string;
   top(): TemplateResult;
@@ -50,6 +50,7 @@ export function memberScreen({ title, top, parts }: MemberScreen): Screen {
       html`${top()}${tabBar(names, state.tab, tab => {
         state.tab = tab;
       })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${open().view()}</div>`,
+    unsaved: () => Object.values(parts).some(part => part.unsaved?.()),
     async leave() {
       for (const part of Object.values(parts)) if (!((await part.leave?.()) ?? true)) return false;
       return true;

@@ -92,6 +92,7 @@ async function chooseStudents(route: string, place: string) {
     title: 'Select Students',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
+    unsaved: boarding.isChanged,
     leave: () => leaveUnsaved(boarding.isChanged),
     view: () => boarding.view(),
   });

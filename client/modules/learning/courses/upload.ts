@@ -170,6 +170,7 @@ function row(item: Item) {
           }<button class="travel" aria-label="Remove ${file.name}" @click=${remove}>${icon('close')}</button>`
     }</li>`;
 }
+const isBegun = () => state.items.length > 0;
 const screen: Screen = {
   title: 'Upload',
   look: 'uploading',
@@ -177,7 +178,8 @@ const screen: Screen = {
   actions: () => [{ label: 'Save', run: save }],
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.items, ({ file }) => file.key, row)}</ul>
     <div class="form">${form.fields()}</div>`,
-  leave: () => leaveUnsaved(() => state.items.length > 0),
+  unsaved: isBegun,
+  leave: () => leaveUnsaved(isBegun),
   left() {
     visit.abort();
     visit = new AbortController();

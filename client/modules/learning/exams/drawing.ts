@@ -229,6 +229,7 @@ const screen: Screen = {
   title: () => (state.draws ? 'Draw on the photo' : `Photo ${state.at + 1}/${state.photos.length}`),
   look: 'drawing',
   full: true,
+  unsaved: isChanged,
   async leave() {
     // The first step back puts the pen away.
     if (state.draws) state.draws = state.chooses = false;
