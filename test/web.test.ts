@@ -269,15 +269,18 @@ test('what was begun lasts through a reload, and the browser asks about the rest
 
   await modules.getByRole('button', { name: 'Erp' }).click();
   const erp = page.frameLocator('iframe[title="Erp"]');
-  await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Vehicle Tracking' }).click();
-  await erp.getByRole('button', { name: 'Add Route' }).click();
-  await erp.getByLabel('Route Name').fill('North');
-  const asked = page.waitForEvent('dialog');
+  await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Area' }).click();
+  const area = erp.getByRole('checkbox').first();
+  await area.click();
+  const chosen = await area.isChecked();
+  const asked: string[] = [];
+  page.once('dialog', question => {
+    asked.push(question.type());
+    void question.dismiss();
+  });
   await modules.getByRole('button', { name: 'Switch' }).click();
-  const question = await asked;
-  expect(question.type()).toBe('beforeunload');
-  await question.dismiss();
-  await expect(erp.getByLabel('Route Name')).toHaveValue('North');
+  await expect.poll(() => asked).toEqual(['beforeunload']);
+  await expect(area).toBeChecked({ checked: chosen });
   await page.getByRole('link', { name: 'Log Out' }).click();
   await expect(page.getByText('Not sent yet: 2 drafts')).toBeVisible();
   await page.getByRole('button', { name: 'Yes' }).click();
