@@ -27,7 +27,12 @@ test('the office signs in on a page and works beside the news, with a menu for e
   await menu.getByRole('button', { name: 'Calendar' }).click();
   await erp!.getByRole('heading', { name: 'Calendar' }).waitFor();
   await page.goBack();
+  await expect(erp!.getByRole('heading', { name: 'Drive' })).toBeVisible();
+  await menu.getByRole('button', { name: 'Home' }).click();
   await expect(erp!.getByRole('heading', { name: '2026-27' })).toBeVisible();
+  // What the home leads to has its entry in the menu too.
+  await erp!.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
+  await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
 
   // Who comes back is led on; to another host, never.
   await page.goto(`${server.url}/login`);

@@ -116,8 +116,10 @@ window.addEventListener('keydown', event => {
 new ResizeObserver(() => {
   const width = app.clientWidth;
   // Only where the style sheet for wide windows holds too.
-  const isWide = width >= widths.table && matchMedia('(min-width: 40rem)').matches;
+  const hasMenu = matchMedia('(min-width: 40rem)').matches;
+  const isWide = width >= widths.table && hasMenu;
   Object.assign(room, {
+    hasMenu,
     forTwo: width >= widths.two,
     table: isWide ? table : undefined,
     scores: isWide ? scoreTable : undefined,

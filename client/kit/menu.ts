@@ -5,3 +5,13 @@ import type { MenuEntry } from './side-menu.ts';
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
   void import('./side-menu.ts').then(({ showSideMenu }) => showSideMenu(document.title, home, entries, heading));
 }
+
+/** For what the first screen and the menu both lead to: opened by its entry, that is marked. */
+export const byMenu = (label: string, open: () => unknown) =>
+  WEB
+    ? () => {
+        const entries = document.querySelectorAll<HTMLButtonElement>('.side-menu button');
+        const entry = [...entries].find(({ textContent }) => textContent?.trim() === label);
+        return entry ? entry.click() : open();
+      }
+    : open;

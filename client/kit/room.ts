@@ -28,6 +28,8 @@ export interface Beside {
   open(): unknown;
 }
 export const room = /* @__PURE__ */ store({
+  /** A menu stands beside the screens. */
+  hasMenu: false,
   /** There is place for a list beside what it opened. */
   forTwo: false,
   /** This list keeps its place while the next thing it opens is on its way. */

@@ -17,6 +17,7 @@ import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
+import { byMenu } from '../../../kit/menu.ts';
 import { say } from '../../../kit/messages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
@@ -159,6 +160,7 @@ async function payOnline(sum: string | null, activity?: (typeof institute.payabl
   if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
   if (payment === 'A' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
 }
+const showReceipts = async () => (await import('../fees/receipts.ts')).showOwnReceipts();
 const feeTile = ({ owed, sum }: AttendanceRow) =>
   tile({
     name: 'Fee',
@@ -166,9 +168,7 @@ const feeTile = ({ owed, sum }: AttendanceRow) =>
     title: `Fee : ${amount(owed)}`,
     actions: [
       { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(sum) },
-      ...(isSchool
-        ? [{ label: 'Fee Summary', run: async () => (await import('../fees/receipts.ts')).showOwnReceipts() }]
-        : []),
+      ...(isSchool ? [{ label: 'Fee Summary', run: byMenu('Fee Summary', showReceipts) }] : []),
     ],
   });
 /** What a student can pay for beside the fee. */

@@ -4,7 +4,9 @@ import { account, isSchool, isStudent } from '../../../frame/session.ts';
 import { amount, shortAmount } from '../../../kit/amounts.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import type { Screen } from '../../../kit/screens.ts';
+import { byMenu } from '../../../kit/menu.ts';
+import { room } from '../../../kit/room.ts';
+import { type Screen, titleOf } from '../../../kit/screens.ts';
 import type { MenuEntry } from '../../../kit/side-menu.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { refreshDrive } from '../drive/open-folder.ts';
@@ -20,7 +22,7 @@ function counter({ label, figure, money, open }: CounterEntry) {
   const value = institute.figures?.[figure] ?? undefined;
   const shownAs = isSchool ? shortAmount : amount;
   const text = html`<b>${(money && value !== undefined ? shownAs(value) : value) ?? '–'}</b>${label}`;
-  return html`<li>${open ? html`<button @click=${open}>${text}</button>` : html`<span>${text}</span>`}</li>`;
+  return html`<li>${open ? html`<button @click=${byMenu(label, open)}>${text}</button>` : html`<span>${text}</span>`}</li>`;
 }
 function counters() {
   const entries = shown('counter');
@@ -84,19 +86,23 @@ const refresh = {
   icon: 'refresh' as const,
   run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed(), refreshDrive()]),
 };
-const title = () => institute.session?.name ?? 'ERP';
+/** What the menu beside the page has an entry for stands there alone. */
+const alone = () => (WEB && room.hasMenu && state.tab !== 'Activity' ? state.tab : '');
+const title = () => alone() || (institute.session?.name ?? 'ERP');
 
 export const home: Screen = {
   title,
   look: 'home',
   heading: (): TemplateResult =>
-    html`${
-      institute.session
-        ? html`<h1><button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button></h1>`
-        : html`<h1>${title()}</h1>`
-    }${shown('heading').map(
-      entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
-    )}`,
+    alone()
+      ? titleOf(title())
+      : html`${
+          institute.session
+            ? html`<h1><button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button></h1>`
+            : html`<h1>${title()}</h1>`
+        }${shown('heading').map(
+          entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
+        )}`,
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && account.type === 'C' ? undefined : refresh),
   /** What was done there counts here. */
@@ -105,7 +111,7 @@ export const home: Screen = {
     const all = tabs();
     const open = all.find(({ label }) => label === state.tab) ?? all[0]!;
     return html`
-      ${guide()}${counters()}${quickAdd()}${dashboardView()}
+      ${alone() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
       <div class="tabs" role="tablist">${all.map(tabButton)}</div>
  ${WEB && open.label === 'Activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
       <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;

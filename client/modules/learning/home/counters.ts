@@ -1,5 +1,6 @@
 /** Two figures each of what waits, on top of the home. They lead to what they count. */
 import { html } from 'lit-html';
+import { byMenu } from '../../../kit/menu.ts';
 import { type Entry, isOffered, may } from '../rights.ts';
 import { type Stats, stats } from './stats.ts';
 
@@ -43,7 +44,7 @@ const all: Counter[] = [
   },
 ];
 
-const row = ({ label, figures, open }: Counter) => html`<li><button @click=${open}>
+const row = ({ label, figures, open }: Counter) => html`<li><button @click=${byMenu(label, open)}>
   <b>${label}</b>${(stats.reply ? figures(stats.reply) : ['Loading...']).map(text => html`<span>${text}</span>`)}
 </button></li>`;
 /** Those of this account. */
