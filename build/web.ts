@@ -48,7 +48,11 @@ function buildMark(files: Record<string, Uint8Array>) {
   return same ?? mark(`${String(today.getDate()).padStart(2, '0')}-${months[today.getMonth()]}-${today.getFullYear()}`);
 }
 
-export async function buildWeb(options: BuildOptions, app: string, target: string) {
+/** The browser then compiles a script beside the page's own work, not function by function while the page waits. */
+const compiledAhead = '//# allFunctionsCalledOnLoad';
+
+export async function buildWeb(shared: BuildOptions, app: string, target: string) {
+  const options = { ...shared, banner: { js: compiledAhead } };
   rmSync(target, { recursive: true, force: true });
   // The modules' scripts are made anew, with what the phone's leave out.
   cpSync(app, target, { recursive: true, filter: path => !/[/]part-[^/]+$/.test(path) });

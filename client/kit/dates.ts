@@ -69,7 +69,12 @@ export const schoolDay = () => serverText(Date.now()).slice(0, 10);
 export const plusDays = (date: string, days: number) =>
   new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
 
-const inWords = new Intl.RelativeTimeFormat('en');
+/** Made when it is needed: the browser takes as long for the first one as a page for its first drawing. */
+let format: Intl.RelativeTimeFormat | undefined;
+const inWords = (count: number, unit: Intl.RelativeTimeFormatUnit) => {
+  format ??= new Intl.RelativeTimeFormat('en');
+  return format.format(count, unit);
+};
 const steps: [Intl.RelativeTimeFormatUnit, number][] = [
   ['year', 365 * day],
   ['month', 30 * day],
@@ -81,11 +86,11 @@ const steps: [Intl.RelativeTimeFormatUnit, number][] = [
 export function timeAgo(time: Date) {
   const passed = Date.now() - time.getTime();
   const [unit, length] = steps.find(([, length]) => passed >= length) ?? [];
-  return unit && length ? inWords.format(-Math.floor(passed / length), unit) : 'just now';
+  return unit && length ? inWords(-Math.floor(passed / length), unit) : 'just now';
 }
 /** How far a day lies from today: "Today", "in 3 days", "2 months ago". */
 export function daysAway(date: string, today = schoolDay()) {
   const away = Date.parse(date.slice(0, 10)) - Date.parse(today);
   const [unit, length] = steps.find(([, length]) => Math.abs(away) >= length) ?? [];
-  return unit && length ? inWords.format(Math.trunc(away / length), unit) : 'Today';
+  return unit && length ? inWords(Math.trunc(away / length), unit) : 'Today';
 }

@@ -17,7 +17,7 @@ import { accountsService as accounts, ask as askServer, hasLeft, sessionEnd } fr
 const mobilePattern = /^[1-9]\d{9}$/;
 const namePattern = /^[a-z]+$/i;
 const resendAfter = 90;
-const timeFormat = new Intl.DateTimeFormat(undefined, { timeStyle: 'short' });
+const timeOf = (moment: Date) => new Intl.DateTimeFormat(undefined, { timeStyle: 'short' }).format(moment);
 /** Written once a one-time password was right; older sign-ins are ended once. */
 export const signedInMark = '19062019';
 
@@ -238,7 +238,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
     page(
       'Enter OTP',
       enterOtp,
-      html`<p>Sent to ${state.target?.text}${state.before ? ` at ${timeFormat.format(state.before)}` : ''}</p>
+      html`<p>Sent to ${state.target?.text}${state.before ? ` at ${timeOf(state.before)}` : ''}</p>
         ${state.before ? html`<p>Please enter the ${state.digits} digits of that message. They are still good.</p>` : ''}
         ${
           state.outbox

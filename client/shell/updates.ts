@@ -47,8 +47,6 @@ async function allowWorksheets() {
   if ((await installed())?.modules.tandrel) kept.set('canrunwsheet', '1');
 }
 
-const inWords = new Intl.ListFormat('en-IN');
-
 export async function updateModules() {
   await removeOldVersions().catch(console.error);
   await allowWorksheets();
@@ -90,7 +88,7 @@ export async function updateModules() {
     const count = updated.push(name);
     await Promise.race([all, wait(10_000)]);
     if (updated.length === count)
-      showError(`Updated ${inWords.format(updated.splice(0))}. Please restart if needed.`, 'note');
+      showError(`Updated ${new Intl.ListFormat('en-IN').format(updated.splice(0))}. Please restart if needed.`, 'note');
   }
   // Side by side: one that hangs holds up no other.
   const all = Promise.all(settings.filter(row => !row.ignore).map(update));

@@ -60,8 +60,8 @@ function follow() {
 function begin(element?: Element) {
   strip = element as HTMLElement | undefined;
   clearTimeout(timer);
-  // The banners come with the same drawing.
-  queueMicrotask(() => {
+  // The browser knows their places by then: to ask sooner would make it lay out the page once more.
+  requestAnimationFrame(() => {
     if (!strip) return;
     strip.scrollLeft = strip.clientWidth;
     wait();
