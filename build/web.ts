@@ -89,14 +89,13 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
 
 /** Its addresses differ, its files lie in one place. */
 const fixed = (page: string, path: string) => page.replace('<head>', `<head>\n  <base href="/web/${path}">`);
+/** Within the page: as a picture of its own it would take the browser as long as a small page. */
+const drawing = readFileSync('client/start/icon.svg', 'utf8').replace(/\n\s*/g, '');
 /** No list was drawn before that could be shown first: until its scripts have come, the page says that they do. */
 const startAtOnce = (page: string, mark: string) =>
   page
     .replace('</head>', `  ${mark}\n</head>`)
-    .replace(
-      '<body>',
-      '<body><div id="loading"><img src="/icon.svg" alt="Orvellium"><div><i></i></div><a href="/login">Try again</a></div>',
-    )
+    .replace('<body>', `<body><div id="loading">${drawing}<div><i></i></div><a href="/login">Try again</a></div>`)
     .replace(/<script.*<\/script>/, () =>
       [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
     );

@@ -27,6 +27,8 @@ if (WEB) startMenu('Share', homeScreen, menu);
 // Ages grow.
 setInterval(redraw, 60_000);
 
+// What the screen is for is asked for first.
+void refreshFeed();
 // The database works in the order of its jobs: nobody needs to wait for the tables.
 void createTables().catch(console.error);
 void savedLoves().then(loves => {
@@ -36,4 +38,4 @@ void loadStanding().then(
   details => details && import('./details.ts').then(({ confirmDetails }) => confirmDetails(details)),
 );
 void showCached();
-refresh();
+void refreshNews();
