@@ -19,10 +19,14 @@ async function homeTimes(context: BrowserContext, slower: number) {
   const times: number[] = [];
   for (let n = 0; n < 7; n++) {
     const page = await context.newPage();
-    await (await context.newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: slower });
+    const tools = await context.newCDPSession(page);
+    await tools.send('Emulation.setCPUThrottlingRate', { rate: slower });
+    // A locator would put the test's own scripts into both pages, which then start later.
+    const expression = `!!document.querySelector('iframe[title=Share]')?.contentDocument?.querySelector('.post')?.offsetHeight`;
+    const isDrawn = async () => (await tools.send('Runtime.evaluate', { expression })).result.value === true;
     const start = Date.now();
     await page.goto(`${server.url}/login`, { waitUntil: 'commit' });
-    await page.frameLocator('iframe[title="Share"]').locator('.post').first().waitFor();
+    while (!(await isDrawn())) await page.waitForTimeout(10);
     times.push(Date.now() - start);
     await page.close();
   }
