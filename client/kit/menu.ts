@@ -3,7 +3,9 @@ import type { Screen } from './screens.ts';
 import type { MenuEntry } from './side-menu.ts';
 
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
-  void import('./side-menu.ts').then(({ showSideMenu }) => showSideMenu(document.title, home, entries, heading));
+  // Else the phone's archive would carry it.
+  if (WEB)
+    void import('./side-menu.ts').then(({ showSideMenu }) => showSideMenu(document.title, home, entries, heading));
 }
 
 /** For what the first screen and the menu both lead to: opened by its entry, that is marked. */
