@@ -31,6 +31,14 @@ test('a promotion goes from its first letter to the phones of its audience, and 
   await press('Save');
   await press('Publish');
   await press('Yes');
+  // Whoever was told is not told twice: a lost reply asks nobody to try again.
+  await office.getByRole('tab', { name: 'Notify' }).click();
+  await office.getByLabel('Message').fill('Only 3 places left');
+  await omar.loseReply('**/*.addPromotionNotify.dwr');
+  await press('Send');
+  await expect(office.getByText('Only 3 places left')).toBeVisible();
+  await expect(office.getByLabel('Message')).toHaveValue('');
+  await expect(omar.page.getByText('The answer did not arrive')).toHaveCount(0);
   await press('Back');
 
   await home.getByRole('button', { name: 'A <new> batch' }).click();

@@ -1,12 +1,13 @@
 /** Telling the people whom a promotion is for something about it. */
 import { html } from 'lit-html';
+import { ask } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
-import { say, texts } from '../../../kit/messages.ts';
+import { texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { withOptions } from '../../../remote/client.ts';
 import { age } from '../words.ts';
-import { content, openId, save } from './open.ts';
+import { content, openId } from './open.ts';
 import { server } from './records.ts';
 
 const form = createForm([
@@ -19,13 +20,16 @@ export async function sendMessage() {
   const sent = { ...form.values };
   const { text } = form.read();
   const before = content.value?.notes.length ?? 0;
+  /** When only the reply was lost, it was sent: nobody should be told twice, or asked to try again. */
+  const orSent = async (error: unknown) => {
+    await content.refresh();
+    if (content.value?.notes.slice(before).some(one => one.text === text)) return {};
+    throw error;
+  };
   const call = withOptions({ entry: form.entry }, () => server.announce({ promotion: openId(), text }));
-  const isSent = await save(call, texts.added);
-  // Also when only the reply was lost: nobody should be told twice.
-  const isThere = () => content.value?.notes.slice(before).some(one => one.text === text);
-  if (!isSent && !isThere()) return;
-  if (!isSent) say(texts.added);
+  if (!(await ask(call.catch(orSent), { done: texts.added, cover: true }))) return;
   form.reset(sent);
+  await content.refresh();
 }
 export const notifyView = () => html`
   <div class="form">${form.fields()}</div>
