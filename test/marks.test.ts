@@ -28,7 +28,8 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
 });
 
 test('who marks a student whom a colleague has marked meanwhile reads that first', async ({ phone }) => {
-  const teachers = await Promise.all([1, 2].map(() => phone('9000000002', /Ravi Sen.*Main/)));
+  // One after the other: each takes the newest code of their number.
+  const teachers = [await phone('9000000002', /Ravi Sen.*Main/), await phone('9000000002', /Ravi Sen.*Main/)];
   const sheets = await Promise.all(
     teachers.map(async teacher => {
       const chat = await teacher.go('Chat');

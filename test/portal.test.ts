@@ -71,6 +71,7 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await expect(page.getByText('Tries left: 14')).toBeVisible();
   await page.getByLabel('Password').fill('Summer2026');
   await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'My Profile' }).waitFor();
   await page.getByRole('button', { name: 'Log Out' }).click();
   await expect(page.getByLabel('User id')).toBeVisible();
 });

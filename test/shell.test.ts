@@ -274,4 +274,13 @@ test('who does not want to wait for a slow save can leave, and hears what became
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'Yes' }).click();
   await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
+
+  // What is stored is no reason to ask, however long the lists take to follow.
+  await write('Sea Day');
+  for (const label of ['Start Date', 'End Date']) await home.getByLabel(label).fill(dayFrom());
+  await page.route(/\/(?!.*addHol)[^/]+\.dwr/, () => {});
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Added Successfully')).toBeVisible();
+  await page.touchscreen.tap(back.x + back.width / 2, back.y + back.height / 2);
+  await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
 });

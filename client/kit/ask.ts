@@ -4,6 +4,7 @@ import { onlyReads, Refused, saves, withOptions } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { drawn, mount, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
+import { isRepeated } from './taps.ts';
 
 export interface AskOptions {
   /** Shown when it went well, as `texts.updated`. */
@@ -38,7 +39,7 @@ export function mountCover(place: HTMLElement, goBack: () => unknown) {
   window.addEventListener('keydown', hold, { capture: true });
   // The second half of a double tap can come before the cover is drawn.
   const holdTap = (event: MouseEvent) => {
-    if (!event.detail || !busy.calls || busy.asked || place.querySelector('.busy')) return;
+    if (!isRepeated() || !busy.calls || busy.asked || place.querySelector('.busy')) return;
     event.preventDefault();
     event.stopPropagation();
   };
@@ -60,18 +61,30 @@ async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined>
   }
 }
 
-/** Whatever is being opened under the cover, as it can be given up. */
-const opening: Waits = new Map();
-/** A press on back while something opens is meant for that. Answers false when nothing does. */
-export function giveUp() {
-  const found = [...opening.values()];
+function stopAll(waits: Waits) {
+  const found = [...waits.values()];
   for (const stop of found) stop();
   return found.length > 0;
 }
 
+/** Whatever is being opened under the cover, as it can be given up. */
+const opening: Waits = new Map();
+/** A press on back while something opens is meant for that. Answers false when nothing does. */
+export function giveUp() {
+  // Who goes back from what is stored does not mean the lists that follow it.
+  if (saving.size && isStored()) return false;
+  return stopAll(opening);
+}
+
 const saving: Waits = new Map();
+/** What a save has reached: calls still on their way, and whether one went well. Then only lists are brought up to date. */
+const reached = { calls: 0, some: false };
+const isStored = () => reached.some && !reached.calls;
 /** A save can be several calls. Answers nothing when the person has left meanwhile. */
-export const whileSaving = <T>(work: Promise<T>) => waitIn(saving, work);
+export function whileSaving<T>(work: Promise<T>) {
+  if (!saving.size) reached.some = false;
+  return waitIn(saving, work);
+}
 const patience = 500;
 /**
  * For somebody who wants to leave: waits until all is saved. When that takes long, `question` asks whether to leave at
@@ -81,7 +94,7 @@ export async function saved(
   question: (over: Promise<unknown>) => Promise<boolean>,
 ): Promise<'over' | 'left' | 'stays'> {
   // Without the cover it is the person's turn, as with a question that the save begins with.
-  if (!busy.calls || !saving.size) return 'over';
+  if (!saving.size || !(busy.calls || isStored())) return 'over';
   let isOver = false;
   const over = Promise.allSettled(saving.keys())
     .then(drawn)
@@ -90,12 +103,15 @@ export async function saved(
     });
   await Promise.race([over, wait(patience)]);
   if (isOver) return 'over';
-  busy.asked = true;
-  const leaves = await question(over);
-  busy.asked = false;
-  if (isOver) return 'over';
-  if (!leaves) return 'stays';
-  for (const stop of saving.values()) stop();
+  if (!isStored()) {
+    busy.asked = true;
+    const leaves = await question(over);
+    busy.asked = false;
+    if (isOver) return 'over';
+    if (!leaves) return 'stays';
+  }
+  stopAll(saving);
+  stopAll(opening);
   await drawn();
   return 'left';
 }
@@ -110,6 +126,8 @@ const tellLate = (call: Promise<unknown>) =>
 export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
   const { cover = saves(call) && !options.quiet } = options;
   if (cover) busy.calls++;
+  const isSave = saves(call);
+  if (isSave) reached.calls++;
   let hasAnswered = false;
   const answer = call.finally(() => {
     hasAnswered = true;
@@ -120,6 +138,7 @@ export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promis
       if (!onlyReads(call)) void tellLate(call);
       return undefined;
     }
+    if (isSave) reached.some = true;
     if (options.done) say(options.done, 'good');
     return reply;
   } catch (error) {
@@ -128,6 +147,7 @@ export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promis
     return undefined;
   } finally {
     if (cover) busy.calls--;
+    if (isSave) reached.calls--;
   }
 }
 
