@@ -11,7 +11,6 @@ import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/scre
 import { typed } from '../../kit/typed.ts';
 import { type BubbleActions, bubbles } from './bubbles.ts';
 import { erasesAll, source } from './kind.ts';
-import { openMembers, openParticipants } from './members.ts';
 import { askForNews } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
 import { forget, send, sendAgain } from './outbox.ts';
@@ -115,11 +114,16 @@ async function eraseAll() {
   await source.erase(group.id, 0, Number.MAX_SAFE_INTEGER);
 }
 
+const people = () => import('./members.ts');
 function headingActions(): HeadingAction[] {
   if (isStudent || !thread.group) return [];
-  const members: HeadingAction = { label: 'Members', icon: 'people', run: openMembers };
+  const members: HeadingAction = { label: 'Members', icon: 'people', run: async () => (await people()).openMembers() };
   if (!isAdmin) return [members];
-  const add: HeadingAction = { label: 'Add Participant', icon: 'addPerson', run: openParticipants };
+  const add: HeadingAction = {
+    label: 'Add Participant',
+    icon: 'addPerson',
+    run: async () => (await people()).openParticipants(),
+  };
   const erase: HeadingAction = erasesAll
     ? { label: 'Erase all messages', icon: 'bin', run: eraseAll }
     : { label: thread.chosen ? 'Delete selected messages' : 'Delete messages', icon: 'bin', run: deleteChosen };
