@@ -61,7 +61,7 @@ test('a backup that is made while people write holds together', { skip }, async 
 });
 
 test('PostgreSQL is copied from wherever the setting names it', { skip: !skip }, async () => {
-  await backUp({ ...settings, data: join(root, 'none') }, join(root, 'dump'));
+  await backUp({ ...settings, data: root }, join(root, 'dump'));
   assert.ok(existsSync(join(root, 'dump', 'orvellium.dump')));
 });
 
