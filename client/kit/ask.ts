@@ -124,9 +124,9 @@ const tellLate = (call: Promise<unknown>) =>
 
 /** The reply of a call, or nothing: then the person has been told why. */
 export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
-  const { cover = saves(call) && !options.quiet } = options;
-  if (cover) busy.calls++;
   const isSave = saves(call);
+  const { cover = isSave && !options.quiet } = options;
+  if (cover) busy.calls++;
   if (isSave) reached.calls++;
   let hasAnswered = false;
   const answer = call.finally(() => {

@@ -59,6 +59,10 @@ export function createRecords<Row extends { id: string | number }>() {
     get rows() {
       return rows();
     },
+    /** Those on view, in their order. */
+    get shown() {
+      return shown;
+    },
     /** They could not be had. */
     get missing() {
       return reading.missing;

@@ -446,12 +446,16 @@ const sayings = ({ polls, grades, ...file }: Institute) => {
 };
 const textBefore = (organisation: number) =>
   store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation)?.text;
-function saidBefore(organisation: number) {
+/** Tells of each part whether the file says the same as the one before. */
+function comparedWithLast(institute: Institute, text: string): (part: keyof typeof parts) => boolean {
+  const before = textBefore(institute.number.value);
+  if (before === text) return () => true;
   try {
-    return sayings(readInstitute(textBefore(organisation) ?? '', false));
+    const [old, own] = [sayings(readInstitute(before ?? '', false)), sayings(institute)];
+    return part => old(part) === own(part);
   } catch {
     // There is none, or it is of an earlier version.
-    return undefined;
+    return () => false;
   }
 }
 /** Applies a file, and answers what was done. Nothing is when it has a fault. */
@@ -463,9 +467,9 @@ export function applyInstitute(
   const institute = readInstitute(text, isNew);
   return store.transaction(() => {
     const report: Report = [];
-    const [old, own] = [saidBefore(institute.number.value), sayings(institute)];
+    const isSame = comparedWithLast(institute, text);
     const place = found(institute, report);
-    for (const part of only) parts[part](institute, { ...place, follows: !!old && old(part) === own(part) });
+    for (const part of only) parts[part](institute, { ...place, follows: isSame(part) });
     notes(institute, place);
     store.run(
       `insert into institute_file(organisation, text) values (?, ?)

@@ -51,7 +51,7 @@ const ways = (exam: GivenExam) => {
 };
 const row = (exam: GivenExam) => {
   const { remark, attempted, score } = exam;
-  return html`${dayOver(exam, records.rows.filter(isShown))}<li class="exam">
+  return html`${dayOver(exam, records.shown)}<li class="exam">
     <h2>${nameOf(exam)}</h2>
     <p class="when"><small>${whenText(exam)}</small>${practice(exam)}</p>
     ${remark ? html`<small>Remark - ${remark}</small>` : ''}

@@ -80,7 +80,7 @@ const nameOf = (exam: ExamRow) =>
   html`${titleOf(exam)} ${exam.kind === 'P' ? html`<span class="tag warn">Practice</span>` : ''}`;
 const row = (exam: ExamRow) => {
   const isDraft = state.tab === 'Draft';
-  return html`${dayOver(exam, records.rows.filter(isShown))}
+  return html`${dayOver(exam, records.shown)}
     <li class="record">
       <button class="row" @click=${() => open(exam)}><span class="text">
         <b>${nameOf(exam)}</b>
