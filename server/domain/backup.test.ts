@@ -67,17 +67,15 @@ test('PostgreSQL is copied from wherever the setting names it', { skip: !skip },
 
 test('a database of an earlier version is brought up to date, one of a newer version is refused', { skip }, () => {
   const folder = join(root, 'versions');
-  const later = Object.entries(steps).slice(Object.keys(steps).indexOf('website'));
-  for (const [name] of later) delete (steps as Record<string, string>)[name];
   store.open(folder);
   store.run("insert into organisation(id, name, type) values (1, 'Old School', 'S')");
-  store.run("insert into branch(organisation, name, head) values (1, 'Main', 1)");
   store.close();
-  Object.assign(steps, Object.fromEntries(later));
-  store.open(folder);
-  assert.equal(store.one<{ name: string }>('select name from organisation')!.name, 'Old School');
-  store.one('select merchant from organisation');
-  store.run("insert into step(name) values ('tomorrow')");
-  store.close();
+  steps.mottos = "alter table organisation add column motto text not null default 'Learn'";
+  for (const _ of ['update', 'start again']) {
+    store.open(folder);
+    assert.deepEqual(store.one('select name, motto from organisation'), { name: 'Old School', motto: 'Learn' });
+    store.close();
+  }
+  delete steps.mottos;
   assert.throws(() => store.open(folder), /newer version/);
 });

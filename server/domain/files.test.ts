@@ -1,13 +1,8 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { test } from 'node:test';
 import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { settings } from '../settings.ts';
-import { steps } from '../store/schema.ts';
-import { SqliteDatabase } from '../store/sqlite.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 import { fileOf, isUsed } from './files.ts';
@@ -66,32 +61,28 @@ test('a file stays while any record uses it, and goes with the last one', async 
   );
 });
 
-test('a database of earlier days learns which records use its files', { skip: !!settings.database }, () => {
-  const folder = mkdtempSync(join(tmpdir(), 'orvellium-uses-'));
-  const old = new SqliteDatabase(folder);
-  old.build('create table step(name text primary key) without rowid; pragma foreign_keys = off');
-  for (const [name, step] of Object.entries(steps)) {
-    if (name === 'fileUses') break;
-    old.build(step);
-    old.run('insert into step values (?)', [name]);
-  }
-  old.build(`
-    insert into file values ('fa', 1, 1, 'A', 'a', '', 1, 0, 0), ('fb', 1, 1, 'A', 'b', '', 1, 0, 0), ('fc', 1, 1, 'A', 'c', '', 1, 0, 0);
-    insert into notice(branch, author, text, files, audience, time) values (1, 1, '', 'fx@x@1@,fa@a@1@,', 'A', 0);
-    insert into website_part values (1, 'album', 4, '{"title":"A, b","files":"fb@b@1@,"}');
-    insert into material(chapter, kind, title, link, account, time, removed) values (1, 'F', 'c', 'fc', 1, 0, 1)`);
-  old.close();
-  store.open(folder);
-  assert.deepEqual(store.all('select file, record from file_use order by file'), [
-    { file: 'fa', record: 'notice 1' },
-    { file: 'fb', record: 'website_part 1 album 4' },
+test('the database notes which record uses which file, in every table that names some', {
+  skip: !!settings.database,
+}, async () => {
+  await openDemo();
+  const { id, branch } = actAs('9000000001').account;
+  for (const file of ['fa', 'fb', 'fc']) addFile(file, id);
+  const notice = store.insert(
+    "insert into notice(branch, author, text, files, audience, time) values (?, ?, '', 'fx@x@1@,fa@a@1@,', 'A', 0)",
+    ...[branch, id],
+  );
+  store.run(`insert into website_part values (?, 'album', 4, '{"title":"A, b","files":"fb@b@1@,"}')`, branch);
+  store.run(
+    `insert into material(chapter, kind, title, link, time, removed) select min(id), 'F', 'c', 'fc', 0, 1 from chapter`,
+  );
+  assert.deepEqual(store.all("select file, record from file_use where file in ('fa', 'fb', 'fc') order by file"), [
+    { file: 'fa', record: `notice ${notice}` },
+    { file: 'fb', record: `website_part ${branch} album 4` },
   ]);
   const unwatched = store.all(
     `select distinct t.name from sqlite_master t, pragma_table_info(t.name) c
      where t.type = 'table' and c.name in ('file', 'files', 'photo', 'pictures') and t.name <> 'file_use'
        and not exists (select 1 from sqlite_master where name = t.name || '_files_added')`,
   );
-  assert.deepEqual(unwatched, [], 'tables that `watchFiles` should know');
-  store.close();
-  rmSync(folder, { recursive: true });
+  assert.deepEqual(unwatched, [], 'tables that need `watchFiles`');
 });

@@ -4,7 +4,6 @@
  */
 import type { OrgType } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
-import { missingGroups, missingStaffGroups } from '../store/places.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
@@ -103,7 +102,24 @@ export function insertBranch(organisation: number, name: string, head = 0) {
 }
 /** Classes, sections and branches bring their groups with them, in every branch of the institute. */
 export function addMissingGroups(organisation: number) {
-  for (const adding of [missingGroups, missingStaffGroups]) store.run(`${adding} and b.organisation = ?`, organisation);
+  // Each class of a branch that has no sections there, and each section, unless its year is over.
+  store.run(
+    `insert into chat_group(branch, kind, class, section)
+     select b.id, 'S', c.id, s.id from branch b
+       left join branch h on h.organisation = b.organisation and h.head = 1
+       join class c on c.branch = coalesce(h.id, b.id)
+       left join section s on s.class = c.id and s.branch = b.id
+       left join academic_session y on y.id = c.academic_session
+     where b.organisation = ?
+       and (y.id is null or y.ends >= today() or y.id = (select id from running_session where branch = b.id))
+       and not exists (select 1 from chat_group g where g.branch = b.id and g.class = c.id and g.section is s.id)`,
+    organisation,
+  );
+  store.run(
+    `insert into chat_group(branch, kind) select b.id, 'B' from branch b
+     where b.organisation = ? and not exists (select 1 from chat_group where branch = b.id and kind = 'B')`,
+    organisation,
+  );
 }
 
 /** The first section of a class is the class: its students, their group and their worksheets go with it. */

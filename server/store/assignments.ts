@@ -1,4 +1,6 @@
 /** Worksheets that teachers hand out, and what the students make of them. */
+import { watchFiles } from './files.ts';
+
 export const assignments = `
 -- "due" is the last day. The class stays as it was called then.
 create table assignment(
@@ -7,6 +9,9 @@ create table assignment(
   place text not null, title text not null, instructions text not null, due text not null, created integer not null);
 create index assignment_of on assignment(author);
 create index assignment_file on assignment(material);
+create index assignment_by_class on assignment(class);
+-- It was handed out: it stays when its chapter has it no more.
+${watchFiles({ table: 'assignment', text: '(select link from material where id = new.material)' })}
 -- State "N" waits for an answer, also one that was given back; "S" was submitted, "Y" accepted.
 create table submission(
   id integer primary key, assignment integer not null references assignment on delete cascade,
@@ -15,4 +20,5 @@ create table submission(
   rating integer not null default 0, comment text not null default '', reviewed integer,
   unique (assignment, account));
 create index submission_of on submission(account);
+${watchFiles({ table: 'submission' })}
 `;

@@ -1,9 +1,15 @@
-/** Attendance beside the days of a school's session, which `feed.ts` has. */
+/** Who was there: students, in a school by the day and at a coaching institute by the lesson, and colleagues. */
 export const attendance = `
--- The lessons of a coaching institute: a letter for each day of a year, in each subject.
+-- One letter for each day, from the session's first day on; "X" where nothing was taken.
+create table attendance(
+  account integer not null references account, academic_session integer not null references academic_session,
+  days text not null, primary key (account, academic_session)) without rowid;
+create index attendance_in on attendance(academic_session);
+-- A letter for each day of a year, in each subject.
 create table lesson_attendance(
   account integer not null references account, subject integer not null references subject, year integer not null,
   days text not null, primary key (account, subject, year)) without rowid;
+create index lesson_attendance_in on lesson_attendance(subject);
 
 -- When colleagues came and left, "HH:MM", and where and when the staff of a branch check in.
 create table check_in(

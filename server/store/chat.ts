@@ -1,4 +1,6 @@
-/** Chat groups and their messages. */
+/** Chat groups, their messages and their homework. */
+import { watchFiles } from './files.ts';
+
 export const chat = `
 -- A class group belongs to a section, or to a class without sections, and bears its name; others have a name of their own.
 create table chat_group(
@@ -22,20 +24,21 @@ create table chat_message(
 create index chat_message_in on chat_message(chat_group, id);
 create unique index chat_message_once on chat_message(sender, local_id) where local_id is not null;
 create index chat_message_to on chat_message(addressee) where addressee is not null;
-`;
+create index chat_message_by_sender on chat_message(sender);
+${watchFiles({ table: 'chat_message' })}
 
-/** Devices keep messages: those that were away hear from here which of them are gone, as ranges of ids. */
-export const erasures = `
+-- Devices keep messages: those that were away hear from here which of them are gone, as ranges of ids.
 create table chat_erasure(
   id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,
   first integer not null, last integer not null);
 create index chat_erasure_in on chat_erasure(chat_group, id);
-`;
 
-export const homework = `
 create table homework(
   id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,
   sender integer not null references account on delete cascade, subject integer references subject on delete set null,
   text text not null, files text not null, time integer not null);
 create index homework_of on homework(chat_group, time);
+create index homework_in on homework(subject) where subject is not null;
+create index homework_by_sender on homework(sender);
+${watchFiles({ table: 'homework' })}
 `;

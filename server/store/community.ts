@@ -1,4 +1,6 @@
 /** Pages of the institutes and what people do there. A page or post without a branch is for all branches. */
+import { watchFiles } from './files.ts';
+
 export const community = `
 create table community_page(
   id integer primary key, organisation integer not null references organisation on delete cascade,
@@ -7,6 +9,8 @@ create table community_page(
   replies integer not null default 1, active integer not null default 1,
   author integer references account on delete set null, created integer not null);
 create index community_page_in on community_page(organisation);
+create index community_page_by_author on community_page(author) where author is not null;
+create index community_page_by_branch on community_page(branch) where branch is not null;
 
 create table post(
   id integer primary key autoincrement, page integer not null references community_page on delete cascade,
@@ -16,14 +20,19 @@ create table post(
   website integer not null default 0, created integer not null);
 create index post_in on post(organisation, id);
 create index post_on on post(page, id);
+create index post_by_author on post(author);
+create index post_by_branch on post(branch) where branch is not null;
+${watchFiles({ table: 'post', text: "coalesce(new.files, '')" })}
 
 create table post_love(
   post integer not null references post on delete cascade, account integer not null references account on delete cascade,
   primary key (post, account)) without rowid;
+create index post_love_by_account on post_love(account);
 create table post_comment(
   id integer primary key autoincrement, post integer not null references post on delete cascade,
   author integer not null references account on delete cascade, text text not null, created integer not null);
 create index post_comment_on on post_comment(post, id);
+create index post_comment_by_author on post_comment(author);
 
 -- What people are told: a new post is for everybody who sees it, all else for one account.
 create table post_news(
@@ -35,18 +44,10 @@ create index post_news_for on post_news(recipient, id) where recipient is not nu
 create index post_news_in on post_news(organisation, id) where organisation is not null;
 create index post_news_on on post_news(post);
 create index post_news_of on post_news(comment);
+create index post_news_by_actor on post_news(actor);
 
 -- Where an account can be reached, as the institute knows it; unconfirmed details are asked for.
 create table contact_details(
   account integer primary key references account on delete cascade, email text, alternate text, address text,
   confirmed integer not null default 0);
-`;
-
-/** Each institute has a page of its own, also one that was made before that was so. */
-export const institutePages = `
-insert into community_page(organisation, kind, main, name, created)
-  select o.id, 'O', 1, o.name, coalesce((
-    select min(a.since) from account a join branch b on b.id = a.branch where b.organisation = o.id), 0)
-  from organisation o
-  where not exists (select 1 from community_page where organisation = o.id and kind = 'O' and main = 1);
 `;

@@ -1,4 +1,6 @@
 /** What an institute teaches in the app: subjects with their chapters, topics and material. */
+import { watchFiles } from './files.ts';
+
 export const courses = `
 -- A branch builds its own subjects; several classes can study one. "source" is the record of the head branch that a
 -- record was taken over from; "changed" says that the branch has changed it since. What is removed stays, so that it is
@@ -7,6 +9,7 @@ create table learning_subject(
   id integer primary key, branch integer not null references branch, name text not null, colour text not null,
   source integer references learning_subject, removed integer not null default 0);
 create index learning_subject_in on learning_subject(branch);
+create index learning_subject_by_source on learning_subject(source) where source is not null;
 create table subject_class(
   id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
   class integer not null references class on delete cascade, unique (learning_subject, class));
@@ -15,21 +18,29 @@ create table subject_author(
   id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
   account integer not null references account on delete cascade, unique (learning_subject, account));
 create index author_of on subject_author(account);
+-- Authors from whom a branch took the right: to bring its copies up to date doesn't give it back.
+create table former_author(
+  learning_subject integer not null references learning_subject on delete cascade,
+  account integer not null references account on delete cascade, primary key (learning_subject, account)) without rowid;
+create index former_author_by on former_author(account);
 -- Which subjects of a class's timetable are taught by which of these.
 create table subject_taught(
   subject integer not null references subject on delete cascade,
   learning_subject integer not null references learning_subject on delete cascade,
   primary key (subject, learning_subject)) without rowid;
+create index subject_taught_by_learning_subject on subject_taught(learning_subject);
 
 create table chapter(
   id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
   name text not null, published integer not null default 1,
   source integer references chapter, changed integer not null default 0, removed integer not null default 0);
 create index chapter_of on chapter(learning_subject);
+create index chapter_by_source on chapter(source) where source is not null;
 create table topic(
   id integer primary key, chapter integer not null references chapter on delete cascade, name text not null,
   source integer references topic, changed integer not null default 0, removed integer not null default 0);
 create index topic_of on topic(chapter);
+create index topic_by_source on topic(source) where source is not null;
 -- Kind "S" a summary: title and text. "F" a file: its name, its id on the file server, its tag. "V" a video: its title,
 -- its id at the video site, the address of its picture.
 create table material(
@@ -40,6 +51,9 @@ create table material(
   source integer references material, changed integer not null default 0, removed integer not null default 0);
 create index material_of on material(chapter, kind);
 create index material_link on material(link) where kind = 'F';
+create index material_by_source on material(source) where source is not null;
+create index material_by_account on material(account) where account is not null;
+${watchFiles({ table: 'material', text: "case when new.kind = 'F' and new.removed = 0 then new.link else '' end" })}
 create table material_topic(
   material integer not null references material on delete cascade,
   topic integer not null references topic on delete cascade, primary key (material, topic)) without rowid;
@@ -49,12 +63,5 @@ create index material_about on material_topic(topic);
 create table batch_chapter(
   id integer primary key, section integer not null references section on delete cascade,
   chapter integer not null references chapter on delete cascade, unique (section, chapter));
-`;
-
-/** Authors from whom a branch took the right: to bring its copies up to date doesn't give it back. */
-export const formerAuthors = `
-create table former_author(
-  learning_subject integer not null references learning_subject on delete cascade,
-  account integer not null references account on delete cascade, primary key (learning_subject, account)) without rowid;
-create index former_author_by on former_author(account);
+create index batch_chapter_in on batch_chapter(chapter);
 `;

@@ -1,16 +1,14 @@
-/** People who asked about a place. */
+/** People who asked about a place, and what was said with them. */
 export const enquiries = `
 create table enquiry(
   id integer primary key, branch integer not null references branch, class integer references class,
   name text not null, phone text not null, alternate text, address text not null default '',
   level text not null default 'M', source text not null default '1', reminder text, open integer not null default 1);
 create index enquiry_of on enquiry(branch, open);
-`;
-
-/** What was said with people who asked. */
-export const enquiryRemarks = `
+create index enquiry_by_class on enquiry(class) where class is not null;
 create table enquiry_remark(
   id integer primary key, enquiry integer not null references enquiry on delete cascade, text text not null,
   time integer not null, author integer references account on delete set null);
 create index enquiry_remark_of on enquiry_remark(enquiry);
+create index enquiry_remark_by_author on enquiry_remark(author) where author is not null;
 `;

@@ -1,14 +1,18 @@
 /** Timed exams: their papers, who sits them, and every answer that was given. */
+import { watchFiles } from './files.ts';
+
 export const exams = `
--- State "D" is a draft, "P" published; what was published once stays locked.
+-- State "D" is a draft, "P" published; what was published once stays locked. "revealed": a student has read the right
+-- answers.
 create table exam(
   id integer primary key, branch integer not null references branch,
   author integer not null references account on delete cascade, title text not null,
   starts integer not null, ends integer not null, shuffle integer not null, instructions text not null,
   practice integer not null, state text not null default 'D', locked integer not null default 0,
   results integer not null default 0, rechecks integer not null default 0, marks_hidden integer not null default 0,
-  created integer not null);
+  revealed integer not null default 0, created integer not null);
 create index exam_in on exam(branch, starts);
+create index exam_by_author on exam(author);
 
 -- A class and the subject in which it is examined, and the students who sit it.
 create table exam_part(
@@ -16,6 +20,8 @@ create table exam_part(
   class integer not null references class on delete cascade,
   learning_subject integer not null references learning_subject on delete cascade,
   unique (exam, class, learning_subject));
+create index exam_part_by_learning_subject on exam_part(learning_subject);
+create index exam_part_by_class on exam_part(class);
 create table exam_student(
   part integer not null references exam_part on delete cascade,
   account integer not null references account on delete cascade, primary key (part, account)) without rowid;
@@ -34,6 +40,7 @@ create table exam_question(
 create index exam_question_of on exam_question(exam);
 create index exam_question_in on exam_question(section);
 create index exam_question_below on exam_question(parent);
+${watchFiles({ table: 'exam_question' })}
 
 -- A student sits an exam once. "turn" counts the devices that held it; "held" is 0 after a teacher freed the device. A
 -- sheet that was reset is kept with its answers, but counts no more.
@@ -44,34 +51,36 @@ create table exam_sheet(
   started integer not null, saved integer, reset integer not null default 0);
 create unique index exam_sheet_of on exam_sheet(exam, account) where reset = 0;
 create index exam_sheet_by on exam_sheet(account);
--- "marks" and "checked" are what a teacher gave; options are marked by themselves.
+create index exam_sheet_in on exam_sheet(exam);
+-- "marks" and "checked" are what a teacher gave; options are marked by themselves. "arrived" is when an answer came that
+-- was late.
 create table exam_answer(
   sheet integer not null references exam_sheet on delete cascade,
   question integer not null references exam_question on delete cascade, answer text not null default '',
-  files text not null default '', review integer not null default 0, time integer, marks real, checked integer,
-  remark text not null default '', recheck integer not null default 0, primary key (sheet, question)) without rowid;
+  files text not null default '', review integer not null default 0, time integer, arrived integer,
+  marks real, checked integer, remark text not null default '', recheck integer not null default 0,
+  primary key (sheet, question)) without rowid;
 create index exam_answer_to on exam_answer(question);
+${watchFiles({ table: 'exam_answer', key: "new.sheet || ' ' || new.question" })}
 create table exam_version(
   id integer primary key, sheet integer not null references exam_sheet on delete cascade,
   question integer not null references exam_question on delete cascade, answer text not null, files text not null,
   time integer not null);
 create index exam_version_of on exam_version(sheet, question);
--- A photo that a teacher drew on, and the one that the student sent.
+create index exam_version_to on exam_version(question);
+${watchFiles({ table: 'exam_version' })}
+-- A photo that a teacher drew on, and the one that the student sent, which stays as long as the drawing.
 create table exam_photo(file text primary key, original text not null) without rowid;
-`;
+${watchFiles({
+  table: 'exam_photo',
+  text: "case when new.original <> new.file then new.original else '' end",
+  key: 'new.file',
+})}
+create trigger file_gone after delete on file for each row begin
+delete from exam_photo where file = old.id;
+end;
 
-/**
- * "revealed": a student has read the right answers. "signed" is the device that sits an exam, "back" when it was first
- * heard of after the end.
- */
-export const examTraces = `
-alter table exam add column revealed integer not null default 0;
-alter table exam_sheet add column signed text not null default '';
-alter table exam_sheet add column back integer not null default 0;
-`;
-
-/** Who moves to another class or leaves the institute sits what they have begun, and nothing that is still to come. */
-export const examSitters = `
+-- Who moves to another class or leaves the institute sits what they have begun, and nothing that is still to come.
 create view exam_sitter as
   select t.part, t.account from exam_student t join exam_part p on p.id = t.part
   where exists (select 1 from exam_sheet where exam = p.exam and account = t.account and reset = 0)

@@ -2,5 +2,4 @@
 export const logins = `
 -- The day on which an account was last opened.
 create table visit(account integer primary key references account, day text not null);
-create index enrolled_during on enrolment(academic_session, account);
 `;

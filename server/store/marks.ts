@@ -1,7 +1,5 @@
 /** Marks of the exams that classes sit at school. */
 export const marks = `
--- Marked in grades instead of numbers.
-alter table subject add column graded integer not null default 0;
 -- Teachers type the marks of the one active exam of a class; results are for students once they are published.
 create table term_exam(
   id integer primary key, class integer not null references class, name text not null,
@@ -13,17 +11,18 @@ create unique index term_exam_active on term_exam(class) where active = 1;
 create table term_maximum(
   exam integer not null references term_exam on delete cascade, subject integer not null references subject,
   maximum integer not null, primary key (exam, subject)) without rowid;
+create index term_maximum_in on term_maximum(subject);
 -- In a graded subject a mark is the point of its grade.
 create table mark(
   exam integer not null references term_exam, subject integer not null references subject,
   account integer not null references account on delete cascade, marks real, absent integer not null default 0,
   primary key (exam, subject, account)) without rowid;
 create index mark_of on mark(account);
+create index mark_in on mark(subject);
 
--- Both ends of a band belong to it, in percent. A school's results show what its seven letters say.
+-- Both ends of a band belong to it, in percent.
 create table grade(
   id integer primary key, branch integer not null references branch, name text not null, lowest real not null,
   highest real not null, point integer not null, remark text not null default '');
 create index grade_of on grade(branch);
-alter table branch add column result_look text not null default 'YYYYYYN';
 `;

@@ -7,6 +7,7 @@ insert into rating_area(name) values
 create table session_area(
   academic_session integer not null references academic_session on delete cascade, position integer not null,
   area integer not null references rating_area, primary key (academic_session, position)) without rowid;
+create index session_area_by_area on session_area(area);
 
 -- Teachers rate in the one open cycle of their branch; parents see the published ones. Both are unset until switched.
 create table cycle(
@@ -15,4 +16,5 @@ create table cycle(
   open integer, published integer);
 create index cycle_of on cycle(branch, academic_session);
 create unique index cycle_open on cycle(branch, academic_session) where open = 1;
+create index cycle_by_academic_session on cycle(academic_session);
 `;

@@ -1,4 +1,6 @@
 /** Notices that an office sent. */
+import { watchFiles } from './files.ts';
+
 export const notices = `
 -- For "A" all, "E" staff or "S" students of the branch.
 create table notice(
@@ -6,4 +8,6 @@ create table notice(
   text text not null, files text not null default '', audience text not null, website integer not null default 0,
   time integer not null);
 create index notice_of on notice(branch);
+create index notice_by_author on notice(author);
+${watchFiles({ table: 'notice' })}
 `;

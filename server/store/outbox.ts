@@ -1,6 +1,8 @@
-/** When a message is tried next, and how often it was. Those of the time before were never meant to be sent. */
-export const outboxTries = `
-alter table outbox add column next integer;
-alter table outbox add column tries integer not null default 0;
+/** Messages on their way: when each is tried next, and how often it was. */
+export const outbox = `
+create table outbox(
+  id integer primary key, recipient text not null, channel text not null, text text not null, time integer not null,
+  next integer, tries integer not null default 0, sms integer references sms);
 create index outbox_due on outbox(next);
+create index outbox_sms on outbox(sms);
 `;

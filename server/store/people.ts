@@ -1,5 +1,26 @@
-/** What a branch knows of its people. Name and main number belong to the person, who signs in with them. */
+/** The people, their accounts, and what a branch knows of them. */
+import { watchFiles } from './files.ts';
+
 export const people = `
+-- A mobile number signs in; it can stand for several persons, and each has accounts.
+create table phone(
+  number text primary key, pin text, pin_failures integer not null default 0,
+  recovery_phone text, recovery_email text) without rowid;
+create index phone_by_mail on phone(lower(recovery_email));
+create table person(
+  id integer primary key, phone text not null references phone, first_name text, last_name text,
+  photo text, joined integer);
+create index person_of on person(phone);
+${watchFiles({ table: 'person', text: "coalesce(new.photo, '')" })}
+create table account(
+  id integer primary key, person integer not null references person, branch integer not null references branch,
+  role text not null, access text, member integer not null default 1, active integer not null default 1,
+  photo text, since integer, position integer not null default 0);
+create index account_of on account(person);
+create index account_in on account(branch, role);
+create index account_photo on account(photo) where photo is not null;
+${watchFiles({ table: 'account', text: "coalesce(new.photo, '')" })}
+
 -- "other" is the second number.
 create table details(
   account integer primary key references account on delete cascade, other text, mail text, gender text, birth text,
@@ -10,16 +31,11 @@ create table termination(
   id integer primary key, account integer not null references account on delete cascade, day text not null,
   reason text not null default '', author integer references account on delete set null);
 create index termination_of on termination(account);
-`;
-
-export const documents = `
-create table document(
-  file text primary key references file, account integer not null references account on delete cascade,
-  name text not null, type text not null, time integer not null);
-create index document_of on document(account);
+create index termination_by_author on termination(author) where author is not null;
 -- What staff wrote about a student.
 create table remark(
   id integer primary key, student integer not null references account on delete cascade,
   author integer not null references account on delete cascade, text text not null, time integer not null);
 create index remark_on on remark(student);
+create index remark_by_author on remark(author);
 `;

@@ -5,6 +5,7 @@ create table poll(
   id integer primary key, branch integer not null references branch, class integer references class, text text not null,
   open integer not null default 1);
 create index poll_in on poll(branch);
+create index poll_by_class on poll(class) where class is not null;
 create table poll_question(
   id integer primary key, poll integer not null references poll on delete cascade, text text not null,
   a text not null, b text not null, c text, d text, e text);

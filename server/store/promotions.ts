@@ -1,4 +1,6 @@
 /** Banners of a branch, and what stands on the page behind each. */
+import { watchFiles } from './files.ts';
+
 export const promotions = `
 -- For its branch or, "everywhere", for the whole institute. "pictures" is a list of files.
 create table promotion(
@@ -6,6 +8,7 @@ create table promotion(
   everywhere integer not null default 0, colour integer not null, heading text not null, subheading text not null,
   summary text not null, published integer not null default 0, pictures text not null default '');
 create index promotion_of on promotion(branch);
+${watchFiles({ table: 'promotion', text: 'new.pictures' })}
 create table promotion_detail(
   id integer primary key, promotion integer not null references promotion on delete cascade, heading text not null,
   text text not null);

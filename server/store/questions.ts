@@ -1,4 +1,6 @@
 /** Questions on the chapters of the courses, and what people say to them. */
+import { watchFiles } from './files.ts';
+
 export const questions = `
 -- The writer's class stays as it was when they wrote. Ids are never used twice: likes and links travel with them.
 create table question(
@@ -9,6 +11,9 @@ create table question(
   duplicate_of integer references question on delete set null);
 create index question_on on question(chapter, topic);
 create index question_of on question(duplicate_of);
+create index question_by_author on question(author);
+create index question_by_topic on question(topic) where topic is not null;
+${watchFiles({ table: 'question' })}
 
 -- Everybody answers a question once. The first answer counts as accepted, or the first of the staff when there is one.
 create table answer(
@@ -17,21 +22,27 @@ create table answer(
   text text not null, files text not null default '', created integer not null);
 create unique index answer_once on answer(question, author);
 create index answer_accepted on answer(question, staff desc, id);
+create index answer_by_author on answer(author);
+${watchFiles({ table: 'answer' })}
 
 create table question_comment(
   id integer primary key autoincrement, question integer not null references question on delete cascade,
   author integer not null references account on delete cascade, place text not null default '',
   text text not null, created integer not null);
 create index question_comment_on on question_comment(question);
+create index question_comment_by_author on question_comment(author);
 
 create table question_like(
   question integer not null references question on delete cascade,
   account integer not null references account on delete cascade, primary key (question, account)) without rowid;
+create index question_like_by_account on question_like(account);
 create table answer_like(
   answer integer not null references answer on delete cascade,
   account integer not null references account on delete cascade, primary key (answer, account)) without rowid;
+create index answer_like_by_account on answer_like(account);
 create table question_comment_like(
   question_comment integer not null references question_comment on delete cascade,
   account integer not null references account on delete cascade,
   primary key (question_comment, account)) without rowid;
+create index question_comment_like_by_account on question_comment_like(account);
 `;

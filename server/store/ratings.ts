@@ -6,4 +6,6 @@ create table rating(
   account integer not null references account on delete cascade, area integer not null references rating_area,
   value integer not null check (value between 1 and 5), primary key (cycle, subject, account, area)) without rowid;
 create index rating_of on rating(account);
+create index rating_in on rating(subject);
+create index rating_by_area on rating(area);
 `;

@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { today } from '../domain/clock.ts';
 import { type Database, isDiskFull, type Reference, type Values } from './database.ts';
-import { counted, steps } from './schema.ts';
 
 export class SqliteDatabase implements Database {
   #file!: Sqlite.Database;
@@ -33,18 +32,6 @@ export class SqliteDatabase implements Database {
     this.#file.pragma('synchronous = full');
     this.#file.pragma('foreign_keys = on');
     this.#file.function('today', today);
-    this.#nameSteps();
-  }
-  /** Once, steps were only counted. */
-  #nameSteps() {
-    const count = this.#file.pragma('user_version', { simple: true }) as number;
-    if (!count) return;
-    this.transaction(() => {
-      this.build('create table if not exists step(name text primary key) without rowid');
-      for (const name of Object.keys(steps).slice(0, counted[count]))
-        this.run('insert into step(name) values (?) on conflict do nothing', [name]);
-      this.#file.pragma('user_version = 0');
-    });
   }
   /** Prepared once and kept. */
   #statement(sql: string) {

@@ -6,6 +6,7 @@ create table video_category(
   branch integer references branch on delete cascade, name text not null, language text not null,
   audience text not null);
 create index video_category_in on video_category(organisation);
+create index video_category_by_branch on video_category(branch) where branch is not null;
 create table library_video(
   id integer primary key, category integer not null references video_category on delete cascade, video text not null,
   title text not null, published integer not null default 0, website integer not null default 0, time integer not null);
@@ -16,6 +17,7 @@ create table watched_video(
   category integer not null references video_category on delete cascade,
   video integer not null references library_video on delete cascade, primary key (account, category));
 create index watched_video_of on watched_video(video);
+create index watched_video_by_category on watched_video(category);
 -- All institutes share this: nothing that anybody typed comes into it.
 create table site_video(
   id text primary key, title text not null, picture text not null, embeddable integer not null, time integer not null);

@@ -5,6 +5,9 @@ create table worksheet(
   section integer references section, day text not null, code text not null, subject text not null, topic text not null,
   stars integer not null default 0, creator integer not null references account, deleted integer not null default 0);
 create index worksheet_for on worksheet(class, day);
+create index worksheet_by_creator on worksheet(creator);
+create index worksheet_by_section on worksheet(section) where section is not null;
+create index worksheet_by_branch on worksheet(branch);
 -- A colouring is kept as the address of its own data.
 create table worksheet_submission(
   id integer primary key, worksheet integer not null references worksheet on delete cascade,

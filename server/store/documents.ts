@@ -1,0 +1,10 @@
+/** Papers that a branch keeps of its people. */
+import { watchFiles } from './files.ts';
+
+export const documents = `
+create table document(
+  file text primary key references file, account integer not null references account on delete cascade,
+  name text not null, type text not null, time integer not null);
+create index document_of on document(account);
+${watchFiles({ table: 'document', text: 'new.file', key: 'new.file' })}
+`;
