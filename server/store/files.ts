@@ -44,16 +44,12 @@ export const files = `
 create table file(
   id text primary key, account integer not null references account, organisation integer not null references organisation,
   module text not null, name text not null, type text not null, size integer not null, preview integer not null,
-  time integer not null, freed integer not null default 0, sent text) without rowid;
+  time integer not null, freed integer not null default 2, sent text) without rowid;
 create index file_by on file(account);
 create index file_freed on file(freed) where freed = 1;
 create index file_new on file(time) where freed = 2;
 create unique index file_sent on file(account, sent) where sent is not null;
 create index file_by_organisation on file(organisation);
-create index file_by_account on file(account);
-create trigger file_added after insert on file for each row begin
-update file set freed = 2 where id = new.id;
-end;
 
 -- Which record uses which file, as "notice 12". What somebody stores is the sum of the files of their accounts.
 create table file_use(
@@ -63,9 +59,6 @@ create trigger file_use_gone after delete on file_use for each row begin
 update file set freed = 1 where id = old.file;
 end;
 create trigger file_use_added after insert on file_use for each row begin
-update file set freed = 0 where id = new.file and freed = 1;
-end;
-create trigger file_first_used after insert on file_use for each row begin
-update file set freed = 0 where id = new.file and freed = 2;
+update file set freed = 0 where id = new.file and freed <> 0;
 end;
 `;
