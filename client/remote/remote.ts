@@ -58,12 +58,6 @@ export interface CallOptions {
   adds?: boolean;
 }
 type Own = Pick<CallOptions, 'keepalive' | 'account'> & { key?: string | undefined };
-interface Open extends WireCall {
-  path: string;
-  repeats: boolean;
-  done(reply: unknown): void;
-  fail(error: CallError): void;
-}
 
 const repeatWindow = 2000;
 const sessionCookie = 'DWRSESSIONID';
@@ -78,26 +72,23 @@ const pageId = `${base64(Date.now())}-${base64(Math.random() * 1e16)}`;
 export function createRemote(server: string, policy: Policy, around: Surroundings, connection: Connection) {
   const texts = textsThatTravel(policy.markup);
   let batchId = 0;
-  let batch: Open[] | undefined;
   let openingSession: Promise<void> | undefined;
   const recent = new Map<string, ReturnType<typeof setTimeout>>();
 
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
 
-  /** One request and its answers. */
-  async function post(path: string, calls: readonly WireCall[], signal: AbortSignal, own: Own = {}) {
+  /** One request and its answer. */
+  async function post(path: string, call: WireCall, signal: AbortSignal, own: Own = {}) {
     const { keepalive = false, account, key } = own;
     const id = batchId++;
-    const [only] = calls;
-    const name = calls.length === 1 ? `${only!.service}.${only!.method}` : `Multiple.${calls.length}`;
     const session = sessionId();
-    const body = encodeRequest(calls, {
+    const body = encodeRequest([call], {
       batchId: id,
       page: location.pathname + (account ? `?account=${account}` : location.search),
       windowName: window.name,
       scriptSessionId: session && `${session}/${pageId}`,
     });
-    const response = await fetch(`${server}${path}/call/plaincall/${name}.dwr`, {
+    const response = await fetch(`${server}${path}/call/plaincall/${call.service}.${call.method}.dwr`, {
       method: 'POST',
       headers: { 'Content-Type': 'text/plain', ...(key && { [callKey]: key }) },
       credentials: policy.credentials ? 'include' : 'omit',
@@ -117,22 +108,23 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     const text = await response.text();
     if (!text) throw new CallError('No data received from server', 'broken');
     if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');
-    return decodeReply(text, id);
+    const { failed, answers } = decodeReply(text, id);
+    return { failed, answer: answers[0] };
   }
   /** A call that finds its account closed at the server waits until it is open again. */
   async function postOpened(...request: Parameters<typeof post>) {
-    let reply = await post(...request);
-    const errors = [reply.failed, ...reply.answers.map(answer => 'error' in answer && answer.error)];
-    if (errors.some(error => error && error.name === notOpen) && (await around.reopen?.()))
-      reply = await post(...request);
-    if (reply.failed) throw new CallError(reply.failed.message, 'server');
-    return reply.answers;
+    let { failed, answer } = await post(...request);
+    const error = failed ?? (answer && 'error' in answer ? answer.error : undefined);
+    if (error?.name === notOpen && (await around.reopen?.())) ({ failed, answer } = await post(...request));
+    if (failed) throw new CallError(failed.message, 'server');
+    if (!answer) throw new CallError('Incomplete reply from server', 'broken');
+    return answer;
   }
 
   /** The first request of a device asks for the session id; requests beside it wait for the same answer. */
   function openSession(path: string, signal: AbortSignal) {
-    openingSession ??= post(path, [{ service: '__System', method: 'generateId', args: [] }], signal)
-      .then(({ answers: [answer] }) => {
+    openingSession ??= post(path, { service: '__System', method: 'generateId', args: [] }, signal)
+      .then(({ answer }) => {
         // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every web view
         if (answer && 'result' in answer) document.cookie = `${sessionCookie}=${answer.result}; path=/`;
       })
@@ -148,9 +140,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   }
 
   /** A second tap: the same writing call again, while the first is fresh and has not failed. */
-  function isRepeated(calls: readonly Open[]) {
-    if (!policy.refusesRepeats || calls.every(call => call.repeats)) return undefined;
-    const key = JSON.stringify(calls.map(({ service, method, args }) => [service, method, args]));
+  function isRepeated(key: string) {
     if (recent.has(key)) throw new CallError('Timeout', 'repeated');
     recent.set(
       key,
@@ -159,8 +149,8 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     return key;
   }
 
-  async function send(calls: Open[], options: CallOptions) {
-    const { timeout = policy.timeout, signal, silent, keepalive, account, entry } = options;
+  async function send(path: string, call: WireCall, options: CallOptions) {
+    const { timeout = policy.timeout, signal, silent, keepalive, account, entry, repeats } = options;
     const showsBar = policy.bar !== 'none' && !silent;
     const abort = new AbortController();
     let ended: Reason | undefined;
@@ -176,35 +166,24 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     if (!keepalive) window.addEventListener('pagehide', unload);
 
     let repeat: string | undefined;
-    const waiting = new Set(calls);
     try {
       abort.signal.throwIfAborted();
       if (policy.tellsOffline && !connection.online && !(await connection.check()))
         throw new CallError('No internet connection.', 'offline');
-      repeat = isRepeated(calls);
+      if (policy.refusesRepeats && !repeats) repeat = isRepeated(JSON.stringify(call));
       if (policy.tellsOffline) around.hideNoInternet();
       if (showsBar) startBar();
-      const { path, service, method } = calls[0]!;
-      const address = `${service}.${method}`;
+      const address = `${call.service}.${call.method}`;
       if (!sessionId()) await openSession(path, abort.signal);
       const own = repeat && `${location.search} ${repeat}`;
-      const answers = await postOpened(path, calls, abort.signal, {
+      const answer = await postOpened(path, call, abort.signal, {
         keepalive,
         account,
         key: own && keyFor(own, address, entry),
       });
-      if (own && answers.length === calls.length) answered(own, address, entry);
+      if (own) answered(own, address, entry);
       if (showsBar) around.endOperation();
-      for (const answer of answers) {
-        const call = calls[answer.id];
-        if (!call || !waiting.delete(call)) continue;
-        if ('result' in answer) {
-          call.done(answer.result);
-          continue;
-        }
-        call.fail(new CallError(answer.error.message ?? '', 'server'));
-      }
-      if (waiting.size) throw new CallError('Incomplete reply from server', 'broken');
+      return answer;
     } catch (thrown) {
       clearTimeout(recent.get(repeat ?? ''));
       recent.delete(repeat ?? '');
@@ -216,7 +195,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       }
       if (showsBar) around.endOperation();
       if (error.reason === 'offline' && policy.tellsOffline && !silent) around.showNoInternet();
-      for (const call of waiting) call.fail(error);
+      throw error;
     } finally {
       clearTimeout(deadline);
       signal?.removeEventListener('abort', cancel);
@@ -224,32 +203,14 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     }
   }
 
-  /** Calls a method with its arguments in their order. */
-  function call(path: string, service: string, method: string, args: readonly unknown[], options: CallOptions = {}) {
-    return new Promise<unknown>((resolve, reject) => {
+  return {
+    /** Calls a method with its arguments in their order. */
+    async call(path: string, service: string, method: string, args: readonly unknown[], options: CallOptions = {}) {
       const missing = policy.markup ? '' : null;
       const sent = args.map(arg => texts.write(arg ?? missing));
-      const done = (reply: unknown) => resolve(texts.read(reply ?? missing));
-      const open: Open = { path, repeats: !!options.repeats, service, method, args: sent, done, fail: reject };
-      if (!batch) void send([open], options);
-      else if (batch[0] && batch[0].path !== path)
-        reject(new CallError('Calls to two servers can not share a request.', 'broken'));
-      else batch.push(open);
-    });
-  }
-
-  return {
-    call,
-    /** The calls that `collect` makes travel as one request. */
-    batch<T>(collect: () => T, options: CallOptions = {}): T {
-      const calls: Open[] = [];
-      batch = calls;
-      try {
-        return collect();
-      } finally {
-        batch = undefined;
-        if (calls.length) void send(calls, options);
-      }
+      const answer = await send(path, { service, method, args: sent }, options);
+      if ('error' in answer) throw new CallError(answer.error.message ?? '', 'server');
+      return texts.read(answer.result ?? missing);
     },
   };
 }

@@ -11,7 +11,6 @@ export const documentTypes = [
   { value: '3', label: 'Marksheet' },
   { value: '4', label: 'Others' },
 ];
-export const isDocumentType = (type: string) => documentTypes.some(({ value }) => value === type);
 
 const keeps = ['mnMnu_2', 'mnMnu_3'] as const;
 /**

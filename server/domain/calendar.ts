@@ -36,8 +36,6 @@ export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
 
 const types: Record<string, string> = { H: 'Holiday', E: 'Event', W: 'Working day' };
 const readers = { A: 'everybody', T: 'staff', S: 'students' } as const;
-export const isEntry = ({ type, reach, audience }: Entry) =>
-  /^[HEW]$/.test(type) && /^[BO]$/.test(reach) && /^[ATS]$/.test(audience);
 
 const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry): Group => {
   const who = readers[audience as keyof typeof readers];
