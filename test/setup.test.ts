@@ -88,6 +88,13 @@ test('a holiday that is half written outlives the page, and is on view in its ye
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(home.getByRole('list', { name: 'Calendar' })).toContainText('HarvestHoliday, 14 Jan');
   await expect(home.getByRole('radio', { name: String(year + 1) })).toBeChecked();
+
+  // Of quick taps the last one counts.
+  const website = home.getByRole('button', { name: 'Web, Harvest' });
+  for (const isOn of ['true', 'false', 'true']) {
+    await website.click();
+    await expect(website).toHaveAttribute('aria-pressed', isOn);
+  }
 });
 
 test('at the turn of the year a section goes on to its next class', async ({ person, phone, server }) => {

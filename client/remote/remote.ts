@@ -73,7 +73,8 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   const texts = textsThatTravel(policy.markup);
   let batchId = 0;
   let openingSession: Promise<void> | undefined;
-  const recent = new Map<string, ReturnType<typeof setTimeout>>();
+  /** The last writing call of each service. */
+  const last = new Map<string, { words: string; time: number }>();
 
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
 
@@ -139,14 +140,14 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     around.startOperation(policy.bar === 'page' && !document.querySelector('.heading'));
   }
 
-  /** A second tap: the same writing call again, while the first is fresh and has not failed. */
-  function isRepeated(key: string) {
-    if (recent.has(key)) throw new CallError('Timeout', 'repeated');
-    recent.set(
-      key,
-      setTimeout(() => recent.delete(key), repeatWindow),
-    );
-    return key;
+  /** Refuses a second tap: the same call again, with nothing between, while the first is fresh and has not failed. */
+  function begin(call: WireCall) {
+    const before = last.get(call.service);
+    const begun = { words: JSON.stringify(call), time: performance.now() };
+    if (before?.words === begun.words && begun.time < before.time + repeatWindow)
+      throw new CallError('Timeout', 'repeated');
+    last.set(call.service, begun);
+    return begun;
   }
 
   async function send(path: string, call: WireCall, options: CallOptions) {
@@ -165,17 +166,17 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     signal?.addEventListener('abort', cancel);
     if (!keepalive) window.addEventListener('pagehide', unload);
 
-    let repeat: string | undefined;
+    let begun: ReturnType<typeof begin> | undefined;
     try {
       abort.signal.throwIfAborted();
       if (policy.tellsOffline && !connection.online && !(await connection.check()))
         throw new CallError('No internet connection.', 'offline');
-      if (policy.refusesRepeats && !repeats) repeat = isRepeated(JSON.stringify(call));
+      if (policy.refusesRepeats && !repeats) begun = begin(call);
       if (policy.tellsOffline) around.hideNoInternet();
       if (showsBar) startBar();
       const address = `${call.service}.${call.method}`;
       if (!sessionId()) await openSession(path, abort.signal);
-      const own = repeat && `${location.search} ${repeat}`;
+      const own = begun && `${location.search} ${begun.words}`;
       const answer = await postOpened(path, call, abort.signal, {
         keepalive,
         account,
@@ -185,8 +186,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       if (showsBar) around.endOperation();
       return answer;
     } catch (thrown) {
-      clearTimeout(recent.get(repeat ?? ''));
-      recent.delete(repeat ?? '');
+      if (begun && last.get(call.service) === begun) last.delete(call.service);
       let error = thrown as CallError;
       if (ended) error = new CallError('Timeout', ended);
       else if (!(thrown instanceof CallError)) {
