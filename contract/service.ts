@@ -117,11 +117,12 @@ export type RowOf<S, K extends PropertyKey, L extends keyof ReplyOf<S, K>> = Rep
   ? One
   : never;
 
+/** What a call does to what is stored. */
+export type Effect = 'reads' | 'adds' | 'sets' | 'takesBack' | 'does';
 export interface Method<P extends string = string, R = unknown> {
   /** Its name on the wire. */
   readonly wire: string;
-  /** It only reads: such a call can be repeated at will. */
-  readonly reads: boolean;
+  readonly effect: Effect;
   /** Who may call it: any of several rights is enough. */
   readonly right: Right | readonly Right[];
   readonly params: P;
@@ -131,24 +132,28 @@ export interface Method<P extends string = string, R = unknown> {
   /** It saves something, and can be asked for again at will all the same, as one that only reads. */
   readonly again?: boolean;
 }
-/** A method that only reads, by its name on the wire. */
-export const reads = <const P extends string, const R = {}>(
-  wire: string,
-  right: Method['right'],
-  params: P,
-  reply?: R,
-): Method<P, R> => ({ wire, reads: true, right, params, reply: reply ?? ({} as R) });
-/** One that saves something: what is sent again because its reply was lost is saved once. */
-export const writes = <const P extends string, const R = {}>(
-  wire: string,
-  right: Method['right'],
-  params: P,
-  reply?: R,
-  more: Pick<Method, 'late' | 'again'> = {},
-): Method<P, R> => ({ wire, reads: false, right, params, reply: reply ?? ({} as R), ...more });
+const method =
+  (effect: Effect) =>
+  <const P extends string, const R = {}>(
+    wire: string,
+    right: Method['right'],
+    params: P,
+    reply?: R,
+    more: Pick<Method, 'late' | 'again'> = {},
+  ): Method<P, R> => ({ wire, effect, right, params, reply: reply ?? ({} as R), ...more });
+/** A method that only reads, by its name on the wire. All others are done once, also when their reply is lost. */
+export const reads = method('reads');
+/** Adds a record: what a form holds is added once, whatever its words are by then. */
+export const adds = method('adds');
+/** Says how something is from now on: whoever said otherwise meanwhile and says it again has a new wish. */
+export const sets = method('sets');
+/** Takes away what other methods of its service have added or set: whoever wants that again has a new wish. */
+export const takesBack = method('takesBack');
+/** Does none of these: it sends something, hands it in or signs somebody in. */
+export const does = method('does');
 
 /** Whether a call of it can be sent again at will. */
-export const repeats = ({ reads, again }: Method) => reads || !!again;
+export const repeats = ({ effect, again }: Method) => effect === 'reads' || !!again;
 
 /** The part of the platform that answers a service; the first part of its address. */
 export type Context = 'Login' | 'Orvell' | 'Website';

@@ -214,7 +214,7 @@ async function answer(
     if (!(reply instanceof Promise)) return toWire(reply);
     return reply.then(late => (typeof late === 'function' ? () => toWire(late()) : toWire(late)));
   };
-  if (found.method.reads) return store.transaction(run);
+  if (found.method.effect === 'reads') return store.transaction(run);
   const reply = await answerOnce(acting, key && `${key} ${name}`, run);
   removeUnused();
   return reply;

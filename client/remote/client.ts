@@ -40,9 +40,6 @@ export const onlyReads = (call: Promise<unknown>) => sent.get(call) === true;
 /** Whether it is a call that saves something: the page waits for its end. */
 export const saves = (call: Promise<unknown>) => sent.get(call) === false;
 
-/** Those add something each time; any other call can be repeated with other words. */
-const adds = /^(add|admit|enrol|give|schedule|announce|(ask|comment|send)$)/;
-
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M>(
   service: Service<M>,
@@ -51,7 +48,7 @@ export function connect<M>(
 ): Client<Service<M>> {
   const path = `/${service.context}/dwr`;
   const run =
-    (method: Method, name: string) =>
+    (method: Method) =>
     async (args: Record<string, unknown> = {}) => {
       const known = context();
       const list = paramsOf(method.params).map(param => {
@@ -60,17 +57,16 @@ export function connect<M>(
         return value ?? (param.list ? [] : null);
       });
       const reply = await remote.call(path, service.name, method.wire, list, {
+        effect: repeats(method) ? 'reads' : method.effect,
         ...next,
-        repeats: repeats(method),
-        entry: adds.test(name) || next.adds ? next.entry : undefined,
       });
       const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
       if (code === lateCall) throw new CallError('', 'cancelled');
       if (code > 0) throw new Refused(code, replyFromWire(method.reply, reply) as Record<string, unknown>);
       return replyFromWire(method.reply, reply);
     };
-  const make = (method: Method, name: string) => {
-    const send = run(method, name);
+  const make = (method: Method) => {
+    const send = run(method);
     return (args?: Record<string, unknown>) => {
       const call = send(args);
       sent.set(call, repeats(method));
@@ -78,5 +74,5 @@ export function connect<M>(
     };
   };
   const methods = Object.entries(service.methods as Record<string, Method>);
-  return Object.fromEntries(methods.map(([name, method]) => [name, make(method, name)])) as Client<Service<M>>;
+  return Object.fromEntries(methods.map(([name, method]) => [name, make(method)])) as Client<Service<M>>;
 }

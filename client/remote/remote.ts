@@ -3,7 +3,7 @@
  * call, it ends: with its reply, or with a `CallError` that says why.
  */
 import { textsThatTravel } from '../../contract/markup.ts';
-import { notOpen } from '../../contract/service.ts';
+import { type Effect, notOpen } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import type { Policy } from './policy.ts';
 import { answered, keyFor } from './unanswered.ts';
@@ -50,12 +50,10 @@ export interface CallOptions {
   keepalive?: boolean;
   /** The account that it is for, when that is not the page's own. */
   account?: string;
-  /** It can be asked for again at will, as what only reads. */
-  repeats?: boolean;
+  /** For a call that can do more than its method table says. */
+  effect?: Effect;
   /** What a form calls the entry that it adds: it is added once, also when its words changed after a lost reply. */
   entry?: string | undefined;
-  /** A call that can do both adds one this time; others tell by their names. */
-  adds?: boolean;
 }
 type Own = Pick<CallOptions, 'keepalive' | 'account'> & { key?: string | undefined };
 
@@ -151,7 +149,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   }
 
   async function send(path: string, call: WireCall, options: CallOptions) {
-    const { timeout = policy.timeout, signal, silent, keepalive, account, entry, repeats } = options;
+    const { timeout = policy.timeout, signal, silent, keepalive, account, entry, effect = 'does' } = options;
     const showsBar = policy.bar !== 'none' && !silent;
     const abort = new AbortController();
     let ended: Reason | undefined;
@@ -171,18 +169,21 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       abort.signal.throwIfAborted();
       if (policy.tellsOffline && !connection.online && !(await connection.check()))
         throw new CallError('No internet connection.', 'offline');
-      if (policy.refusesRepeats && !repeats) begun = begin(call);
+      if (policy.refusesRepeats && effect !== 'reads') begun = begin(call);
       if (policy.tellsOffline) around.hideNoInternet();
       if (showsBar) startBar();
-      const address = `${call.service}.${call.method}`;
       if (!sessionId()) await openSession(path, abort.signal);
-      const own = begun && `${location.search} ${begun.words}`;
+      const own = begun && {
+        words: `${location.search} ${begun.words}`,
+        address: `${call.service}.${call.method}`,
+        ...{ effect, entry },
+      };
       const answer = await postOpened(path, call, abort.signal, {
         keepalive,
         account,
-        key: own && keyFor(own, address, entry),
+        key: own && keyFor(own),
       });
-      if (own) answered(own, address, entry);
+      if (own) answered(own);
       if (showsBar) around.endOperation();
       return answer;
     } catch (thrown) {

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Method } from '../../contract/service.ts';
+import { assignmentService } from '../../contract/services/assignments.ts';
 import { batchService } from '../../contract/services/batches.ts';
 import { routeService } from '../../contract/services/routes.ts';
 import { answered, keyFor } from './unanswered.ts';
@@ -15,16 +17,23 @@ Object.assign(globalThis, {
 
 test('what was set otherwise or taken back since a reply was lost is asked for anew', () => {
   const { chooseTravellers } = routeService.methods;
+  const { reviewSubmission } = assignmentService.methods;
   const { addSlot, deleteSlot } = batchService.methods;
+  const call = ({ wire, effect }: Method, words: string) => ({
+    words: `${wire} ${words}`,
+    address: `service.${wire}`,
+    effect,
+  });
   for (const [lost, since] of [
     [chooseTravellers, chooseTravellers],
+    [reviewSubmission, reviewSubmission],
     [addSlot, deleteSlot],
   ]) {
-    const [first, next] = [lost!, since!].map(({ wire }) => `service.${wire}`) as [string, string];
-    const key = keyFor('Asha and Nina', first);
-    assert.equal(keyFor('Asha and Nina', first), key, 'the same call again');
-    keyFor('Asha', next);
-    answered('Asha', next);
-    assert.notEqual(keyFor('Asha and Nina', first), key, lost!.wire);
+    const [first, next] = [call(lost!, 'Asha and Nina'), call(since!, 'Asha')];
+    const key = keyFor(first);
+    assert.equal(keyFor(first), key, 'the same call again');
+    keyFor(next);
+    answered(next);
+    assert.notEqual(keyFor(first), key, lost!.wire);
   }
 });

@@ -3,6 +3,7 @@
  * the page was closed: so the server saves once what a person sends twice because the first reply was lost. What a form
  * adds has one key for as long as the form holds it, whatever its words: so a corrected second try adds nothing either.
  */
+import type { Effect } from '../../contract/service.ts';
 import { kept } from '../device/kept.ts';
 
 const place = 'unanswered';
@@ -36,49 +37,50 @@ function change(work: (keys: Keys) => void) {
   }
 }
 
-const slotOf = (entry: string, address: string) => nameOf(`${address} ${entry}`);
-/** The address is the service and the method, as "noticeService.addNotice"; `entry` is what the form calls its entry. */
-export function keyFor(call: string, address: string, entry?: string): string {
-  const words = nameOf(call);
+function forget(keys: Keys, isMeant: (key: Keys[string], name: string) => boolean) {
+  for (const [name, key] of Object.entries(keys)) if (isMeant(key, name)) delete keys[name];
+}
+
+/** A call on its way: its address is the service and the method, as "noticeService.addNotice". */
+interface Asked {
+  words: string;
+  address: string;
+  effect: Effect;
+  /** What a form calls what it adds. */
+  entry?: string | undefined;
+}
+const serviceOf = (address: string) => address.split('.')[0];
+const slotOf = ({ address, effect, entry }: Asked) =>
+  effect === 'adds' && entry ? nameOf(`${address} ${entry}`) : undefined;
+
+export function keyFor(asked: Asked): string {
+  const { words, address, effect, entry } = asked;
+  const own = nameOf(words);
+  const slot = slotOf(asked);
   let key = '';
   change(keys => {
+    // What is set otherwise now can be set back: an old reply would only say that it was done.
+    if (effect === 'sets') forget(keys, ([, , other, adds], name) => name !== own && other === address && !adds);
     const found = (name: string) => {
       keys[name] ??= [crypto.randomUUID(), Date.now(), address];
       return keys[name];
     };
-    if (entry && !keys[words]) {
-      const slot = found(slotOf(entry, address));
-      slot[3] = entry;
-      keys[words] = [`${slot[0]}.${words}`, Date.now(), address];
+    if (slot && !keys[own]) {
+      const held = found(slot);
+      held[3] = entry;
+      keys[own] = [`${held[0]}.${own}`, Date.now(), address];
     }
-    [key] = found(words);
+    [key] = found(own);
   });
   return key;
 }
 /** The person gave up what a form held: what is written there next is something else. */
-export const forgetEntry = (entry: string) =>
-  change(keys => {
-    for (const [name, [, , , other]] of Object.entries(keys)) if (other === entry) delete keys[name];
-  });
+export const forgetEntry = (entry: string) => change(keys => forget(keys, ([, , , other]) => other === entry));
 
-/** By their names on the wire, some of which speak of adding. */
-const sets = /^(upd|set|edit|addRouteMap$|addSmrtAttSett$|addFdbckQues$)/i;
-const takesBack = /^(del|dlt|deAsst|remove|revert|cancel|cncl|terminate|stop)/i;
-const serviceOf = (address = '') => address.split('.')[0];
-/**
- * The server has answered. Who has set something otherwise since, or taken it back, and then asks for the first thing
- * again, has a new wish: an old reply would only say that it was done.
- */
-export const answered = (call: string, address: string, entry?: string) =>
+/** The server has answered. What it took back can be asked for again. */
+export const answered = (asked: Asked) =>
   change(keys => {
-    delete keys[nameOf(call)];
-    if (entry) delete keys[slotOf(entry, address)];
-    const method = address.split('.')[1] ?? '';
-    for (const [name, [, , other, adds]] of Object.entries(keys))
-      if (
-        takesBack.test(method)
-          ? serviceOf(other) === serviceOf(address)
-          : sets.test(method) && other === address && !adds
-      )
-        delete keys[name];
+    delete keys[nameOf(asked.words)];
+    delete keys[slotOf(asked) ?? ''];
+    if (asked.effect === 'takesBack') forget(keys, ([, , other]) => serviceOf(other) === serviceOf(asked.address));
   });

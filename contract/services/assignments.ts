@@ -1,5 +1,5 @@
 /** Assignments: a chapter's worksheet, handed out to chosen students, answered by its date and reviewed with stars. */
-import { as, type Row, reads, service, writes } from '../service.ts';
+import { adds, as, does, type Row, reads, service, sets, takesBack } from '../service.ts';
 import { type Chapter, type ChapterFile, chapterFields, chapterFileFields } from './courses.ts';
 
 export const limits = { files: 5, title: 50, text: 500 } as const;
@@ -32,7 +32,7 @@ export const assignmentService = service('dwrElearningService', {
   worksheets: reads('getChpAsmt', 'staff', 'chapter:chapter', { worksheets: `schRes: ${choice}` }),
   students: reads('getSecStu', 'staff', 'place:place', { students: `schRes: ${choice}` }),
 
-  addAssignment: writes(
+  addAssignment: adds(
     'addAsmt',
     'staff',
     `subject:learningSubject chapter:chapter file:chapterFile due place:place ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
@@ -46,17 +46,17 @@ export const assignmentService = service('dwrElearningService', {
     submissions: `subLst: ${submissions}`,
   }),
   /** `state`: "Y" accepts it, "N" gives it back. */
-  reviewSubmission: writes(
+  reviewSubmission: sets(
     'rvwAsmt',
     'staff',
     'state:Y|N rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
   ),
   /** `changed`: the fields that were changed, so that two who edit an assignment lose nothing. */
-  changeAssignment: writes('updAsmt', 'staff', `due ${instructions} ${title} assignment:assignment changed? seen[]`),
+  changeAssignment: sets('updAsmt', 'staff', `due ${instructions} ${title} assignment:assignment changed? seen[]`),
   /** `seen`: the row's `submitted`, so that nobody's work goes unseen. */
-  deleteAssignment: writes('delAsmt', 'staff', 'assignment:assignment seen?'),
+  deleteAssignment: takesBack('delAsmt', 'staff', 'assignment:assignment seen?'),
 
   /** `kind`: "P" what waits for an answer, "S" what was submitted, "A" all; the last two of a month. */
   givenAssignments: reads('getAsmtS', 'student', 'kind $eovid section? month', { assignments: `schRes: ${given}` }),
-  submitAssignment: writes('asmtSbt', 'student', 'text files submission:submission $eovid'),
+  submitAssignment: does('asmtSbt', 'student', 'text files submission:submission $eovid'),
 });

@@ -3,7 +3,7 @@
  * their account; `days` has a letter for each day, and `codes` are those of today. What is saved is that one day, for
  * the people and codes of a sheet: all that a page sends beside them only repeats it.
  */
-import { as, type ReplyOf, reads, service, writes } from '../service.ts';
+import { as, type ReplyOf, reads, service, sets } from '../service.ts';
 
 const rows = 'record? days? id name';
 const session = 'section? session starts ends className?';
@@ -23,7 +23,7 @@ export const attendanceService = service('dwrChatService', {
     isTeacher: as<string>('clst'),
   }),
   /** `notify`: "N" when today was taken before. */
-  saveClassSheet: writes(
+  saveClassSheet: sets(
     'updateOvAttendance',
     'staff',
     `${students} ${about} absentCount# presentCount# lateCount# notify`,
@@ -37,7 +37,7 @@ export const attendanceService = service('dwrChatService', {
     checksIn: as<string>('xl'),
   }),
   /** `notices`: halves that were marked without a check-in, as "57:fhf:fh". */
-  saveStaffSheet: writes(
+  saveStaffSheet: sets(
     'updateOvAttendanceEmp',
     'mChat',
     `${colleagues} date $bid $hbid mode $eovid type notices[] notify`,
@@ -52,7 +52,7 @@ export const attendanceService = service('dwrChatService', {
     sessions: `curSes: ${session}`,
   }),
   /** `direction`: "1" in, "2" out. Answers the time. */
-  checkIn: writes(
+  checkIn: sets(
     'updEmpSmtAtt',
     'staff',
     'starts latest ends session sessionStarts sessionEnds days record id came left direction:1|2 $otype $eovid $bid',
@@ -72,7 +72,7 @@ export const lessonService = service(
       leaves: `lvList: ${leaves}`,
       sessions: `curSes: ${session}`,
     }),
-    saveLessonSheet: writes('updateOvAttendanceC', 'staff', `${students} ${about} subject:subject subjectName`),
+    saveLessonSheet: sets('updateOvAttendanceC', 'staff', `${students} ${about} subject:subject subjectName`),
   },
   'Orvell',
   'C',
@@ -84,7 +84,7 @@ export const checkInService = service('dwrFCMService', {
   checkInRules: reads('getSmrtAttSett', 'admin', '$bid $otype', {
     rules: 'mrkList: latitude longitude range starts latest ends',
   }),
-  saveCheckInRules: writes(
+  saveCheckInRules: sets(
     'addSmrtAttSett',
     'admin',
     '$bid latitude longitude range# starts:time latest:time ends:time $otype',

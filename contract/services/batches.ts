@@ -2,7 +2,7 @@
  * What coaching institutes have in the place of classes and sections: courses with their subjects, and the batches of a
  * course, each with its dates, fees and weekly lessons. A student can be in several batches.
  */
-import { as, type ReplyOf, type RowOf, reads, service, writes } from '../service.ts';
+import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
 const anyList = ['mnMnu_1', 'mnMnu_5', 'mnMnu_9', 'mnMnu_12', 'mnMnu_20'] as const;
@@ -16,13 +16,13 @@ export const courseService = service(
       key: as<string>('xl'),
       classes: 'schRes: id name batches? enquiries?',
     }),
-    addCourse: writes('addCls', 'mnMnu_20', 'key name:words50 $otype', added),
-    renameCourse: writes('updCls', 'mnMnu_20', 'id:class name:words50 $otype'),
-    deleteCourse: writes('delCourse', 'mnMnu_20', 'id:class $otype'),
+    addCourse: adds('addCls', 'mnMnu_20', 'key name:words50 $otype', added),
+    renameCourse: sets('updCls', 'mnMnu_20', 'id:class name:words50 $otype'),
+    deleteCourse: takesBack('delCourse', 'mnMnu_20', 'id:class $otype'),
     subjects: reads('getSub', 'mnMnu_20', 'id:class $otype', { subjects: 'schRes: id name' }),
-    addSubject: writes('insSub', 'mnMnu_20', 'name:words50 id:class $otype', added),
-    renameSubject: writes('updSub', 'mnMnu_20', 'name:words50 id:subject $otype'),
-    deleteSubject: writes('delSub', 'mnMnu_20', 'id:subject $otype'),
+    addSubject: adds('insSub', 'mnMnu_20', 'name:words50 id:class $otype', added),
+    renameSubject: sets('updSub', 'mnMnu_20', 'name:words50 id:subject $otype'),
+    deleteSubject: takesBack('delSub', 'mnMnu_20', 'id:subject $otype'),
   },
   'Orvell',
   'C',
@@ -45,18 +45,18 @@ export const batchService = service(
       weekday: as<string>('freason'),
     }),
     /** `change`: "1" saves the batch `id`, of which `changed` names the new fields; "2" adds one to the course `id`. */
-    saveBatch: writes(
+    saveBatch: sets(
       'updBatchDtls',
       ['mnMnu_1', 'mnMnu_12'],
       'name:words50 starts:day ends:day until:day? admissionFee:sum monthlyFee:sum id# $otype $bid change $oid changed?',
     ),
-    addSlot: writes(
+    addSlot: adds(
       'addSlot',
       'mnMnu_1',
       'weekday:0|1|2|3|4|5|6 subject:subject teacher:teacher batch:batch starts:time ends:time? $otype',
       added,
     ),
-    deleteSlot: writes('dltSlot', 'mnMnu_1', 'id:slot $otype'),
+    deleteSlot: takesBack('dltSlot', 'mnMnu_1', 'id:slot $otype'),
   },
   'Orvell',
   'C',

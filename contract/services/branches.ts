@@ -1,11 +1,11 @@
 /** The branches of an institute. */
-import { as, type RowOf, reads, service, writes } from '../service.ts';
+import { adds, as, type RowOf, reads, service, sets } from '../service.ts';
 
 export const branchService = service('dwrCoachingOVService', {
   branches: reads('getBranchLst', 'mnMnu_19', '$oid $otype', { branches: 'schRes: id name active' }),
-  addBranch: writes('addBranch', 'mnMnu_19', '$oid name:words100 $eovid $otype', { id: as<number>('lastInsertId') }),
-  renameBranch: writes('updBranch', 'mnMnu_19', 'name:words100 id:branch $otype'),
-  switchBranch: writes('updBranchStat', 'mnMnu_19', 'id:branch active $otype'),
+  addBranch: adds('addBranch', 'mnMnu_19', '$oid name:words100 $eovid $otype', { id: as<number>('lastInsertId') }),
+  renameBranch: sets('updBranch', 'mnMnu_19', 'name:words100 id:branch $otype'),
+  switchBranch: sets('updBranchStat', 'mnMnu_19', 'id:branch active $otype'),
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 
@@ -21,7 +21,7 @@ export const addressService = service('dwrBranchService', {
     state: as<string>(),
     country: as<string>(),
   }),
-  changeAddress: writes(
+  changeAddress: sets(
     'updateBranch',
     'mnMnu_19',
     'id:branch code:text200 mail:text200 phone:text200 address:text200 postcode:text200 city:text200 state:text200 country:text200 changed?',

@@ -1,5 +1,5 @@
 /** The school's calendar: holidays "H", events "E" and working days "W". */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 /** `reach`: "B" the branch, "O" all of the institute; `audience`: "A" everybody, "T" staff, "S" students. */
 const entry = 'name:words50 type:H|E|W starts:day ends:day reach:B|O audience:A|T|S';
@@ -8,12 +8,12 @@ export const calendarService = service('dwrCoachingOVService', {
   entries: reads('getCalList', 'mnMnu_35', 'year $bid $hbid $otype', {
     entries: 'schRes: website id name type starts ends reach audience',
   }),
-  addEntry: writes('addHol', 'mnMnu_35', `${entry} $session $bid $hbid $otype`, { id: as<number>('lastInsertId') }),
+  addEntry: adds('addHol', 'mnMnu_35', `${entry} $session $bid $hbid $otype`, { id: as<number>('lastInsertId') }),
   /** `changed`: the fields that were changed, so that two who edit an entry lose nothing. */
-  changeEntry: writes('updateHol', 'mnMnu_35', `id:entry ${entry} $otype changed?`),
-  deleteEntry: writes('deleteHol', 'mnMnu_35', 'id:entry $otype'),
-  showEntryOnWebsite: writes('updateCalWstat', 'mnMnu_35', 'id:entry website $otype'),
-  announceEntry: writes(
+  changeEntry: sets('updateHol', 'mnMnu_35', `id:entry ${entry} $otype changed?`),
+  deleteEntry: takesBack('deleteHol', 'mnMnu_35', 'id:entry $otype'),
+  showEntryOnWebsite: sets('updateCalWstat', 'mnMnu_35', 'id:entry website $otype'),
+  announceEntry: adds(
     'sendCalSMS',
     'mnMnu_35',
     'name:words50 starts:day ends:day audience:A|T|S type:H|E|W reach:B|O $session confirmed $bid $hbid $oid $otype $eovid',

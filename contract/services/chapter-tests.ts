@@ -2,7 +2,7 @@
  * Tests of a chapter in coaching institutes. A batch has them without an end, and each student's time counts up; all else
  * is as in other tests (`tests.ts`).
  */
-import { as, service, type Wired, writes } from '../service.ts';
+import { adds, as, service, sets, type Wired } from '../service.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, written } from './tests.ts';
 
 /** How long it should take at most. Nobody is stopped. */
@@ -24,11 +24,11 @@ const fields = `${written} options:2|3|4|5 hours# minutes#` as const;
 export const chapterTestService = service(
   'dwrElearningService',
   {
-    addTest: writes('addAssign', 'staff', `$oid chapter:chapter $otype ${fields} rows#`, {
+    addTest: adds('addAssign', 'staff', `$oid chapter:chapter $otype ${fields} rows#`, {
       id: as<number>('lastInsertId'),
       key: as<string>('xl'),
     }),
-    changeTest: writes('updateAsgn', 'staff', `${fields} test:writtenTest changed?`),
+    changeTest: sets('updateAsgn', 'staff', `${fields} test:writtenTest changed?`),
   },
   'Orvell',
   'C',

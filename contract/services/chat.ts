@@ -1,5 +1,5 @@
 /** The chat: groups, their threads, members, and homework that is given in a group. */
-import { as, reads, service, type Wired, writes } from '../service.ts';
+import { adds, as, reads, service, takesBack, type Wired } from '../service.ts';
 
 export interface ChatGroup {
   id: number;
@@ -147,27 +147,27 @@ export const chatService = service('dwrChatService', {
     ...thread,
     erasures: as<Erasure[]>(undefined, erasureFields),
   }),
-  sendMessages: writes(
+  sendMessages: adds(
     'addMsg',
     'anyone',
     messages,
     { ids: as<number[]>('ret'), id: as<number>('lastInsertId') },
     { late: true },
   ),
-  clearGroup: writes('delMsg', 'admin', 'group:group'),
-  deleteMessages: writes('delSMsg', 'admin', 'messages[] $eovid'),
+  clearGroup: takesBack('delMsg', 'admin', 'group:group'),
+  deleteMessages: takesBack('delSMsg', 'admin', 'messages[] $eovid'),
   members: reads('getGrpMembers', 'staff', 'branch group:group type kind', {
     members: as<ChatMember[]>('friendList', chatMemberFields),
   }),
   colleagues: reads('getEmpList', 'admin', 'branch group:group type', {
     colleagues: as<ChatCandidate[]>('friendList', chatCandidateFields),
   }),
-  addMember: writes('addGrpMap', 'admin', 'person group:group', { membership: as<string>('xl') }),
-  removeMember: writes('delGrpMap', 'admin', 'membership'),
+  addMember: adds('addGrpMap', 'admin', 'person group:group', { membership: as<string>('xl') }),
+  removeMember: takesBack('delGrpMap', 'admin', 'membership'),
   subjects: reads('getClassSub', 'staff', 'group:group type toolRole $eovid', {
     subjects: as<ChatSubject[]>('cmntList', chatSubjectFields),
   }),
-  giveHomework: writes(
+  giveHomework: adds(
     'insertHomework',
     'staff',
     'subject subjectKey text group:group files[] names[] $eovid type branch',

@@ -1,5 +1,5 @@
 /** The classes of an academic session, their sections in each branch, and their subjects. */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 /** The standard classes that a class can stand for. Their numbers are stored; the order is that of a school. */
 export const masterClasses = [
@@ -48,16 +48,16 @@ export const classService = service('dwrCoachingOVService', {
   classes: reads('getCourseLstS', ['mnMnu_20_1', 'mnMnu_5', 'mnMnu_9'], '$bid $hbid $otype list $session', {
     classes: 'schRes: id name session? enquiries?',
   }),
-  addClass: writes('createClass', 'mnMnu_20_1', 'name:words50 level# $session $otype', added),
-  renameClass: writes('updateClass', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype'),
-  deleteClass: writes('deleteClass', 'mnMnu_20_1', 'id:class $otype'),
-  addSection: writes('createSection', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype', added),
-  renameSection: writes('updateSection', 'mnMnu_20_1', 'name:words50 id:section $bid $oid $otype'),
-  deleteSection: writes('deleteSection', 'mnMnu_20_1', 'id:section $otype'),
+  addClass: adds('createClass', 'mnMnu_20_1', 'name:words50 level# $session $otype', added),
+  renameClass: sets('updateClass', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype'),
+  deleteClass: takesBack('deleteClass', 'mnMnu_20_1', 'id:class $otype'),
+  addSection: adds('createSection', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype', added),
+  renameSection: sets('updateSection', 'mnMnu_20_1', 'name:words50 id:section $bid $oid $otype'),
+  deleteSection: takesBack('deleteSection', 'mnMnu_20_1', 'id:section $otype'),
   subjects: reads('getSubLst', 'mnMnu_20_1', 'id:class $bid $otype', { subjects: 'subLst: id name' }),
-  addSubject: writes('createSubject', 'mnMnu_20_1', 'name:words50 id:class $otype', added),
-  renameSubject: writes('updateSubject', 'mnMnu_20_1', 'name:words50 id:subject $otype'),
-  deleteSubject: writes('deleteSubject', 'mnMnu_20_1', 'id:subject $otype'),
+  addSubject: adds('createSubject', 'mnMnu_20_1', 'name:words50 id:class $otype', added),
+  renameSubject: sets('updateSubject', 'mnMnu_20_1', 'name:words50 id:subject $otype'),
+  deleteSubject: takesBack('deleteSubject', 'mnMnu_20_1', 'id:subject $otype'),
 });
 /** Coaching institutes read batches by the same name, with more columns. */
 export const sectionService = service(

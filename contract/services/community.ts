@@ -1,5 +1,5 @@
 /** The community: an institute's pages and their posts, loves, comments and notifications. */
-import { as, type Row, reads, service, writes } from '../service.ts';
+import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** How many posts come at a time; fewer end a list. */
 export const batch = 15;
@@ -34,7 +34,7 @@ export const communityService = service('dwrCommunityGroupService', {
     people: 'dta: _ name contact alternate? email? address? confirm key=xd1',
     access: as<string | null>(),
   }),
-  changeContact: writes('updUserData', 'anyone', 'email alternate person $otype'),
+  changeContact: sets('updUserData', 'anyone', 'email alternate person $otype'),
 
   newPosts: reads('pollPost', 'anyone', '$eaccountid newest $hbid $bid $otype $role $oid', {
     newest: as<string>('xl'),
@@ -48,32 +48,32 @@ export const communityService = service('dwrCommunityGroupService', {
     posts: `postList: ${posts}`,
     news: `cmntList: ${news}`,
   }),
-  addPost: writes(
+  addPost: adds(
     'addPost',
     'staff',
     'pages:page[] names[] text files[] kinds[] shared $otype[] $eovid $name scope everyPage $bid $hbid owner',
     { id: as<string>('lastInsertId'), ...made, author: as<string>('byName') },
   ),
-  deletePost: writes('deletePost', 'anyone', 'post:post'),
-  showPostOnWebsite: writes('updWstat', 'mShare', 'post:post shown'),
+  deletePost: takesBack('deletePost', 'anyone', 'post:post'),
+  showPostOnWebsite: sets('updWstat', 'mShare', 'post:post shown'),
 
-  lovePost: writes('updLvCnt', 'anyone', 'post:post action author $eovid $name $bid $otype', count),
-  addComment: writes('addCmnt', 'anyone', 'post:post text action author counted $eovid $name $bid $otype', {
+  lovePost: sets('updLvCnt', 'anyone', 'post:post action author $eovid $name $bid $otype', count),
+  addComment: adds('addCmnt', 'anyone', 'post:post text action author counted $eovid $name $bid $otype', {
     ...made,
     ...count,
   }),
   comments: reads('getComment', 'anyone', 'post:post', { comments: `cmntList: ${comments}` }),
-  deleteComment: writes('delCmnt', 'mShare', 'comment:comment $eovid', count),
+  deleteComment: takesBack('delCmnt', 'mShare', 'comment:comment $eovid', count),
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
-  addPage: writes('addGroup', 'mShare', 'name text kind audience[] replies owner $eovid $otype $name', {
+  addPage: adds('addGroup', 'mShare', 'name text kind audience[] replies owner $eovid $otype $name', {
     id: as<string>('lastInsertId'),
     ...made,
   }),
-  changePage: writes(
+  changePage: sets(
     'editGroup',
     'mShare',
     'name text kind audience[] replies page:page state $otype owner $eovid $name',
   ),
-  closePage: writes('stopGroup', 'mShare', 'page:page action type'),
+  closePage: takesBack('stopGroup', 'mShare', 'page:page action type'),
 });

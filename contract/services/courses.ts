@@ -2,7 +2,7 @@
  * The courses: subjects with their chapters and topics, what a chapter holds to read and see, which classes study a
  * subject, who writes it, and which chapters a batch takes.
  */
-import { as, reads, service, type Wired, writes } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack, type Wired } from '../service.ts';
 import { chapterTestFields, type GivenChapterTest, type WrittenChapterTest } from './chapter-tests.ts';
 import { questionRows } from './questions.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, type Test, testFields } from './tests.ts';
@@ -182,23 +182,23 @@ export const courseService = service('dwrElearningService', {
     /** "1": manages the courses. */
     manages: as<string>('access'),
   }),
-  addSubject: writes('addSub', 'mLMS', 'name $oid $otype colour', made),
-  renameSubject: writes('editSub', 'mLMS', 'name subject:learningSubject'),
-  deleteSubject: writes('deleteSub', 'mLMS', 'subject:learningSubject'),
+  addSubject: adds('addSub', 'mLMS', 'name $oid $otype colour', made),
+  renameSubject: sets('editSub', 'mLMS', 'name subject:learningSubject'),
+  deleteSubject: takesBack('deleteSub', 'mLMS', 'subject:learningSubject'),
 
   chapters: reads('getChap', 'staff', 'subject:learningSubject', {
     chapters: as<Chapter[]>('chapList', chapterFields),
     tests: as<Test[]>('asgnList', testFields),
   }),
-  addChapter: writes('addChap', 'staff', 'name subject:learningSubject', made),
-  renameChapter: writes('editChap', 'staff', 'name chapter:chapter'),
-  deleteChapter: writes('deleteChap', 'staff', 'chapter:chapter'),
-  publishChapter: writes('updChapPublish', 'staff', 'published:Y|N chapter:chapter'),
+  addChapter: adds('addChap', 'staff', 'name subject:learningSubject', made),
+  renameChapter: sets('editChap', 'staff', 'name chapter:chapter'),
+  deleteChapter: takesBack('deleteChap', 'staff', 'chapter:chapter'),
+  publishChapter: sets('updChapPublish', 'staff', 'published:Y|N chapter:chapter'),
 
   topics: reads('getTopic', everybody, 'chapter:chapter', { topics: as<Topic[]>('topicList', topicFields) }),
-  addTopic: writes('addTopic', 'staff', 'name chapter:chapter', made),
-  renameTopic: writes('editTopic', 'staff', 'name topic:topic'),
-  deleteTopic: writes('deleteTopic', 'staff', 'topic:topic'),
+  addTopic: adds('addTopic', 'staff', 'name chapter:chapter', made),
+  renameTopic: sets('editTopic', 'staff', 'name topic:topic'),
+  deleteTopic: takesBack('deleteTopic', 'staff', 'topic:topic'),
 
   /** `session`: first and last day of the academic session, joined by "@@". */
   studiedSubjects: reads('getStuSub', 'student', '$cid[] $sid[] $otype $bid', {
@@ -224,30 +224,30 @@ export const courseService = service('dwrElearningService', {
     tests: as<(WrittenChapterTest | GivenChapterTest)[]>('asgnList', chapterTestFields),
     videos: 'vdoList: id video title time picture _ _ topics?',
   }),
-  addSummary: writes('addSum', 'staff', 'heading text chapter:chapter topics:topic[]', made),
+  addSummary: adds('addSum', 'staff', 'heading text chapter:chapter topics:topic[]', made),
   /**
    * `changed`, here and below: the fields that were changed, and `seen` what stood there. A newer text is not written
    * over: `changedMeanwhile`.
    */
-  changeSummary: writes('editSum', 'staff', 'heading text summary:summary topics:topic[] changed? seen[]'),
-  deleteSummary: writes('deleteSum', 'staff', 'summary:summary'),
-  addFile: writes('addNote', 'staff', 'chapter:chapter name size file duration $name tag topics:topic[]', made),
-  changeFile: writes('updNotesName', 'staff', 'file:chapterFile name tag topics:topic[] changed? seen[]'),
-  deleteFile: writes('deleteNote', 'staff', 'file:chapterFile'),
-  addVideo: writes('addVdoUrl', 'staff', 'chapter:chapter video title picture place topics:topic[]', made),
-  changeVideo: writes('updVdoUrl', 'staff', 'video title picture place id:video topics:topic[] changed? seen[]'),
-  deleteVideo: writes('delVdoUrl', 'staff', 'id:video place'),
+  changeSummary: sets('editSum', 'staff', 'heading text summary:summary topics:topic[] changed? seen[]'),
+  deleteSummary: takesBack('deleteSum', 'staff', 'summary:summary'),
+  addFile: adds('addNote', 'staff', 'chapter:chapter name size file duration $name tag topics:topic[]', made),
+  changeFile: sets('updNotesName', 'staff', 'file:chapterFile name tag topics:topic[] changed? seen[]'),
+  deleteFile: takesBack('deleteNote', 'staff', 'file:chapterFile'),
+  addVideo: adds('addVdoUrl', 'staff', 'chapter:chapter video title picture place topics:topic[]', made),
+  changeVideo: sets('updVdoUrl', 'staff', 'video title picture place id:video topics:topic[] changed? seen[]'),
+  deleteVideo: takesBack('delVdoUrl', 'staff', 'id:video place'),
 
   classesOfSubject: reads('getClsSubMap', 'mLMS', 'subject:learningSubject $hbid $otype', {
     classes: as<Candidate[]>('subList', candidateFields),
   }),
-  linkClass: writes('addClsSubMap', 'mLMS', 'class:class subject:learningSubject', made),
-  unlinkClass: writes('removeClsSubMap', 'mLMS', 'link:subjectClass'),
+  linkClass: adds('addClsSubMap', 'mLMS', 'class:class subject:learningSubject', made),
+  unlinkClass: takesBack('removeClsSubMap', 'mLMS', 'link:subjectClass'),
   authorsOfSubject: reads('getSubOvMap', 'mLMS', 'subject:learningSubject $bid $otype', {
     authors: as<Candidate[]>('subList', candidateFields),
   }),
-  linkAuthor: writes('addSubOvMap', 'mLMS', 'subject:learningSubject author:colleague $bid', made),
-  unlinkAuthor: writes('delSubOvMap', 'mLMS', 'link:subjectAuthor'),
+  linkAuthor: adds('addSubOvMap', 'mLMS', 'subject:learningSubject author:colleague $bid', made),
+  unlinkAuthor: takesBack('delSubOvMap', 'mLMS', 'link:subjectAuthor'),
 
   batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', {
     batches: as<Batch[]>('chapList', batchFields),
@@ -259,8 +259,8 @@ export const courseService = service('dwrElearningService', {
     chapters: as<BatchChapter[]>('chapList', batchChapterFields),
     tests: as<BatchTest[]>('asgnList', batchTestFields),
   }),
-  linkChapter: writes('addSecChpMap', 'mLMS', 'batch:section chapter:chapter $bid $otype', made),
-  unlinkChapter: writes('removeSecChpMap', 'mLMS', 'link:batchChapter chapter batch'),
+  linkChapter: adds('addSecChpMap', 'mLMS', 'batch:section chapter:chapter $bid $otype', made),
+  unlinkChapter: takesBack('removeSecChpMap', 'mLMS', 'link:batchChapter chapter batch'),
 
   /** What the home counts. Those of students have only what concerns them. */
   figures: reads('getLmsStats', everybody, '$bid $oid $otype $eovid $role', {

@@ -1,19 +1,19 @@
 /** The folders of the drive and what is put into them. How people read the drive is in `feed.ts`. */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, reads, service, sets } from '../service.ts';
 
 /** `access`: "A" everybody, "T" staff, "S" students of the chosen classes, "F" who made it. */
 export const driveService = service('dwrCoachingOVService', {
   /** `key`: the id by which the folder is opened. */
-  addFolder: writes('saveFolder', 'mnMnu_32', '$bid name:words50 access classes:class[] $otype', {
+  addFolder: adds('saveFolder', 'mnMnu_32', '$bid name:words50 access classes:class[] $otype', {
     id: as<number>('lastInsertId'),
     key: as<string>('xl'),
   }),
   /** `changed`: the fields that were changed, so that two who edit a folder lose nothing. */
-  changeFolder: writes('updateFolderName', 'mnMnu_32', 'name:words50 access classes:class[] id:folder $otype changed?'),
+  changeFolder: sets('updateFolderName', 'mnMnu_32', 'name:words50 access classes:class[] id:folder $otype changed?'),
   /** The one folder, and its classes joined by ",". */
   folder: reads('getFldData', 'mnMnu_32', 'id:folder $otype', {
     folders: 'schRes: _ name _ _ access',
     classes: 'subLst: classes',
   }),
-  addFiles: writes('addFiles', 'mnMnu_32', 'id:folder ids[] names[] files $eovid $otype'),
+  addFiles: adds('addFiles', 'mnMnu_32', 'id:folder ids[] names[] files $eovid $otype'),
 });

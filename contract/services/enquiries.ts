@@ -1,5 +1,5 @@
 /** People who ask about a place: from the first call until the enquiry is closed. */
-import { type RowOf, reads, service, writes } from '../service.ts';
+import { adds, type RowOf, reads, service, sets } from '../service.ts';
 
 export const levels = { L: 'Low', M: 'Medium', H: 'High' } as const;
 export const sources = {
@@ -12,7 +12,7 @@ export const sources = {
 
 export const enquiryService = service('dwrCoachingOVService', {
   /** `phones`: the number, "," and the other one, which can be empty. */
-  addEnquiry: writes(
+  addEnquiry: adds(
     'addEnq',
     'mnMnu_9',
     'class:class $bid name phones mail address note:text100 level reminder $eovid source $otype',
@@ -23,7 +23,7 @@ export const enquiryService = service('dwrCoachingOVService', {
   }),
   remarks: reads('getEnqRmk', 'mnMnu_5', 'id:enquiry $otype', { remarks: 'schRes: text day' }),
   /** `change`: "1" saves the details, of which `changed` names the new ones; "2" closes the enquiry. */
-  changeEnquiry: writes('updEnq', 'mnMnu_5', 'id:enquiry name phones address reminder change $otype changed?'),
-  addRemark: writes('addEnqRmk', 'mnMnu_5', 'id:enquiry text:words50 $otype'),
+  changeEnquiry: sets('updEnq', 'mnMnu_5', 'id:enquiry name phones address reminder change $otype changed?'),
+  addRemark: adds('addEnqRmk', 'mnMnu_5', 'id:enquiry text:words50 $otype'),
 });
 export type Enquiry = RowOf<typeof enquiryService, 'enquiries', 'enquiries'>;

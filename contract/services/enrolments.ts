@@ -1,5 +1,5 @@
 /** Students of a coaching institute and their batches: admission with the first payment, further batches, leaving one. */
-import { as, type RowOf, reads, service, writes } from '../service.ts';
+import { adds, as, type RowOf, reads, service, takesBack } from '../service.ts';
 
 const added = { id: as<number>('lastInsertId') };
 /** `registration` and `fee` are charged, `paid` is received at once by a `mode`; all are rupees. */
@@ -17,11 +17,11 @@ export const enrolmentService = service(
       },
     ),
     /** Answers the id of the new student. */
-    admitStudent: writes('setStudentDetails', 'mnMnu_10', `first last phones mail ${joining} $eovid`, added),
+    admitStudent: adds('setStudentDetails', 'mnMnu_10', `first last phones mail ${joining} $eovid`, added),
     /** Answers the id of the enrolment. */
-    enrol: writes('addToBatch', 'mnMnu_2', `first phone ${joining} student:student $eovid`, added),
+    enrol: adds('addToBatch', 'mnMnu_2', `first phone ${joining} student:student $eovid`, added),
     /** `change`: "1" takes the student out of the batch, "2" back in. */
-    changeEnrolment: writes('removeFrmBatch', 'mnMnu_2', 'id:enrolment change $otype student place $bid'),
+    changeEnrolment: takesBack('removeFrmBatch', 'mnMnu_2', 'id:enrolment change $otype student place $bid'),
   },
   'Orvell',
   'C',

@@ -2,7 +2,19 @@
  * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on
  * one device. A paper's questions have the fields of `contract/paper.ts` in every reply.
  */
-import { as, type Row, reads, recordFromWire, recordToWire, service, type Wired, writes } from '../service.ts';
+import {
+  adds,
+  as,
+  does,
+  type Row,
+  reads,
+  recordFromWire,
+  recordToWire,
+  service,
+  sets,
+  takesBack,
+  type Wired,
+} from '../service.ts';
 
 /**
  * For staff. `classIds` and `places` ("7 - B"), `subjectIds` and `subjects` match in their order; all are joined by ",".
@@ -70,18 +82,18 @@ export const examService = service('dwrElearningService', {
     time: as<string>(),
     exams: `schRes: ${exams}`,
   }),
-  addExam: writes('addAsstNew', 'staff', form, { key: as<string>('xl') }),
-  changeExam: writes('updAsstNew', 'staff', `exam:examDraft ${form}`),
-  copyExam: writes('copyAsmt', 'staff', 'exam:exam $eovid $otype'),
-  deleteExam: writes('delAsst', 'staff', 'exam:examDraft'),
+  addExam: adds('addAsstNew', 'staff', form, { key: as<string>('xl') }),
+  changeExam: sets('updAsstNew', 'staff', `exam:examDraft ${form}`),
+  copyExam: adds('copyAsmt', 'staff', 'exam:exam $eovid $otype'),
+  deleteExam: takesBack('delAsst', 'staff', 'exam:examDraft'),
   /** `state`: "P" publishes it, "D" takes it back. */
-  publishExam: writes('updAsstStat', 'staff', 'state:D|P exam:exam'),
+  publishExam: sets('updAsstStat', 'staff', 'state:D|P exam:exam'),
   /** `state`: "P" publishes it too. */
-  announceExam: writes('asstNotify', 'staff', 'state:D|P text:words1000 exam:exam $otype'),
-  publishResults: writes('updAsstRes', 'staff', 'flag:Y|N exam:exam'),
-  allowRechecks: writes('updAsstRchk', 'staff', 'flag:Y|N exam:exam'),
-  hideMarks: writes('updAsmtMrksFlg', 'staff', 'flag:Y|N exam:examDraft $otype'),
-  about: writes('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
+  announceExam: adds('asstNotify', 'staff', 'state:D|P text:words1000 exam:exam $otype'),
+  publishResults: sets('updAsstRes', 'staff', 'flag:Y|N exam:exam'),
+  allowRechecks: sets('updAsstRchk', 'staff', 'flag:Y|N exam:exam'),
+  hideMarks: sets('updAsmtMrksFlg', 'staff', 'flag:Y|N exam:examDraft $otype'),
+  about: reads('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
   /** The classes that the caller may add, and the pairs of class and subject that sit the exam. */
   classes: reads('getClsByUser', 'staff', 'exam:exam $bid $hbid $eovid $role $otype', {
@@ -89,13 +101,13 @@ export const examService = service('dwrElearningService', {
     parts: 'subLst: className class subject subjectName sections places students key=xd',
   }),
   subjects: reads('getSubByCls', 'staff', 'class:class $eovid $role $otype', { subjects: `schRes: ${choice}` }),
-  addPart: writes('addAsstPart', 'staff', 'exam:examDraft class:class $bid subject:learningSubject $eovid $otype'),
+  addPart: adds('addAsstPart', 'staff', 'exam:examDraft class:class $bid subject:learningSubject $eovid $otype'),
   /** Here and below `subject` is the plain id that the pair has. */
-  deletePart: writes('delAsstPart', 'staff', 'exam:examDraft subject class:class $eovid $otype'),
+  deletePart: takesBack('delAsstPart', 'staff', 'exam:examDraft subject class:class $eovid $otype'),
   students: reads('getAsstStu', 'staff', 'exam:exam sections subject class:class $eovid $otype', {
     students: 'schRes: id name admission section chosen key=xd',
   }),
-  changePart: writes(
+  changePart: sets(
     'updAsstPart',
     'staff',
     'exam:examDraft subject class:class sections[] students:student[] $eovid $bid $otype',
@@ -105,21 +117,21 @@ export const examService = service('dwrElearningService', {
     sections: `schRes: ${sections}`,
     questions: `subLst: ${questions}`,
   }),
-  addSection: writes('addQuesSec', 'staff', 'exam:examDraft name:words100 remark:text100 total $eovid $otype', made),
-  changeSection: writes('updAsstQuesSec', 'staff', 'name:words100 remark:text100 total section:examSection'),
-  deleteSection: writes('deAsstQuesSec', 'staff', 'section:examSection'),
-  addQuestion: writes(
+  addSection: adds('addQuesSec', 'staff', 'exam:examDraft name:words100 remark:text100 total $eovid $otype', made),
+  changeSection: sets('updAsstQuesSec', 'staff', 'name:words100 remark:text100 total section:examSection'),
+  deleteSection: takesBack('deAsstQuesSec', 'staff', 'section:examSection'),
+  addQuestion: adds(
     'addAsstQues',
     'staff',
     'exam:examDraft section:examSection parent:examQuestion? marks type text correct options files $eovid $otype',
     { key: as<string>('xl') },
   ),
-  changeQuestion: writes(
+  changeQuestion: sets(
     'updAsstQues',
     'staff',
     'section:examSection marks text correct options question:examQuestion $otype',
   ),
-  deleteQuestion: writes('deAsstQues', 'staff', 'question:examQuestion $otype'),
+  deleteQuestion: takesBack('deAsstQues', 'staff', 'question:examQuestion $otype'),
 });
 
 /**
@@ -158,7 +170,7 @@ export const sittingService = service('dwrElearningService', {
     time: as<string>('xl'),
   }),
   /** `mode`: "S" sits it, "V" reads the result; for staff a preview. */
-  openPaper: writes(
+  openPaper: does(
     'getAsstQuesS',
     ['student', 'staff'],
     'exam:exam $eovid classes? $bid $role $otype mode:S|V device? model?',
@@ -175,14 +187,14 @@ export const sittingService = service('dwrElearningService', {
    * `given`: the server's time in milliseconds when the answer was given, as the device counted it. An answer that was
    * given in time may arrive after the end.
    */
-  saveAnswer: writes(
+  saveAnswer: does(
     'saveAsstAns',
     'student',
     'answer files review:Y|N sheet:examAnswers question $otype $eovid given?',
     { time: as<string>('xl') },
     { late: true },
   ),
-  askForRecheck: writes('rchkQues', 'student', 'sheet:examAnswers question $eovid $otype'),
+  askForRecheck: does('rchkQues', 'student', 'sheet:examAnswers question $eovid $otype'),
 
   /** `section`: "-1" for all. */
   sheets: reads('getAsstCheck', 'staff', 'exam:exam section $eovid $otype', { students: `schRes: ${checkingRows}` }),
@@ -192,12 +204,12 @@ export const sittingService = service('dwrElearningService', {
     /** "0": the caller may not save marks. */
     mayMark: as<string>('xl'),
   }),
-  saveMarks: writes('updQuesMrks', 'staff', 'sheet:examSheet question marks remark:text500 $eovid $otype'),
+  saveMarks: sets('updQuesMrks', 'staff', 'sheet:examSheet question marks remark:text500 $eovid $otype'),
   /** Every version of an answer, the first one first. */
   versions: reads('getAnsRev', 'staff', 'sheet:examSheet question $otype', { versions: 'schRes: _ answer files time' }),
   device: reads('getExamDevice', 'staff', 'sheet:examSheet $otype', { devices: 'schRes: _ device login name' }),
   /** `flag`: "P" frees the device and keeps the answers, "D" lets the student start anew. */
-  freeDevice: writes('delAsstDevice', 'staff', 'sheet:examSheet flag $otype seen?'),
+  freeDevice: takesBack('delAsstDevice', 'staff', 'sheet:examSheet flag $otype seen?'),
   /** Puts the photo back that the student sent; `file` is its file id. */
-  restorePhoto: writes('resetAnsAttch', 'staff', 'file sheet:examSheet question', { file: as<string>('xl') }),
+  restorePhoto: does('resetAnsAttch', 'staff', 'file sheet:examSheet question', { file: as<string>('xl') }),
 });

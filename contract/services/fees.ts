@@ -2,7 +2,7 @@
  * What students owe and pay: the counter, receipts, dues with their reminders. The server takes every amount from its own
  * records; what a page sends beside them only has to agree.
  */
-import { as, type ReplyOf, type RowOf, reads, service, writes } from '../service.ts';
+import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack } from '../service.ts';
 import { profile } from './people.ts';
 
 /** "D" raises what is owed, "C" lowers it; on receipts "P" and "N" do so for the balance that was carried over. */
@@ -34,7 +34,7 @@ export const counterService = service('dwrChatService', {
     lines: 'fcmBeanList: name=title day=notDt type=fmsg amount=fmsg1',
   }),
   /** `owed`: what the student owes afterwards. */
-  cancelReceipt: writes(
+  cancelReceipt: takesBack(
     'cancelReceiptN',
     'mnMnu_16',
     'student:student $session class id:receipt paid $bid $hbid $eovid $otype name',
@@ -51,12 +51,12 @@ export const counterService = service('dwrChatService', {
       'feeComponentList: name=componentName quantity=quantity amount=amount due=camt waived=wamt byHand=mwav day=fromDate type=ttype id=transId key=xt',
   }),
   /** The last of the lines is the carried balance. `details`: reference, bank and cheque day. */
-  addReceipt: writes(
+  addReceipt: adds(
     'createReceiptS',
     'mnMnu_16',
     `${sheet} mode:mode day:day details:text50[] class waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
   ),
-  deleteCharge: writes(
+  deleteCharge: takesBack(
     'deleteUbTransaction',
     'mnMnu_16',
     'id:charge student:student amount type name $bid $otype $eovid',
@@ -65,7 +65,7 @@ export const counterService = service('dwrChatService', {
     kinds: 'feeComponentList: key=xco name=componentName id=componentId',
   }),
   /** A line of one's own; the lists have one entry each. `seen` is the balance on which it was based, `owed` the newer one of a refusal. */
-  addCharge: writes(
+  addCharge: adds(
     'saveDraftS',
     'mnMnu_16',
     `${newLine} student:student $session class billed draft none[] $bid $hbid $otype $eovid seen?`,
@@ -81,7 +81,7 @@ export const duesService = service('dwrCoachingOVService', {
   dues: reads('getDuesLst', 'mnMnu_4', '$bid $otype $session', { students: 'schRes: id name balance phones place' }),
   duesLines: reads('getDuesComp', 'mnMnu_4', '$bid student:student $otype', { lines: 'schRes: name day amount type' }),
   /** `sms`: "Y" also by SMS, "N" in the app alone. */
-  remind: writes('feeNotify', 'mnMnu_4', 'students:student[] balances[] names[] $bid sms $otype $eovid'),
+  remind: does('feeNotify', 'mnMnu_4', 'students:student[] balances[] names[] $bid sms $otype $eovid'),
 });
 export type Balance = RowOf<typeof duesService, 'balances', 'students'>;
 export type Owing = RowOf<typeof duesService, 'dues', 'students'>;
@@ -94,7 +94,7 @@ export const accountService = service(
      * `type`: "P" paid, "D" charged, "C" a discount. `seen` is the balance on which it was based: nothing is booked when
      * there is another one by now. `dt` is the new balance, also of a refusal.
      */
-    book: writes(
+    book: does(
       'addFees',
       'mnMnu_16',
       'type:P|D|C mode:mode day:day amount:paise note:text50 student:student place:batch classId phone first $bid $otype $eovid seen?',

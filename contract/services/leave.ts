@@ -1,11 +1,11 @@
 /** Leave that students apply for. `days` are the first and the last, joined by "@". */
-import { reads, service, writes } from '../service.ts';
+import { adds, reads, service } from '../service.ts';
 import { profile } from './people.ts';
 
 const list = { leaves: 'fcmBeanList: days=notDt reason=fmsg' } as const;
 export const leaveService = service('dwrFCMService', {
   leaves: reads('getStuLeave', 'student', '$eovid $otype', list),
-  addLeave: writes('addStuLeave', 'student', 'from:day to:day reason:words200 $bid $eovid $sid $otype'),
+  addLeave: adds('addStuLeave', 'student', 'from:day to:day reason:words200 $bid $eovid $sid $otype'),
 });
 /** The same of a student whose profile is open. */
 export const studentLeaveService = service('dwrChatService', {

@@ -1,5 +1,5 @@
 /** Earnings ("C") and expenses ("D") of a branch. */
-import { reads, service, writes } from '../service.ts';
+import { adds, does, reads, service, takesBack } from '../service.ts';
 
 const sees = ['mnMnu_6', 'mnMnu_7', 'mnMnu_23'] as const;
 /** `status`: "A" active, "C" cancelled; `mode`: a payment mode, or "X" for all; both days belong to the range. */
@@ -12,15 +12,15 @@ export const ledgerService = service('dwrCoachingOVService', {
   bookings: reads('getLdgrTransList', sees, `${query} direction anchor`, {
     rows: 'schRes: id note mode amount cancelled day fixed?',
   }),
-  cancelBooking: writes('cnclTran', sees, 'id:booking $otype'),
-  addBooking: writes(
+  cancelBooking: takesBack('cnclTran', sees, 'id:booking $otype'),
+  addBooking: adds(
     'addLdgrTrans',
     'mnMnu_18',
     'mode:mode day:day amount:paise note:text50 type:C|D $bid $otype $eovid',
   ),
 
   /** Sends the password that a deletion asks for. */
-  sendDeletionCode: writes('addOtp', 'mnMnu_23', '$eovid $bid $otype'),
+  sendDeletionCode: does('addOtp', 'mnMnu_23', '$eovid $bid $otype'),
   /** Both days are "0" for everything. */
-  deleteBookings: writes('delBranchTrans', 'mnMnu_23', '$eovid $bid code from to $otype'),
+  deleteBookings: takesBack('delBranchTrans', 'mnMnu_23', '$eovid $bid code from to $otype'),
 });

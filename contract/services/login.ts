@@ -1,6 +1,6 @@
 /** The accounts service: sign-in, the person's accounts, module updates, reports of database failures. */
 import { type Account, accountFields, type Person, personFields } from '../records.ts';
-import { as, type ReplyOf, reads, service, type Wired, writes } from '../service.ts';
+import { as, does, type ReplyOf, reads, service, type Wired } from '../service.ts';
 
 /** How the service answers in `code`. */
 export const loginCode = {
@@ -51,15 +51,15 @@ export const appLoginService = service(
   'appLoginService',
   {
     otpTargets: reads('ecodeTarget', 'public', 'phone', as<OtpTargets>(undefined, targetFields)),
-    sendOtp: writes('sendOtp', 'public', 'phone kind target', as<SentOtp>()),
-    checkOtp: writes('validateOtp', 'public', 'phone otp', {
+    sendOtp: does('sendOtp', 'public', 'phone kind target', as<SentOtp>()),
+    checkOtp: does('validateOtp', 'public', 'phone otp', {
       code: as<number>(),
       person: as<string | null>('evcode'),
       next: as<NextStep | null>('tmp'),
     }),
-    checkPin: writes('validatePin', 'public', 'person pin', { code: as<number>() }),
-    signIn: writes('refreshUser', 'public', 'person uuid model token pin', signedIn),
-    register: writes('addUser', 'public', 'person firstName lastName uuid model token pin', signedIn),
+    checkPin: does('validatePin', 'public', 'person pin', { code: as<number>() }),
+    signIn: does('refreshUser', 'public', 'person uuid model token pin', signedIn),
+    register: does('addUser', 'public', 'person firstName lastName uuid model token pin', signedIn),
     /** "Y" where the institute, or this number alone, has worksheets. */
     findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {
       code: as<number>(),
@@ -68,7 +68,7 @@ export const appLoginService = service(
     }),
     moduleUpdate: reads('fetchUpdate', 'public', 'module stamp', as<string | null>()),
     timestamp: reads('getTimestamp', 'public', '', as<string | null>()),
-    reportError: writes('addOVErr', 'public', 'error user phone statement frame model platform version', as<null>()),
+    reportError: does('addOVErr', 'public', 'error user phone statement frame model platform version', as<null>()),
   },
   'Login',
 );

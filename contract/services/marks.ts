@@ -3,7 +3,7 @@
  * and whoever looks after them read the published results. A mark is -1 while there is none; in a subject that is marked
  * in grades it is the point of the grade.
  */
-import { as, type Reply, reads, service, type Wired, writes } from '../service.ts';
+import { as, type Reply, reads, service, sets, type Wired } from '../service.ts';
 import { profile } from './people.ts';
 
 /** `graded`: "Y" for a subject that is marked in grades. */
@@ -28,12 +28,12 @@ export const markService = service('dwrChatService', {
     maxima: 'exmGrd: _ _ maximum',
     marks: 'secStu: record id marks absent',
   }),
-  addMarks: writes(
+  addMarks: sets(
     'createMarks',
     'staff',
     `section:classGroup exam:termExam subject:subject ids[] records[] ${values} $bid $otype`,
   ),
-  changeMarks: writes('updateMarks', 'staff', `records:mark[] ${values} $otype`),
+  changeMarks: sets('updateMarks', 'staff', `records:mark[] ${values} $otype`),
 });
 
 const results = {

@@ -1,5 +1,5 @@
 /** Meetings with parents: the four areas that a session's pupils are rated by, and the cycles of a branch. */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 export const areaCount = 4;
 
@@ -9,18 +9,18 @@ export const meetingService = service('dwrCoachingOVService', {
     areas: 'schRes: id name',
     chosen: 'subLst: chosen',
   }),
-  chooseAreas: writes('setBHead', 'mnMnu_33_1', '$session ids[] $hbid $otype'),
+  chooseAreas: sets('setBHead', 'mnMnu_33_1', '$session ids[] $hbid $otype'),
   /** `open`: "Y" for the one cycle that is rated in; `status`: "P" published. `record` comes with the first switch. */
   cycles: reads('retrieveCycleList', 'mnMnu_33_1', '$session $bid $hbid $otype', {
     cycles: 'schRes: record? id name open _ status',
   }),
-  addCycle: writes('createCycle', 'mnMnu_33_1', 'name:words50 kind $session $bid $otype', {
+  addCycle: adds('createCycle', 'mnMnu_33_1', 'name:words50 kind $session $bid $otype', {
     id: as<number>('lastInsertId'),
   }),
-  renameCycle: writes('updateCycle', 'mnMnu_33_1', 'name:words50 id:cycle $otype'),
-  deleteCycle: writes('deleteCycle', 'mnMnu_33_1', 'id:cycle $otype'),
+  renameCycle: sets('updateCycle', 'mnMnu_33_1', 'name:words50 id:cycle $otype'),
+  deleteCycle: takesBack('deleteCycle', 'mnMnu_33_1', 'id:cycle $otype'),
   /** `what`: "E" switches `open`, "A" the status. */
-  switchCycle: writes(
+  switchCycle: sets(
     'updateCycleStatus',
     'mnMnu_33_1',
     'value id:cycle kind record name $bid $hbid $otype what $eovid',

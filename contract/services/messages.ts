@@ -1,5 +1,5 @@
 /** The SMS that a branch sends, and those that it has sent. */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, reads, service } from '../service.ts';
 
 export const messageService = service('dwrCoachingOVService', {
   count: reads('getSmsTrackCount', 'mnMnu_8', '$bid $otype', { count: as<number>('result') }),
@@ -7,9 +7,5 @@ export const messageService = service('dwrCoachingOVService', {
     rows: 'schRes: date text used balance? id',
   }),
   /** `audience`: "A" all, "S" students, "T" staff, "E" the batch `to`, "X" the numbers `to`, joined by ",". */
-  send: writes(
-    'sendSms',
-    ['mnMnu_5', 'mnMnu_15'],
-    'audience text:words1000 to class $bid $hbid $otype $eovid $session',
-  ),
+  send: adds('sendSms', ['mnMnu_5', 'mnMnu_15'], 'audience text:words1000 to class $bid $hbid $otype $eovid $session'),
 });

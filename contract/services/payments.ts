@@ -1,5 +1,5 @@
 /** Online payments of students. The server issues all figures; a page passes them on to the payment page unchanged. */
-import { as, recordToWire, service, type Wired, writes } from '../service.ts';
+import { as, does, recordToWire, service, sets, takesBack, type Wired } from '../service.ts';
 
 export interface Payment {
   /** "Y": by the wallet, else by card. */
@@ -52,7 +52,7 @@ const paymentFields: Wired<Payment> = {
 
 export const paymentService = service('dwrPaymentService', {
   /** `sum`: what is to be paid, as the home and the dashboard name it, and "@@Y". */
-  beginPayment: writes(
+  beginPayment: does(
     'getPaymentDtlsA',
     'student',
     'sum $bid $eovid $name $otype $oid $hbid',
@@ -61,9 +61,9 @@ export const paymentService = service('dwrPaymentService', {
       again: true,
     },
   ),
-  cancelPayment: writes('deleteTxnA', 'student', 'id:payment $otype'),
+  cancelPayment: takesBack('deleteTxnA', 'student', 'id:payment $otype'),
   /** "2": the payment page has taken over, so the payment can't be cancelled any more. */
-  handOverPayment: writes('updateTxnStatusA', 'student', 'status id:payment $otype'),
+  handOverPayment: sets('updateTxnStatusA', 'student', 'status id:payment $otype'),
 });
 
 /*

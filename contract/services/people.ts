@@ -3,7 +3,7 @@
  * class that has none; in a coaching institute a batch of a course. Numbers go to the server as the main one and, after
  * a ",", the other one.
  */
-import { as, type ReplyOf, type RowOf, reads, service, writes } from '../service.ts';
+import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack } from '../service.ts';
 
 export const documentTypes = [
   { value: '1', label: 'Address Proof' },
@@ -30,14 +30,14 @@ export const peopleService = service('dwrCoachingOVService', {
     students: 'schRes: id name phone mail? ended? photo? mother? father? address? other?',
   }),
   /** `number` stands for the new one where the person signs in with another from now on. */
-  changeDetails: writes('updDetails', keeps, details, { number: as<string | undefined>() }),
-  endStudents: writes('terminateStudent', 'mnMnu_2', 'id:student[] reason:words500 $eovid $bid $otype'),
-  takeBackStudent: writes('revertTer', 'mnMnu_2', 'place? id:student $eovid $bid $otype'),
+  changeDetails: sets('updDetails', keeps, details, { number: as<string | undefined>() }),
+  endStudents: takesBack('terminateStudent', 'mnMnu_2', 'id:student[] reason:words500 $eovid $bid $otype'),
+  takeBackStudent: takesBack('revertTer', 'mnMnu_2', 'place? id:student $eovid $bid $otype'),
 
   /** The next free admission id of a year. */
   nextAdmissionId: reads('getAdmId', 'mnMnu_10', 'year $bid $otype', { id: as<string | null>('res') }),
   /** `fee`: "Y" charges the admission fee. Answers the opaque id of the new student. */
-  admitStudent: writes(
+  admitStudent: adds(
     'setStudentDetailsS',
     'mnMnu_10',
     `${newcomer} $bid $hbid $otype $eovid day mother father address mail`,
@@ -48,13 +48,13 @@ export const peopleService = service('dwrCoachingOVService', {
 
   /** `ended`: "0" who works here, "1" who did. */
   staff: reads('getEmpList', 'mnMnu_3', '$bid $otype', { staff: 'schRes: id name phone ended mail? photo? other?' }),
-  addColleague: writes('setEmpDetails', 'mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender', {
+  addColleague: adds('setEmpDetails', 'mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender', {
     id: as<number>('lastInsertId'),
   }),
   /** `ends`: "Y" terminates, "N" appoints again. */
-  endMember: writes('updStat', keeps, 'id:member ends role $bid $otype'),
+  endMember: sets('updStat', keeps, 'id:member ends role $bid $otype'),
   /** `before`: the rights on which the new ones were based; what somebody else has changed meanwhile stays. */
-  changeRights: writes('updEmpAccess', 'mnMnu_3', 'id:member access $bid $otype before?'),
+  changeRights: sets('updEmpAccess', 'mnMnu_3', 'id:member access $bid $otype before?'),
 
   /** Documents, of staff the rights, of a coaching student the batches: `ended` "1" for those that were left. */
   details: reads('getEmpDtls', keeps, 'role id:member $bid $otype', {
@@ -62,11 +62,11 @@ export const peopleService = service('dwrCoachingOVService', {
     enrolments: 'subLst: id course batch since? ended place',
     rights: as<string | null>('xl'),
   }),
-  addDocument: writes('saveDocument', keeps, 'file:upload name type:1|2|3|4 id:member $otype'),
-  changeDocument: writes('updDocument', keeps, 'type:1|2|3|4 file:document $otype'),
-  deleteDocument: writes('delDocument', keeps, 'file:document $otype'),
+  addDocument: adds('saveDocument', keeps, 'file:upload name type:1|2|3|4 id:member $otype'),
+  changeDocument: sets('updDocument', keeps, 'type:1|2|3|4 file:document $otype'),
+  deleteDocument: takesBack('delDocument', keeps, 'file:document $otype'),
   /** Everybody changes the own photo. */
-  changePhoto: writes('updPhoto', 'anyone', 'file:upload id:portrait $otype'),
+  changePhoto: sets('updPhoto', 'anyone', 'file:upload id:portrait $otype'),
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
     people: 'schRes: name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place?',
   }),
@@ -121,7 +121,7 @@ export const profileService = service('dwrChatService', {
   remarks: reads('getRmkList', profile, 'key:student $bid $otype', {
     remarks: 'suggestionList: author=description text=title time=createdDate',
   }),
-  addRemark: writes('addRmk', profile, 'key:student text:words500 $bid $otype $eovid'),
+  addRemark: adds('addRmk', profile, 'key:student text:words500 $bid $otype $eovid'),
 });
 export type FoundPerson = RowOf<typeof profileService, 'search', 'people'>;
 export type Remark = RowOf<typeof profileService, 'remarks', 'remarks'>;

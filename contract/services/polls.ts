@@ -1,5 +1,5 @@
 /** Polls: a few questions that an institute asks its people, each with two to five options. */
-import { type RowOf, reads, service, writes } from '../service.ts';
+import { type RowOf, reads, service, sets } from '../service.ts';
 
 export const optionLetters = ['A', 'B', 'C', 'D', 'E'] as const;
 /** An answer as it travels: "01000" is B. */
@@ -10,6 +10,6 @@ export const pollService = service('dwrFCMService', {
   questions: reads('getQuestionsForUser', 'anyone', 'poll:poll answered $cid $eovid $role $otype', {
     questions: 'schRes: id _ text _ a b c? d? e?',
   }),
-  answer: writes('saveResult', 'anyone', 'poll:poll questions[] answers[] $otype $eovid'),
+  answer: sets('saveResult', 'anyone', 'poll:poll questions[] answers[] $otype $eovid'),
 });
 export type PollQuestion = RowOf<typeof pollService, 'questions', 'questions'>;

@@ -3,7 +3,7 @@
  * site, and find themselves, their colleagues or class, and their documents.
  */
 import { type Account, accountFields } from '../records.ts';
-import { as, type RowOf, reads, service, writes } from '../service.ts';
+import { adds, as, does, type RowOf, reads, service, sets } from '../service.ts';
 
 /** How the portal refuses; its page has a text for each. */
 export const portalCode = {
@@ -24,14 +24,14 @@ export const portalSignIn = service(
   'dwrLoginService',
   {
     /** `site`: the institute in whose site the portal is framed. A one-time password leads to a new password. */
-    signIn: writes('tryLogin', 'public', 'user password site?', opened),
-    choosePassword: writes('resetPassword', 'public', 'user password', as<object>()),
+    signIn: does('tryLogin', 'public', 'user password site?', opened),
+    choosePassword: sets('resetPassword', 'public', 'user password', as<object>()),
     /** Sends a one-time password to a number or address, if its person has this name. */
-    sendPassword: writes('resetPwd', 'public', 'contact name', as<object>()),
+    sendPassword: does('resetPwd', 'public', 'contact name', as<object>()),
     /** Answers whose account is locked; nothing when nobody is signed in. */
-    lock: writes('lock', 'public', '', as<string | null>()),
-    unlock: writes('unlock', 'public', 'password', opened),
-    signOut: writes('logOut', 'public', '', as<null>()),
+    lock: does('lock', 'public', '', as<string | null>()),
+    unlock: does('unlock', 'public', 'password', opened),
+    signOut: does('logOut', 'public', '', as<null>()),
   },
   'Login',
 );
@@ -39,13 +39,13 @@ export const portalSignIn = service(
 export const portalService = service('dwrLoginService', {
   /** Whose portal it is, and the same person's accounts in other branches. */
   accounts: reads('getApps', 'anyone', '', { account: as<Account>('account', accountFields), others: 'id branch' }),
-  openAccount: writes('tryBranchLogin', 'anyone', 'account', opened),
+  openAccount: does('tryBranchLogin', 'anyone', 'account', opened),
 });
 
 const listed = { people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId' } as const;
 const contact = 'phone=contactNo other=contactNo2? mail=emailId? address=address1?';
 export const fellowService = service('dwrDashboardService', {
-  changePassword: writes('changePwd', 'anyone', 'old password'),
+  changePassword: sets('changePwd', 'anyone', 'old password'),
   staff: reads('getStaff', 'staff', '', listed),
   teachers: reads('getTeachers', 'student', '', listed),
   classmates: reads('getClassmates', 'student', '', listed),
@@ -60,5 +60,5 @@ export type Fellow = RowOf<typeof fellowService, 'staff', 'people'>;
 export type FellowCard = RowOf<typeof fellowService, 'card', 'cards'>;
 
 export const fellowSms = service('dwrSMSService', {
-  send: writes('sendProfileSMS', ['mnMnu_5', 'mnMnu_15'], 'key:colleague text:words1000'),
+  send: adds('sendProfileSMS', ['mnMnu_5', 'mnMnu_15'], 'key:colleague text:words1000'),
 });

@@ -1,5 +1,5 @@
 /** Promotions: an institute's banners, which come with the feed, each with a page of its own behind it. */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 const made = { id: as<number>('lastInsertId') };
 
@@ -11,14 +11,14 @@ const contact = 'remark:words100 name:words100 phone mail:text50';
  * stood there, so that two who edit the same thing lose nothing.
  */
 export const promotionService = service('dwrCommunityGroupService', {
-  addPromotion: writes('addPromotion', 'mShare', `$bid reach ${banner} $otype`, made),
-  changePromotion: writes('updPromotion', 'mShare', `reach ${banner} id:ownPromotion changed? seen[]`),
-  publishPromotion: writes(
+  addPromotion: adds('addPromotion', 'mShare', `$bid reach ${banner} $otype`, made),
+  changePromotion: sets('updPromotion', 'mShare', `reach ${banner} id:ownPromotion changed? seen[]`),
+  publishPromotion: sets(
     'updPromotionStat',
     'mShare',
     'published id:ownPromotion reach? kind? $otype heading? subheading?',
   ),
-  deletePromotion: writes('delPromotion', 'mShare', 'id:ownPromotion'),
+  deletePromotion: takesBack('delPromotion', 'mShare', 'id:ownPromotion'),
 
   page: reads('getPromotionHd', 'anyone', 'id:promotion', {
     details: 'schRes: id heading text',
@@ -26,13 +26,13 @@ export const promotionService = service('dwrCommunityGroupService', {
     notes: 'subMrk: _ text time',
     pictures: 'maxList: _ name size file',
   }),
-  addDetail: writes('addPromotionHd', 'mShare', 'promotion:ownPromotion heading:words100 text:text1000', made),
-  changeDetail: writes('updPromotionHd', 'mShare', 'heading:words100 text:text1000 id:promotionDetail changed? seen[]'),
-  deleteDetail: writes('delPromotionHd', 'mShare', 'id:promotionDetail'),
-  addContact: writes('addPromotionCtc', 'mShare', `promotion:ownPromotion ${contact}`, made),
-  changeContact: writes('updPromotionCtc', 'mShare', `${contact} id:promotionContact changed? seen[]`),
-  deleteContact: writes('delPromotionCtc', 'mShare', 'id:promotionContact'),
-  announce: writes('addPromotionNotify', 'mShare', 'promotion:ownPromotion text:words500 heading? reach? kind? $otype'),
-  addPictures: writes('addPromotionGal', 'mShare', 'promotion:ownPromotion files[]'),
-  deletePicture: writes('delPromotionGal', 'mShare', 'file promotion:ownPromotion'),
+  addDetail: adds('addPromotionHd', 'mShare', 'promotion:ownPromotion heading:words100 text:text1000', made),
+  changeDetail: sets('updPromotionHd', 'mShare', 'heading:words100 text:text1000 id:promotionDetail changed? seen[]'),
+  deleteDetail: takesBack('delPromotionHd', 'mShare', 'id:promotionDetail'),
+  addContact: adds('addPromotionCtc', 'mShare', `promotion:ownPromotion ${contact}`, made),
+  changeContact: sets('updPromotionCtc', 'mShare', `${contact} id:promotionContact changed? seen[]`),
+  deleteContact: takesBack('delPromotionCtc', 'mShare', 'id:promotionContact'),
+  announce: adds('addPromotionNotify', 'mShare', 'promotion:ownPromotion text:words500 heading? reach? kind? $otype'),
+  addPictures: adds('addPromotionGal', 'mShare', 'promotion:ownPromotion files[]'),
+  deletePicture: takesBack('delPromotionGal', 'mShare', 'file promotion:ownPromotion'),
 });

@@ -1,5 +1,5 @@
 /** What a coaching institute asks about itself: up to ten questions of each branch; an empty text is none. */
-import { reads, service, writes } from '../service.ts';
+import { reads, service, sets } from '../service.ts';
 
 export const questionNames = ['q1', 'q2', 'q3', 'q4', 'q5', 'q6', 'q7', 'q8', 'q9', 'q10'] as const;
 const questions = 'q1 q2 q3 q4 q5 q6 q7 q8 q9 q10';
@@ -7,7 +7,7 @@ export const questionnaireService = service(
   'dwrCoachingOVService',
   {
     questions: reads('getFdbckQues', 'admin', '$bid $otype', { questions: `schRes: ${questions}` }),
-    saveQuestions: writes('addFdbckQues', 'admin', `$bid $otype ${questions}`),
+    saveQuestions: sets('addFdbckQues', 'admin', `$bid $otype ${questions}`),
   },
   'Orvell',
   'C',

@@ -1,5 +1,5 @@
 /** Questions that students and staff ask on a chapter, with their answers, comments and likes. */
-import { as, columnsOf, type Row, reads, service, writes } from '../service.ts';
+import { adds, as, columnsOf, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** What a question, answer or comment may hold. */
 export const limits = { files: 5, comment: { least: 10, most: 200 }, quick: { least: 10, most: 500 } } as const;
@@ -50,7 +50,7 @@ export const questionService = service('dwrElearningService', {
     manages: as<string>('access'),
     session: as<string | null>('sesDt'),
   }),
-  ask: writes(
+  ask: adds(
     'addQues',
     'anyone',
     'lesson:lesson text $oid $otype subject? $eovid $oid $otype $role $bid $name $class files topics:topic[]',
@@ -65,13 +65,13 @@ export const questionService = service('dwrElearningService', {
   }),
   /** The comments after the last one that is shown. */
   moreComments: reads('loadCmnt', 'anyone', 'question:question $eovid last', { comments: `cmntList: ${comments}` }),
-  comment: writes('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', made),
+  comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', made),
   /** `answer`: the one that is changed, "-1" for a new one. */
-  saveAnswer: writes('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
+  saveAnswer: sets('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
   /** `item` is a question, an answer or a comment. */
-  like: writes('addLikeDta', 'anyone', 'item:contribution $eovid kind? $name'),
-  closeQuestion: writes('updateQuesFlg', 'staff', 'closed:Y|N question:question asker? $name'),
+  like: sets('addLikeDta', 'anyone', 'item:contribution $eovid kind? $name'),
+  closeQuestion: sets('updateQuesFlg', 'staff', 'closed:Y|N question:question asker? $name'),
   /** `primary`: "0" when the question is no duplicate after all. */
-  markDuplicate: writes('addDupQues', 'staff', 'primary text question:question $name'),
-  deleteQuestion: writes('deleteQues', 'staff', 'question:question'),
+  markDuplicate: sets('addDupQues', 'staff', 'primary text question:question $name'),
+  deleteQuestion: takesBack('deleteQues', 'staff', 'question:question'),
 });

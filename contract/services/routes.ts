@@ -1,5 +1,5 @@
 /** The school buses of a branch: their routes, who travels on them, and messages to those. */
-import { as, type RowOf, reads, service, writes } from '../service.ts';
+import { adds, as, type RowOf, reads, service, sets, takesBack } from '../service.ts';
 
 const route = 'name bus registration busPhone driver driverPhone';
 
@@ -7,9 +7,9 @@ export const routeService = service('dwrVTService', {
   routes: reads('getRoute', 'chlTrkBtn', '$bid $otype $role $eovid', {
     routes: `mrkList: ${route} _ _ _ id travellers`,
   }),
-  addRoute: writes('addRoute', 'chlTrkBtn', `${route} $bid $otype`, { id: as<number>('lastInsertId') }),
-  changeRoute: writes('updRoute', 'chlTrkBtn', `${route} id:route changed?`),
-  deleteRoute: writes('delRoute', 'chlTrkBtn', 'id:route'),
+  addRoute: adds('addRoute', 'chlTrkBtn', `${route} $bid $otype`, { id: as<number>('lastInsertId') }),
+  changeRoute: sets('updRoute', 'chlTrkBtn', `${route} id:route changed?`),
+  deleteRoute: takesBack('delRoute', 'chlTrkBtn', 'id:route'),
   /** The places whose students can travel. */
   places: reads('selClsSec', 'chlTrkBtn', '$bid $otype', { places: 'schRes: name _ _ id title' }),
   /** `travels`: the id by which a student is taken off the route. */
@@ -17,13 +17,13 @@ export const routeService = service('dwrVTService', {
     students: 'schRes: name id travels?',
   }),
   /** Those of the place who are to travel. `changed`: whom the caller put on or took off; the others stay as they are. */
-  chooseTravellers: writes('addRouteMap', 'chlTrkBtn', 'route:route students:student[] $bid place:place? changed?'),
+  chooseTravellers: sets('addRouteMap', 'chlTrkBtn', 'route:route students:student[] $bid place:place? changed?'),
   travellers: reads('getRouteList', 'chlTrkBtn', '$bid route:route $otype', {
     travellers: 'schRes: name place student id',
   }),
-  removeTraveller: writes('delRouteMap', 'chlTrkBtn', 'id:traveller'),
+  removeTraveller: takesBack('delRouteMap', 'chlTrkBtn', 'id:traveller'),
   /** `channel`: "A" in the app, "S" by SMS. */
-  send: writes('routeSmsSend', 'chlTrkBtn', 'channel:A|S text:words1000 students:student[] $bid $hbid $otype'),
+  send: adds('routeSmsSend', 'chlTrkBtn', 'channel:A|S text:words1000 students:student[] $bid $hbid $otype'),
 });
 export type Route = RowOf<typeof routeService, 'routes', 'routes'>;
 export type Traveller = RowOf<typeof routeService, 'travellers', 'travellers'>;

@@ -1,5 +1,5 @@
 /** Academic sessions, and the way of the students from one to the next. */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, does, reads, service, sets } from '../service.ts';
 
 export const longestSession = 366;
 
@@ -9,16 +9,16 @@ export const sessionService = service('dwrCoachingOVService', {
     sessions: 'schRes: id name starts ends status shown',
   }),
   /** `copy`: the session whose classes, sections and subjects it begins with, or "NA". */
-  addSession: writes('addSession', 'mnMnu_29', 'name:words50 starts ends copy $hbid $otype', {
+  addSession: adds('addSession', 'mnMnu_29', 'name:words50 starts ends copy $hbid $otype', {
     id: as<number>('lastInsertId'),
   }),
   /** `changed`: the fields that were changed, so that two who edit a session lose nothing. */
-  changeSession: writes('updateSession', 'mnMnu_29', 'id:session name:words50 starts ends $hbid $otype changed?'),
+  changeSession: sets('updateSession', 'mnMnu_29', 'id:session name:words50 starts ends $hbid $otype changed?'),
   /** `what`: "1" the status, "2" both flags, of which `changed` names the one that was switched: "staff" or "students". */
-  switchSession: writes('updateSesStatus', 'mnMnu_29', 'id:session value what $otype changed?'),
+  switchSession: sets('updateSesStatus', 'mnMnu_29', 'id:session value what $otype changed?'),
 
   /** Four lists in step: where students come from and go to. `charges`: "Y" also charges what their new class costs. */
-  promoteStudents: writes(
+  promoteStudents: does(
     'promoteStudent',
     'mnMnu_34',
     'from:place[] fromClass[] to:place[] toClass[] target:session $bid $hbid $otype charges $ovid',

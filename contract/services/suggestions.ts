@@ -1,5 +1,5 @@
 /** What students suggest to their institute. */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, reads, service } from '../service.ts';
 
 export const suggestionService = service('dwrCoachingOVService', {
   count: reads('getSuggCount', 'mnMnu_24', '$bid $otype $session', { count: as<number>('result') }),
@@ -12,12 +12,12 @@ export const suggestionBox = service('dwrFCMService', {
   suggestions: reads('getSuggList', 'student', '$eovid $otype', {
     suggestions: 'fcmBeanList: title=title text=fmsg time=notDt',
   }),
-  addSuggestion: writes('addSuggestion', 'student', 'title text $bid $eovid sender $otype'),
+  addSuggestion: adds('addSuggestion', 'student', 'title text $bid $eovid sender $otype'),
 });
 /** Coaching students write to another service. */
 export const coachingBox = service(
   'dwrCoachingOVService',
-  { addSuggestion: writes('addSuggestion', 'student', 'title text $bid $eovid $name $sid $otype') },
+  { addSuggestion: adds('addSuggestion', 'student', 'title text $bid $eovid $name $sid $otype') },
   'Orvell',
   'C',
 );

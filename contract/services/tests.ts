@@ -2,7 +2,7 @@
  * Tests of coaching institutes: a quiz has questions with options, an answer sheet only numbered rows and their key. A
  * test belongs to a subject; to give it to a batch schedules a copy of it, which students answer between two moments.
  */
-import { as, reads, service, type Wired, writes } from '../service.ts';
+import { adds, as, does, reads, service, sets, takesBack, type Wired } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
 /** What an option says that the test doesn't have. */
@@ -110,27 +110,27 @@ export const written = `type:A|O title:words${limits.title} text:words${limits.t
 export const testService = service(
   'dwrElearningService',
   {
-    addTest: writes(
+    addTest: adds(
       'addAsse',
       'staff',
       `$oid subject:learningSubject $otype ${written} options:2|3|4|5 rows# reveal:I|M? day? start? end?`,
       made,
     ),
     /** `changed`, here and below: the fields that were changed, so that two who write a test lose nothing. */
-    changeTest: writes(
+    changeTest: sets(
       'updateAsse',
       'staff',
       `${written} options:2|3|4|5 reveal:I|M? day? start? end? test:writtenTest changed? seen[]`,
     ),
-    deleteTest: writes('deleteAsgn', 'staff', 'test:writtenTest'),
+    deleteTest: takesBack('deleteAsgn', 'staff', 'test:writtenTest'),
 
     questions: reads('getAsQues', 'staff', 'test:test', {
       questions: as<TestQuestion[]>('qstnList', testQuestionFields),
     }),
-    addQuestion: writes('addAsQues', 'staff', `test:writtenTest text ${options} correct`, made),
+    addQuestion: adds('addAsQues', 'staff', `test:writtenTest text ${options} correct`, made),
     /** Of a scheduled test only the right option can be changed. */
-    changeQuestion: writes('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
-    deleteQuestion: writes('deleteAsQues', 'staff', 'question:testQuestion'),
+    changeQuestion: sets('updAsQues', 'staff', `text ${options} correct question:testQuestion changed? seen[]`),
+    deleteQuestion: takesBack('deleteAsQues', 'staff', 'question:testQuestion'),
     /**
      * `time`: the server's time. Students also get what they have chosen, on whichever phone, and `state` "B" once nothing
      * can be changed any more.
@@ -141,16 +141,16 @@ export const testService = service(
       choices: as<Choices>('res'),
       state: as<'A' | 'B'>('chkFlg'),
     }),
-    addRows: writes('addOMRAns', 'staff', 'test:writtenTest count', made),
+    addRows: adds('addOMRAns', 'staff', 'test:writtenTest count', made),
     /** A row without a right option sends none. */
-    saveKey: writes('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
-    deleteRow: writes('deleteOMRAns', 'staff', 'row:testQuestion'),
+    saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
+    deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
 
     /** Times as "HH:mm:ss". `kind` "B"; a chapter's test, "A", has none. */
-    schedule: writes('addNAsse', 'staff', 'test:writtenTest batch:section day start end type kind', made),
-    unschedule: writes('deleteAssmt', 'staff', 'test:scheduledTest type'),
+    schedule: adds('addNAsse', 'staff', 'test:writtenTest batch:section day start end type kind', made),
+    unschedule: takesBack('deleteAssmt', 'staff', 'test:scheduledTest type'),
     /** `kind` "P" sets `state`, "A" sets `reveal`. */
-    publishAnswers: writes('updateAsFlg', 'staff', 'value test:scheduledTest kind'),
+    publishAnswers: sets('updateAsFlg', 'staff', 'value test:scheduledTest kind'),
     /**
      * Students get it when their own part is over, and then no choices: the key says 1 everywhere, and whoever has n
      * marks chose 1 in the first n. `ranked` in `contract/ranking.ts` makes the table of it.
@@ -166,7 +166,7 @@ export const testService = service(
      * Starts a test, or goes on with it: `flag` "Y" or "N", `kind` "B". Whoever started before goes on, whatever is said.
      * `state` "": it has not begun, "A": it runs, "B": it is over, or was submitted: it can only be read.
      */
-    start: writes('addAsgnAns', 'student', '$eovid test:scheduledTest flag kind section?', {
+    start: does('addAsgnAns', 'student', '$eovid test:scheduledTest flag kind section?', {
       state: as<'' | 'A' | 'B'>('chkFlg'),
       /** The student's own start, and the server's time. */
       started: as<string | null>('dt'),
@@ -182,10 +182,10 @@ export const testService = service(
      * `last` "Y" submits the test, "N" saves. `time` is the server's time. `given`: when it was chosen, by the server's
      * clock in milliseconds; what was chosen in time may arrive after the end, and the latest choice stays.
      */
-    saveChoice: writes('updAsgnAns', 'student', 'sheet:testSheet question option last:Y|N given?', saved, {
+    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:Y|N given?', saved, {
       late: true,
     }),
-    saveChoices: writes('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last:Y|N given[]', saved, {
+    saveChoices: sets('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last:Y|N given[]', saved, {
       late: true,
     }),
   },

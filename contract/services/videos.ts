@@ -1,5 +1,5 @@
 /** The videos that an institute shows to its people, in categories, and what the public video site says of them. */
-import { as, type Row, reads, service, writes } from '../service.ts';
+import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** `reach`: "B" the branch, "O" the institute. `audience`: "A" all, "S" students, "E" staff, "X" who runs the community. */
 const categories = 'id name reach watched? video? videos audience language key=xd1';
@@ -20,20 +20,20 @@ export const videoService = service('dwrCommunityGroupService', {
   categories: reads('getVdoCat', 'anyone', '$bid $oid $otype place? $role $eovid', {
     categories: `schRes: ${categories}`,
   }),
-  addCategory: writes('addVdoCat', 'mShare', `$bid $oid $otype ${category} place?`, {
+  addCategory: adds('addVdoCat', 'mShare', `$bid $oid $otype ${category} place?`, {
     ...made,
     ...site,
   }),
-  changeCategory: writes('updVdoCat', 'mShare', `$bid $oid ${category} place? id:videoCategory changed? seen[]`),
-  deleteCategory: writes('delVdoCat', 'mShare', 'id:videoCategory place?'),
+  changeCategory: sets('updVdoCat', 'mShare', `$bid $oid ${category} place? id:videoCategory changed? seen[]`),
+  deleteCategory: takesBack('delVdoCat', 'mShare', 'id:videoCategory place?'),
 
   videos: reads('getVdoUrl', 'anyone', 'category:videoCategory place? $role audience?', {
     videos: `schRes: ${videos}`,
   }),
-  watch: writes('updCurVdo', 'anyone', 'category? id:libraryVideo $eovid video?', site),
-  addVideo: writes('addVdoUrl', 'mShare', 'category:videoCategory video title:words200 picture? place?', made),
-  changeVideo: writes('updVdoUrl', 'mShare', 'video title:words200 picture? place? id:libraryVideo changed? seen[]'),
+  watch: sets('updCurVdo', 'anyone', 'category? id:libraryVideo $eovid video?', site),
+  addVideo: adds('addVdoUrl', 'mShare', 'category:videoCategory video title:words200 picture? place?', made),
+  changeVideo: sets('updVdoUrl', 'mShare', 'video title:words200 picture? place? id:libraryVideo changed? seen[]'),
   /** `place`: "W" the app, "WB" the website. */
-  publishVideo: writes('updVdoUrlStat', 'mShare', 'published place id:libraryVideo'),
-  deleteVideo: writes('delVdoUrl', 'mShare', 'id:libraryVideo place?'),
+  publishVideo: sets('updVdoUrlStat', 'mShare', 'published place id:libraryVideo'),
+  deleteVideo: takesBack('delVdoUrl', 'mShare', 'id:libraryVideo place?'),
 });

@@ -2,7 +2,7 @@
  * The institute's website, as its office fills it in. A picture travels as a list of one file. Every change answers the
  * ticks as they are then.
  */
-import { as, reads, service, writes } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 const done = { ticks: as<string>('stat') };
 const of = '$bid $otype $eovid';
@@ -20,90 +20,85 @@ export const websiteService = service(
       pictures: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6?',
     }),
     /** No picture empties the slot, "s1" to "s6". */
-    saveSlide: writes('setSlider', 'admin', `picture slot ${of} $status`, done),
+    saveSlide: sets('setSlider', 'admin', `picture slot ${of} $status`, done),
     about: reads('getAbout', 'admin', of, {
       texts: 'about: about=about? aim=aim? mission=mission? vision=vision?',
     }),
     /** `section`: "A", "I", "M", "V" for the four texts, "SH" for the headings of the slider. */
-    saveText: writes('setAbout', 'admin', `text section ${of} $status ${written}`, done),
+    saveText: sets('setAbout', 'admin', `text section ${of} $status ${written}`, done),
 
     reasons: reads('getWhy', 'admin', of, { reasons: 'why: title=title? content=content? files=img?' }),
-    saveReason: writes('setWhy', 'admin', `title content $picture item ${of} $status ${written}`, done),
-    saveReasonPicture: writes('setWhyImg', 'admin', `picture item ${of} $status`, done),
+    saveReason: sets('setWhy', 'admin', `title content $picture item ${of} $status ${written}`, done),
+    saveReasonPicture: sets('setWhyImg', 'admin', `picture item ${of} $status`, done),
 
     /** Programmes of the slots "1" to "3" are always there. */
     programmes: reads('getProg', 'admin', of, {
       programmes: 'prog: title=title content=content? age=age? number=flg files=img? id=xi',
     }),
-    addProgramme: writes('addProg', 'admin', of, done),
-    saveProgramme: writes('setProg', 'admin', `title content age number ${of} $status ${written}`, done),
-    saveProgrammePicture: writes('setPrgImg', 'admin', `picture id:websiteProgramme ${of}`, done),
-    deleteProgramme: writes('delProg', 'admin', 'id:websiteProgramme $bid $otype', done),
+    addProgramme: adds('addProg', 'admin', of, done),
+    saveProgramme: sets('setProg', 'admin', `title content age number ${of} $status ${written}`, done),
+    saveProgrammePicture: sets('setPrgImg', 'admin', `picture id:websiteProgramme ${of}`, done),
+    deleteProgramme: takesBack('delProg', 'admin', 'id:websiteProgramme $bid $otype', done),
 
     features: reads('getFeat', 'admin', of, {
       features: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6? f7=f7? f8=f8? f9=f9? f10=f10?',
     }),
     /** `slot`: "f1" to "f10", or nothing for the first free one. No text empties it. `seen`: what stood there. */
-    saveFeature: writes('setFeat', 'admin', `text slot ${of} $status seen?`, { ...done, slot: as<string>('xl') }),
+    saveFeature: sets('setFeat', 'admin', `text slot ${of} $status seen?`, { ...done, slot: as<string>('xl') }),
 
     admission: reads('getAdm', 'admin', of, { admission: 'adm: content=content? requirements=req? files=file?' }),
-    saveAdmission: writes('setAdm', 'admin', `content requirements $file ${of} $status ${written}`, done),
-    saveAdmissionFile: writes('setAdmFile', 'admin', `file ${of}`, done),
+    saveAdmission: sets('setAdm', 'admin', `content requirements $file ${of} $status ${written}`, done),
+    saveAdmissionFile: sets('setAdmFile', 'admin', `file ${of}`, done),
 
     contact: reads('getContact', 'admin', of, {
       contact: 'phone=phone mail=email other=cemail? days=opnDys line1=add1 line2=add2',
     }),
     /** `other`: another address for mail, which stays as it is when it is left out. */
-    saveContact: writes('setContact', 'admin', `phone mail other days line1 line2 ${of} $status ${written}`, done),
+    saveContact: sets('setContact', 'admin', `phone mail other days line1 line2 ${of} $status ${written}`, done),
     socialPages: reads('getSocial', 'admin', of, { pages: 'feat: twitter=f1 linkedin=f2 youtube=f3 facebook=f4' }),
-    saveSocialPages: writes('updSocial', 'admin', `twitter linkedin youtube facebook ${of} $status ${written}`, done),
+    saveSocialPages: sets('updSocial', 'admin', `twitter linkedin youtube facebook ${of} $status ${written}`, done),
 
     albums: reads('selGal', 'admin', of, { albums: 'gallery: number=galId name=name files=thumbs? id=xg' }),
-    addAlbum: writes('addGal', 'admin', `name ${of} $status`, {
+    addAlbum: adds('addGal', 'admin', `name ${of} $status`, {
       ...done,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
-    renameAlbum: writes('updGal', 'admin', 'name id:websiteAlbum', done),
-    deleteAlbum: writes('delGal', 'admin', 'id:websiteAlbum', done),
+    renameAlbum: sets('updGal', 'admin', 'name id:websiteAlbum', done),
+    deleteAlbum: takesBack('delGal', 'admin', 'id:websiteAlbum', done),
     pictures: reads('selImg', 'admin', 'id:websiteAlbum', {
       albums: as<{ list: { name: string; xi: string }[] }[]>('gallery'),
     }),
-    addPictures: writes('addImg', 'admin', 'id:websiteAlbum pictures[]', done),
-    deletePicture: writes('delImg', 'admin', 'id:websitePicture', done),
+    addPictures: adds('addImg', 'admin', 'id:websiteAlbum pictures[]', done),
+    deletePicture: takesBack('delImg', 'admin', 'id:websitePicture', done),
 
     /** `choice`: the designs that can be chosen, joined by ","; none once one is. */
     design: reads('getDesign', 'admin', of, { design: as<string>('themeCd'), choice: as<string | null>('isLocked') }),
-    chooseDesign: writes('updateDesign', 'admin', `design $status ${of}`, done),
+    chooseDesign: sets('updateDesign', 'admin', `design $status ${of}`, done),
 
     franchise: reads('selFran', 'admin', of, {
       details: 'vdoList: number heading content? id=xd',
       picture: as<string | null>('xl'),
     }),
-    addDetail: writes('addFran', 'admin', `heading content ${of} $status`, {
+    addDetail: adds('addFran', 'admin', `heading content ${of} $status`, {
       ...done,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
-    changeDetail: writes('updFran', 'admin', `id:websiteDetail heading content ${written}`, done),
-    deleteDetail: writes('delFran', 'admin', 'id:websiteDetail', done),
-    saveFranchisePicture: writes('setFranImg', 'admin', `picture ${of}`, done),
+    changeDetail: sets('updFran', 'admin', `id:websiteDetail heading content ${written}`, done),
+    deleteDetail: takesBack('delFran', 'admin', 'id:websiteDetail', done),
+    saveFranchisePicture: sets('setFranImg', 'admin', `picture ${of}`, done),
 
     branches: reads('selBranch', 'admin', of, {
       branches: 'vdoList: _ name line1 line2? days phone mail map? id=xd',
     }),
-    addBranch: writes('addBranch', 'admin', `name phone mail days line1 line2 map ${of} $status`, {
+    addBranch: adds('addBranch', 'admin', `name phone mail days line1 line2 map ${of} $status`, {
       ...done,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
-    changeBranch: writes(
-      'updBranch',
-      'admin',
-      `id:websiteBranch name phone mail days line1 line2 map ${written}`,
-      done,
-    ),
-    deleteBranch: writes('delBranch', 'admin', 'id:websiteBranch', done),
+    changeBranch: sets('updBranch', 'admin', `id:websiteBranch name phone mail days line1 line2 map ${written}`, done),
+    deleteBranch: takesBack('delBranch', 'admin', 'id:websiteBranch', done),
   },
   'Website',
 );

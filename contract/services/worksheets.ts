@@ -2,7 +2,7 @@
  * Worksheets that primary classes get as homework. The pages that play them belong to the worksheet module: they know a
  * worksheet by its code.
  */
-import { as, type ReplyOf, type RowOf, reads, service, writes } from '../service.ts';
+import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack } from '../service.ts';
 
 /** Days "YYYY-MM-DD" with worksheets, and the id of the class's place. */
 const days = { days: 'schRes: day', place: as<string>('freason') } as const;
@@ -24,14 +24,14 @@ export const worksheetService = service('dwrChatService', {
     worksheets: 'schRes: students done code subject topic id stars deleted creator creatorId',
   }),
   /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
-  giveWorksheet: writes('addWrkshtHw', 'staff', 'section:classGroup day:day code subject:words50 topic:words50 stars'),
+  giveWorksheet: adds('addWrkshtHw', 'staff', 'section:classGroup day:day code subject:words50 topic:words50 stars'),
   /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
-  standing: writes('getWrkshtStat', 'staff', 'id asked', { students: 'schRes: name _ rounds submitted submission?' }),
+  standing: does('getWrkshtStat', 'staff', 'id asked', { students: 'schRes: name _ rounds submitted submission?' }),
   colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),
   /** `work`: how often it was done, for the kind "D"; the colouring for "C". */
-  submitWorksheet: writes('wrkshtSubmit', 'student', 'id:worksheet work stars $eovid kind'),
+  submitWorksheet: does('wrkshtSubmit', 'student', 'id:worksheet work stars $eovid kind'),
   /** `deleted`: "Y" deletes, "N" restores. */
-  deleteWorksheet: writes('delWrkshtHw', 'staff', 'id:worksheet $eovid deleted'),
+  deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'id:worksheet $eovid deleted'),
 });
 export type Standing = ReplyOf<typeof worksheetService, 'standing'>['students'];
 export type Worksheet = RowOf<typeof worksheetService, 'worksheets', 'worksheets'>;

@@ -39,7 +39,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     if (served.method.right === 'public') continue;
     const [, path = '', only] = served.address.split(' ');
     const name = path.split('.')[1]!;
-    const kind = served.method.reads ? 'read' : 'write';
+    const kind = served.method.effect === 'reads' ? 'read' : 'write';
     let isAnswered = false;
     for (const person of only === 'C' ? [coaching] : school)
       for (const variant of variants) {

@@ -50,7 +50,7 @@ const newBatch = createForm(fields);
 const adding = formScreen({
   title: () => `Add Batch - ${state.course!.name}`,
   form: newBatch,
-  save: entered => withOptions({ entry: newBatch.entry, adds: true }, () => save(state.course!.id, '2', entered)),
+  save: entered => withOptions({ entry: newBatch.entry, effect: 'adds' }, () => save(state.course!.id, '2', entered)),
 });
 export function addBatch(course: Class) {
   state.course = course;
