@@ -26,11 +26,11 @@ interface Row {
   value: number;
 }
 /** The ratings of each pupil who has any. */
-export function ratingsIn(cycle: Cycle, subject: Named, pupil: number | null = null) {
+export function ratingsIn(cycle: Cycle, subject: Named, pupil?: number) {
   const areas = chosenAreas(cycle.academic_session);
   const rows = store.all<Row>(
-    'select account, area, value from rating where cycle = ? and subject = ? and (cast(? as integer) is null or account = ?)',
-    ...[cycle.id, subject.id, pupil, pupil],
+    `select account, area, value from rating where cycle = ? and subject = ? ${pupil ? 'and account = ?' : ''}`,
+    ...[cycle.id, subject.id, ...(pupil ? [pupil] : [])],
   );
   const found = new Map<number, number[]>();
   for (const { account, area, value } of rows) {
