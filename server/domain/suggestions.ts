@@ -33,10 +33,10 @@ export function suggestionsTo(caller: Caller, session: AcademicSession | undefin
   const query = `select s.id, s.title, s.text, s.time, ${fullName} sender,
       coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
         left join section z on z.id = e.section where e.id = coalesce((
-          select id from enrolment where account = s.account and academic_session = ${session?.id ?? null}),
+          select id from enrolment where account = s.account and academic_session = ?),
           ${newestPlace('s.account')})), '') class
     from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${where}`;
-  return pageOf<Suggestion>(query, values, { of: 'suggestion s', by: 's.id' }, page);
+  return pageOf<Suggestion>(query, [session?.id ?? null, ...values], { of: 'suggestion s', by: 's.id' }, page);
 }
 export const suggestionsBy = ({ account }: Caller) =>
   store.all<Pick<Suggestion, 'title' | 'text' | 'time'>>(
