@@ -71,7 +71,8 @@ test('only who gets the one-time password chooses a password, and wrong ones cou
   await assert.rejects(ravi.signIn.signIn({ ...right, site: '9999' }), refusal(portalCode.otherInstitute));
   // A site that belongs to no institute.
   await ravi.enter(ravi.signIn.signIn({ ...right, site: '-1' }));
-  assert.equal((await ravi.portal.accounts()).account.firstName, 'Ravi');
+  const { account } = await ravi.portal.accounts();
+  assert.deepEqual([account.firstName, account.loginKey], ['Ravi', ''], 'without the key that opens it in the app');
 });
 
 test('a locked account answers nothing but its password', async () => {

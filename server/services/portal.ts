@@ -110,7 +110,7 @@ serve(portalService, {
     const isOpen = ({ id }: Account) => id === String(caller.account);
     return {
       // Its keys open it in the app too, where no password is asked for.
-      account: { ...own.find(isOpen)!, cookie: '' },
+      account: { ...own.find(isOpen)!, loginKey: '' },
       others: own
         .filter(({ branch }) => branch !== String(caller.branch))
         .map(({ member, branchName }) => ({ id: member, branch: branchName })),
