@@ -143,7 +143,7 @@ export async function startServer() {
       const time = request.query.now ? Date.parse(request.query.now) : Date.now();
       if (Number.isNaN(time)) return reply.code(400).send('This is no time.');
       setClock(time);
-      followCalendar();
+      await followCalendar();
       return { now: wireTime(now()) };
     });
   }
@@ -168,12 +168,12 @@ export async function startServer() {
   for (const [work, pause] of [
     [removeForgotten, 3_600_000],
     [deliver, 30_000],
-    [followFiles, 3_600_000],
     [followCalendar, 30_000],
   ] as const) {
     work();
     setInterval(work, pause).unref();
   }
+  void followFiles();
   opening = undefined;
   const ready = `Orvellium is ready at http://localhost:${own()}/`;
   if (settings.demo) console.log(ready);

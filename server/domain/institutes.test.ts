@@ -121,7 +121,7 @@ test('a new school has one administrator, and what its file says of classes come
   assert.equal(store.one<{ maximum: number }>(most, id)!.maximum, 20);
   // The office calls the class otherwise: it keeps its price.
   await classes.renameClass({ name: 'I', id });
-  followFiles();
+  await followFiles();
   applyInstitute(`${school}worksheets: no\n`);
   assert.ok(store.one('select 1 from class_fee where class = ?', id));
   await classes.renameClass({ name: '1', id });

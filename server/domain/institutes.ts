@@ -5,6 +5,7 @@
 import { FileFaults, type Institute, readInstitute } from '../institute-file.ts';
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
+import { turn } from './budget.ts';
 import { now, today } from './clock.ts';
 import { keepInstitutePage } from './community.ts';
 import type { Grade } from './marks.ts';
@@ -492,9 +493,12 @@ export function followFile(organisation: number) {
     log('refused', { where: 'institute file', organisation });
   }
 }
-/** At the turn of the year other classes run. */
-export function followFiles() {
-  for (const { id } of store.all<{ id: number }>('select organisation id from institute_file')) followFile(id);
+/** A year may have begun while no server ran. Whoever calls meanwhile gets a turn after each institute. */
+export async function followFiles() {
+  for (const { id } of store.all<{ id: number }>('select organisation id from institute_file')) {
+    await turn('institutes');
+    followFile(id);
+  }
 }
 
 export const hasWorksheets = (id: string) =>

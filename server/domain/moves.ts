@@ -3,7 +3,9 @@ import type { OrgType } from '../../contract/records.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { turn } from './budget.ts';
 import { today } from './clock.ts';
+import { followFile } from './institutes.ts';
 import { addMissingGroups } from './places.ts';
 import { notify } from './push.ts';
 
@@ -26,6 +28,7 @@ export function classChanged({ type, organisation }: Caller, of: number) {
 }
 /** Which academic session runs may have changed, for everybody. */
 export function sessionsChanged({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
+  followFile(organisation);
   addMissingGroups(organisation);
   tell(type, [{ organisation, who: 'everybody' }]);
 }
@@ -41,7 +44,7 @@ export function letBegin(caller: Caller, session: number) {
 
 let day = today();
 /** Sessions begin and end at midnight without anybody's doing: phones that stay on hear of that. */
-export function followCalendar() {
+export async function followCalendar() {
   const [before, now] = [day, today()].sort() as [string, string];
   if (before === now) return;
   day = today();
@@ -51,5 +54,8 @@ export function followCalendar() {
     before,
     now,
   );
-  for (const institute of turned) sessionsChanged(institute);
+  for (const institute of turned) {
+    await turn('calendar');
+    sessionsChanged(institute);
+  }
 }

@@ -8,7 +8,6 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { copyClassFees } from './fees.ts';
-import { followFile } from './institutes.ts';
 import { duplicate, isTaken } from './names.ts';
 import { invalid } from './refusals.ts';
 
@@ -35,7 +34,7 @@ export function refusalOf({ head }: Caller, { name, starts, ends }: Span, but = 
 /**
  * New sessions wait until somebody switches them on, but for the first one of an institute: nobody could work without.
  */
-export const addSession = ({ head, organisation }: Caller, { name, starts, ends }: Span, source?: AcademicSession) =>
+export const addSession = ({ head }: Caller, { name, starts, ends }: Span, source?: AcademicSession) =>
   store.transaction(() => {
     const id = store.insert(
       `insert into academic_session(branch, name, starts, ends, status, shown_to_staff, shown_to_students)
@@ -43,7 +42,6 @@ export const addSession = ({ head, organisation }: Caller, { name, starts, ends 
       ...[head, name, starts, ends, head],
     );
     if (source) copyClasses(source.id, id);
-    followFile(organisation);
     return id;
   });
 
