@@ -32,12 +32,7 @@ const records: Record<keyof Kinds, () => string> = {
     idOf('select c.id from charge c join account a on a.id = c.account where branch = 1 and receipt is null'),
   comment: () =>
     opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
-  cycle: () =>
-    String(
-      store.insert(
-        "insert into cycle(branch, academic_session, name) select 1, id, 'Autumn' from academic_session where branch = 1 limit 1",
-      ),
-    ),
+  cycle: () => idOf('select max(id) id from cycle where branch = 1'),
   document: () => {
     const [file, account] = [records.upload(), records.member()];
     store.run(

@@ -118,13 +118,11 @@ for (const [slower, name] of [
 ] as const)
   print([name, await homeTimes(desk, slower), 'ms']);
 await desk.close();
-for (const folder of readdirSync('dist/app'))
-  for (const name of readdirSync(`dist/app/${folder}`).filter(file => file.endsWith('.js')))
-    print([
-      `script ${folder}/${name}`,
-      gzipSync(readFileSync(`dist/app/${folder}/${name}`)).length / 1024,
-      'KB compressed',
-    ]);
+for (const folder of readdirSync('dist/app')) {
+  const scripts = readdirSync(`dist/app/${folder}`).filter(file => file.endsWith('.js'));
+  const sizes = scripts.map(name => gzipSync(readFileSync(`dist/app/${folder}/${name}`)).length);
+  if (sizes.length) print([`scripts of ${folder}`, sizes.reduce((sum, size) => sum + size) / 1024, 'KB compressed']);
+}
 for (const figure of await callFigures()) print(figure);
 
 // An open account with all its frames: a job of the local database, and what runs while nobody does anything.

@@ -140,6 +140,19 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
       session,
     );
     store.run(
+      `insert into session_area(academic_session, position, area) select ?, id - 1, id from rating_area where id <= 4
+       on conflict do nothing`,
+      session,
+    );
+    store.run(
+      `insert into rating(cycle, subject, account, area, value)
+       select ?, s.id, e.account, a.area, 1 + e.account % 5
+       from enrolment e join subject s on s.class = e.class join session_area a on a.academic_session = e.academic_session
+       where e.academic_session = ? and e.account in ${pupils} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
+      store.insert("insert into cycle(branch, academic_session, name) values (?, ?, 'Winter')", branch, session),
+      session,
+    );
+    store.run(
       `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupils} where true`,
       ...[session, 'PPPPPPX'.repeat(52)],
     );

@@ -24,7 +24,7 @@ const variants = [
   { ...values, type: 'S', kind: 'S', class: '0', direction: '0' },
   { ...values, type: 'B', kind: 'B', direction: 'N' },
   { ...values, type: 'C', kind: 'A', state: 'D', status: 'A' },
-  { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0' },
+  { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P' },
 ];
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
