@@ -8,7 +8,7 @@ import { notOpen } from '../contract/service.ts';
 import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
 import { hold, mayHold, maySend, turn } from './domain/budget.ts';
 import { randomKey } from './domain/secrets.ts';
-import { endSession, sessionLife, sessionOf, startSession } from './domain/signin.ts';
+import { endSession, sessionByKey, sessionLife, startSession } from './domain/signin.ts';
 import { log } from './log.ts';
 import { answerRequest } from './remoting.ts';
 import { settings } from './settings.ts';
@@ -49,7 +49,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
   const keptBy = (request: FastifyRequest) => ({ ...ownCookie(request), ...keeps });
   const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
     // A device has one session: the one before ends here.
-    const before = sessionOf(reply.request.cookies[cookies.session]);
+    const before = sessionByKey(reply.request.cookies[cookies.session]);
     if (before) endSession(before);
     const key = startSession(phone, byOtp);
     reply.setCookie(cookies.session, key, keptBy(reply.request));
@@ -60,7 +60,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
   calls.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
   calls.addHook('onRequest', async request => {
     if (Number(request.headers['content-length']) <= strangerLimit) return;
-    if (!sessionOf(request.cookies[cookies.session]))
+    if (!sessionByKey(request.cookies[cookies.session]))
       throw Object.assign(new Error('Not signed in.'), { statusCode: 401 });
   });
   // Too much, or cut off: also told in the format that callers read.
@@ -84,7 +84,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
       }
       const body = String(request.body ?? '');
       const address = networkOf(request.ip);
-      const who = sessionOf(session)?.phone ?? address;
+      const who = sessionByKey(session)?.phone ?? address;
       if (!mayHold('replies', who)) throw Object.assign(new Error(tooMuchAsked), { statusCode: 429 });
       if (session && !maySend(who, body.length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
       const key = request.headers[callKey];

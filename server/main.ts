@@ -15,7 +15,7 @@ import { followFiles } from './domain/institutes.ts';
 import { followCalendar } from './domain/moves.ts';
 import { deliver, readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
-import { endSession, sessionLife, sessionOf } from './domain/signin.ts';
+import { endSession, sessionByKey, sessionLife } from './domain/signin.ts';
 import { serveHealth } from './health.ts';
 import { log } from './log.ts';
 import { outboxPage } from './outbox-page.ts';
@@ -93,7 +93,7 @@ export async function startServer() {
   server.get<LoginAddress>('/:context/admin/:role/:id/:again/:key', async (request, reply) => {
     const { context, role, id, key } = request.params;
     const type = { School: 'S', Coaching: 'C' }[context];
-    const session = sessionOf(request.cookies[app.session]);
+    const session = sessionByKey(request.cookies[app.session]);
     const opened = type && session && openAccount(session, { type, role, id, key }, request.cookies[app.login]);
     if (!opened) {
       log('refused', { where: 'login' });
@@ -107,7 +107,7 @@ export async function startServer() {
   });
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
-    const session = sessionOf(request.cookies[app.session]);
+    const session = sessionByKey(request.cookies[app.session]);
     // "No content" tells the device not to ask again.
     if (!session) return reply.code(204).send();
     openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
@@ -117,7 +117,7 @@ export async function startServer() {
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 
   server.post('/logout', async (request, reply) => {
-    const session = sessionOf(request.cookies[app.session]);
+    const session = sessionByKey(request.cookies[app.session]);
     if (session) endSession(session);
     return reply.clearCookie(app.session, everywhere).clearCookie(app.login, everywhere).code(204).send();
   });

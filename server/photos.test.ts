@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { callerOf } from './domain/accounts.ts';
 import { setClock } from './domain/clock.ts';
-import { sessionOf } from './domain/signin.ts';
+import { sessionByKey } from './domain/signin.ts';
 import { sittingKey } from './domain/sittings.ts';
 import { takeDrawing } from './photos.ts';
 import { store } from './store/store.ts';
@@ -13,7 +13,7 @@ afterEach(() => setClock(Date.now()));
 
 function callerFor(phone: string) {
   const { session, login } = actAs(phone, ({ type }) => type === 'S').sender;
-  return callerOf(sessionOf(session), login)!;
+  return callerOf(sessionByKey(session), login)!;
 }
 
 test('a drawing is taken of staff, as a picture, once the exam is over', async () => {

@@ -5,8 +5,8 @@ import { type Drawing, drawingReply, photoModule, readDrawing } from '../contrac
 import { type Caller, callerAt } from './domain/accounts.ts';
 import { hasRoom } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
-import { keep, receive, removeFile, removeUnused } from './domain/files.ts';
-import { sessionOf } from './domain/signin.ts';
+import { keep, receive, removeFile, removeUnusedFiles } from './domain/files.ts';
+import { sessionByKey } from './domain/signin.ts';
 import { replacePhoto, sittingByKey } from './domain/sittings.ts';
 import { log } from './log.ts';
 
@@ -31,14 +31,14 @@ export async function takeDrawing(
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
   const id = await keep(arrived, caller, about);
   const isPlaced = replacePhoto(sitting.sheet, Number(question), photo, { id, size: picture.length });
-  if (isPlaced) removeUnused();
+  if (isPlaced) removeUnusedFiles();
   else removeFile(id);
   return isPlaced ? id : undefined;
 }
 
 export async function servePhotos(server: FastifyInstance, cookies: { session: string; login: string }) {
   const callerIn = ({ cookies: sent, headers }: FastifyRequest) =>
-    callerAt(headers.referer, sessionOf(sent[cookies.session]), sent[cookies.login]);
+    callerAt(headers.referer, sessionByKey(sent[cookies.session]), sent[cookies.login]);
   // Strangers are turned away before anything is read.
   server.addHook('onRequest', async (request, reply) => (callerIn(request) ? undefined : reply.code(401).send()));
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>

@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
 import { serveCalls } from './calls.ts';
 import { callerOf } from './domain/accounts.ts';
-import { sessionOf } from './domain/signin.ts';
+import { sessionByKey } from './domain/signin.ts';
 import { settings } from './settings.ts';
 import { serveFiles } from './uploads.ts';
 
@@ -22,7 +22,7 @@ export async function servePortal(server: FastifyInstance) {
   await server.register(async files => {
     // Their addresses stand in the browser's history: a locked portal hands out none.
     files.addHook('onRequest', async ({ cookies: sent }, reply) => {
-      if (!callerOf(sessionOf(sent[cookies.session]), sent[cookies.login])) return reply.code(404).send();
+      if (!callerOf(sessionByKey(sent[cookies.session]), sent[cookies.login])) return reply.code(404).send();
     });
     await serveFiles(files, cookies);
   });

@@ -28,13 +28,13 @@ import {
 import { type Caller, callerAt, callerWith } from './domain/accounts.ts';
 import { longestReply, turn } from './domain/budget.ts';
 import type { Asker } from './domain/codes.ts';
-import { removeUnused } from './domain/files.ts';
+import { removeUnusedFiles } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { invalid, noSession, notAllowed, notFound } from './domain/refusals.ts';
 import { answerOnce } from './domain/replies.ts';
 import { hearFrom } from './domain/seats.ts';
 import { randomKey } from './domain/secrets.ts';
-import { type Session, sessionOf } from './domain/signin.ts';
+import { type Session, sessionByKey } from './domain/signin.ts';
 import { log } from './log.ts';
 import { isDiskFull, store } from './store/store.ts';
 import { readValue } from './values.ts';
@@ -216,13 +216,13 @@ async function answer(
   };
   if (found.method.effect === 'reads') return store.transaction(run);
   const reply = await answerOnce(acting, key && `${key} ${name}`, run);
-  removeUnused();
+  removeUnusedFiles();
   return reply;
 }
 
 /** Answers one request; whatever is wrong with it is told in the wire's own format. */
 export async function answerRequest(body: string, context: string, sender: Sender, signIn: Visitor['signIn']) {
-  const session = sessionOf(sender.session);
+  const session = sessionByKey(sender.session);
   const who = session?.phone ?? sender.address ?? '';
   const troubles = new Troubles();
   const batchId = Number(/^batchId=(\d{1,9})\r?$/m.exec(body)?.[1] ?? 0);

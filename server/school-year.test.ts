@@ -13,7 +13,7 @@ import { reportService } from '../contract/services/ratings.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { setClock, today } from './domain/clock.ts';
 import { notify, openStream } from './domain/push.ts';
-import { sessionOf } from './domain/signin.ts';
+import { sessionByKey } from './domain/signin.ts';
 import { type Acting, actAs, openDemo } from './testing.ts';
 
 beforeEach(openDemo);
@@ -131,7 +131,7 @@ test('a student who is moved hears from the new place at once', async () => {
   const raw = { writeHead() {}, on: (_: string, close: () => void) => ends.push(close), write: heard.push.bind(heard) };
   const ends: (() => void)[] = [];
   const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
-  openStream(sessionOf(phone.sender.session)!, [`SS${section}S`, `SC${own}S`, `SD${phone.account.id}`], reply);
+  openStream(sessionByKey(phone.sender.session)!, [`SS${section}S`, `SC${own}S`, `SD${phone.account.id}`], reply);
   await move('Nina Paul', '7 B', '8 A');
   assert.deepEqual(heard.splice(0).slice(1), ['data: places\n\n']);
   assert.deepEqual(await groupsOf(nina()), ['8 A']);

@@ -7,7 +7,7 @@ import type { Client, Service } from '../contract/service.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
-import { sessionOf, startSession } from './domain/signin.ts';
+import { sessionByKey, startSession } from './domain/signin.ts';
 import { answerRequest, type Sender } from './remoting.ts';
 import './services/index.ts';
 import { settings } from './settings.ts';
@@ -32,7 +32,7 @@ export function actAs(phone: string, which: (account: Account) => boolean = () =
   const account = accountsOf(phone).find(which)!;
   const session = startSession(phone, true);
   const { type, role, loginId: id, loginKey: key } = account;
-  const sender: Sender = { session, login: openAccount(sessionOf(session)!, { type, role, id, key }) };
+  const sender: Sender = { session, login: openAccount(sessionByKey(session)!, { type, role, id, key }) };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
     const body = encodeRequest([{ service, method, args: write(args) as unknown[] }], { batchId: 0 });

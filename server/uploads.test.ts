@@ -11,7 +11,7 @@ import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
 import { setClock } from './domain/clock.ts';
 import { openFiles, removeForgotten } from './domain/files.ts';
-import { sessionOf, startSession } from './domain/signin.ts';
+import { sessionByKey, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
@@ -41,7 +41,7 @@ function signIn(phone: string) {
   const session = startSession(phone, true);
   const [account] = accountsOf(phone);
   const { type, role, loginId: id, loginKey: key } = account!;
-  return `session=${session}; login=${openAccount(sessionOf(session)!, { type, role, id, key })}`;
+  return `session=${session}; login=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
 }
 const get = (path: string, cookie = '') => fetch(`${address}/Upload/${path}`, { headers: { cookie } });
 async function upload(

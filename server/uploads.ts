@@ -13,7 +13,7 @@ import {
   type Arrived,
   arrivedAs,
   fileOf,
-  isUsed,
+  isFileUsed,
   keep,
   mayRead,
   mayRemove,
@@ -23,7 +23,7 @@ import {
   type StoredFile,
 } from './domain/files.ts';
 import { opaque, reveal } from './domain/secrets.ts';
-import { sessionOf } from './domain/signin.ts';
+import { sessionByKey } from './domain/signin.ts';
 import { isOnWebsite } from './domain/website.ts';
 import { log } from './log.ts';
 import { settings } from './settings.ts';
@@ -72,7 +72,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     defParamCharset: 'utf8',
   });
 
-  const session = (request: FastifyRequest) => sessionOf(request.cookies[cookies.session]);
+  const session = (request: FastifyRequest) => sessionByKey(request.cookies[cookies.session]);
   const caller = (request: FastifyRequest, key = request.cookies[cookies.login]) =>
     callerAt(request.headers.referer, session(request), key);
 
@@ -109,7 +109,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     const acting = caller(request);
     const file = acting && fileOf(request.params.id);
     // A form that was left, or whose reply was lost, may not know that its file has arrived.
-    if (!file || !mayRemove(acting, file) || isUsed(file)) return reply.code(404).send();
+    if (!file || !mayRemove(acting, file) || isFileUsed(file)) return reply.code(404).send();
     removeFile(file.id);
     return reply.code(204).send();
   });

@@ -13,7 +13,7 @@ import { actAs } from '../testing.ts';
 import { callerOf } from './accounts.ts';
 import { backUp } from './backup.ts';
 import { keep, openFiles, pathOf, receive, removeFile } from './files.ts';
-import { sessionOf } from './signin.ts';
+import { sessionByKey } from './signin.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'orvellium-backup-'));
 after(() => rmSync(root, { recursive: true }));
@@ -27,7 +27,7 @@ test('a backup that is made while people write holds together', { skip }, async 
   await fillDemo();
   await openFiles();
   const { sender, service } = actAs('9000000001');
-  const caller = callerOf(sessionOf(sender.session), sender.login)!;
+  const caller = callerOf(sessionByKey(sender.session), sender.login)!;
   let isOver = false;
   const write = async () => {
     for (let n = 0; !isOver; n++) {

@@ -2,14 +2,14 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { fileOf, isUsed, type StoredFile } from './files.ts';
+import { fileOf, isFileUsed, type StoredFile } from './files.ts';
 import { keptBy, type Member } from './people.ts';
 
 /** What the caller has uploaded and no record holds yet. */
 export function uploadOf({ person }: Caller, id: string) {
   const file = fileOf(id);
   const isOwn = file && store.one('select 1 from account where id = ? and person = ?', file.account, person);
-  return isOwn && !isUsed(file) ? file : undefined;
+  return isOwn && !isFileUsed(file) ? file : undefined;
 }
 export function documentOf(caller: Caller, id: string) {
   const found = store.one<{ file: string; account: number }>('select file, account from document where file = ?', id);

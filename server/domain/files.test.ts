@@ -5,7 +5,7 @@ import { noticeService } from '../../contract/services/notices.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
-import { fileOf, isUsed } from './files.ts';
+import { fileOf, isFileUsed } from './files.ts';
 
 const addFile = (id: string, account: string | number) =>
   store.run(
@@ -42,7 +42,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
     .service(noticeService)
     .addNotice({ title: '', text: '', audience: 'E', files: entry(first), website: 'N', ids: [], names: [] });
   assert.deepEqual(
-    [first, second, third].map(id => isUsed({ id })),
+    [first, second, third].map(id => isFileUsed({ id })),
     [true, true, false],
   );
 

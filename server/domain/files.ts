@@ -131,16 +131,16 @@ export function removeFile(id: string) {
 }
 
 /** Whether any record holds it: then it stays, whoever uploaded it. */
-export const isUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
+export const isFileUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
 /** Removes what records have let go of, and what only that was made of. */
-export function removeUnused() {
+export function removeUnusedFiles() {
   const find = () =>
     store.all<{ id: string }>(
       'select id from file where freed = 1 and not exists (select 1 from file_use where file = file.id)',
     );
   for (let found = find(); found.length; found = find())
     store.transaction(() => {
-      for (const { id } of found) if (!isUsed({ id })) removeFile(id);
+      for (const { id } of found) if (!isFileUsed({ id })) removeFile(id);
     });
 }
 
@@ -150,7 +150,7 @@ export function removeForgotten() {
   const old = now() - week;
   const found = store.all<{ id: string }>('select id from file where freed = 2 and time < ? limit 1000', old);
   store.transaction(() => {
-    for (const { id } of found) if (!isUsed({ id })) removeFile(id);
+    for (const { id } of found) if (!isFileUsed({ id })) removeFile(id);
   });
 }
 

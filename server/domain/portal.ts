@@ -8,7 +8,7 @@ import { groupsOf, membersOf } from './chat.ts';
 import { type Asker, checkPassword } from './codes.ts';
 import { colleagueOf } from './courses.ts';
 import { hashCode, reveal } from './secrets.ts';
-import { endSession, type Outcome, type Session, sessionOf } from './signin.ts';
+import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
 /** The account whose user id somebody typed. */
 export function accountBy(user: string) {
@@ -62,7 +62,7 @@ export async function setPassword(account: number, password: string, session: st
 
 /** Opens an account in a session; answers the key that its calls carry. */
 export function open(session: string | Session, { member, type, role, loginId: id, loginKey: key }: Account) {
-  const own = typeof session === 'string' ? sessionOf(session)! : session;
+  const own = typeof session === 'string' ? sessionByKey(session)! : session;
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ? on conflict do nothing',
     ...[own.hash, Number(member)],

@@ -153,7 +153,7 @@ export const like = ({ account }: Caller, { kind, id }: Contribution) =>
   store.run(`insert into ${kind}_like(${kind}, account) values (?, ?) on conflict do nothing`, id, account);
 
 /** A student's class beside the name, "7-B"; nothing for staff. */
-export const placeOf = ({ class: of, section }: Caller) =>
+export const placeNameOf = ({ class: of, section }: Caller) =>
   store.one<{ name: string }>(
     `select k.name || coalesce('-' || s.name, '') name from class k left join section s on s.id = ? where k.id = ?`,
     section,
@@ -270,12 +270,12 @@ export function tellAsker({ account, type, name }: Caller, question: Question) {
 export const addQuestion = (caller: Caller, { chapter, topic }: Lesson, text: string, files: string) =>
   store.insert(
     'insert into question(chapter, topic, author, place, text, files, created) values (?, ?, ?, ?, ?, ?, ?)',
-    ...[chapter, topic, caller.account, placeOf(caller), text, files, now()],
+    ...[chapter, topic, caller.account, placeNameOf(caller), text, files, now()],
   );
 export const addComment = (caller: Caller, { id }: Question, text: string) =>
   store.insert(
     'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
-    ...[id, caller.account, placeOf(caller), text, now()],
+    ...[id, caller.account, placeNameOf(caller), text, now()],
   );
 export const addAnswer = ({ account, student }: Caller, { id }: Question, text: string, files: string) =>
   store.insert(

@@ -73,7 +73,7 @@ export function startSession(number: string, byOtp: boolean): string {
   );
   return key;
 }
-export const sessionOf = (key: string | undefined) =>
+export const sessionByKey = (key: string | undefined) =>
   key
     ? store.one<Session>(
         'select hash, phone, proved from session where hash = ? and created > ?',

@@ -4,7 +4,7 @@ import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { fillDemo } from '../demo/demo.ts';
 import { setClock } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
-import { sessionOf, startSession } from '../domain/signin.ts';
+import { sessionByKey, startSession } from '../domain/signin.ts';
 import { answerRequest } from '../remoting.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -139,7 +139,7 @@ test('nobody gets accounts without having proved the number', async () => {
   );
   // A new PIN ends what a lost phone could still do.
   assert.deepEqual(
-    [lost, own].map(key => !!sessionOf(key)),
+    [lost, own].map(key => !!sessionByKey(key)),
     [false, true],
   );
 

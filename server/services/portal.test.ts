@@ -9,7 +9,7 @@ import { fellowService, fellowSms, portalCode, portalService, portalSignIn } fro
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf, openAccount } from '../domain/accounts.ts';
 import { readOutbox } from '../domain/outbox.ts';
-import { sessionOf, startSession } from '../domain/signin.ts';
+import { sessionByKey, startSession } from '../domain/signin.ts';
 import { answerRequest, type Sender } from '../remoting.ts';
 import { actAs, openDemo } from '../testing.ts';
 
@@ -84,7 +84,7 @@ test('a locked account answers nothing but its password', async () => {
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   // Nor does a key from a phone of the same number open it.
   const [{ type, role, loginId: id, loginKey: key }] = accountsOf('9000000001') as [Account];
-  assert.equal(openAccount(sessionOf(asha.sender.session)!, { type, role, id, key }), undefined);
+  assert.equal(openAccount(sessionByKey(asha.sender.session)!, { type, role, id, key }), undefined);
   await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refusal(portalCode.notUnlocked));
   await asha.enter(asha.signIn.unlock({ password: 'Summer2026' }));
 
@@ -109,7 +109,7 @@ test('a password opens the accounts of one person, also where a family shares th
   await meera.enter(meera.signIn.signIn({ user, password: 'Summer2026' }));
   const brother = accountsOf('9000000003').find(({ firstName }) => firstName === 'Kiran')!;
   const { type, role, loginId: id, loginKey: key } = brother;
-  assert.equal(openAccount(sessionOf(meera.sender.session)!, { type, role, id, key }), undefined);
+  assert.equal(openAccount(sessionByKey(meera.sender.session)!, { type, role, id, key }), undefined);
   const nobody = { person: '', pin: '', uuid: '', model: '', token: '' };
   assert.equal((await meera.app.signIn(nobody)).code, loginCode.notSignedIn);
   meera.from.page = `/web/chat?account=${brother.id}`;

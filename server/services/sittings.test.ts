@@ -3,7 +3,7 @@ import { afterEach, before, test } from 'node:test';
 import { readOptions, toOptions } from '../../contract/paper.ts';
 import { examCodes, examService, seenOf, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
-import { isUsed } from '../domain/files.ts';
+import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -148,7 +148,7 @@ test('the photo of an answer stays, also when the answer holds another one by no
   await save(photos[0]!);
   await save(photos[1]!);
   assert.deepEqual(
-    ['fa', 'fb', 'fc'].map(id => isUsed({ id })),
+    ['fa', 'fb', 'fc'].map(id => isFileUsed({ id })),
     [true, true, false],
   );
 });

@@ -13,7 +13,7 @@ import { examCodes, sittingService } from '../../contract/services/exams.ts';
 import { callKey, decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf, openAccount } from '../../server/domain/accounts.ts';
 import { opaque } from '../../server/domain/secrets.ts';
-import { sessionOf, startSession } from '../../server/domain/signin.ts';
+import { sessionByKey, startSession } from '../../server/domain/signin.ts';
 import { store } from '../../server/store/store.ts';
 import { startServer } from '../fixture.ts';
 
@@ -48,7 +48,7 @@ function enrolAll(data: string) {
       store.run('insert into exam_student(part, account) values (?, ?)', part, account);
       const session = startSession(phone, true);
       const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
-      return { session, login: openAccount(sessionOf(session)!, { type, role, id, key })! };
+      return { session, login: openAccount(sessionByKey(session)!, { type, role, id, key })! };
     }),
   );
   const key = opaque('exam', exam);
