@@ -8,16 +8,11 @@ import { notOpen } from '../contract/service.ts';
 import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
 import { hold, mayHold, maySend, turn } from './domain/budget.ts';
 import { randomKey } from './domain/secrets.ts';
-import { endSession, sessionByKey, sessionLife, startSession } from './domain/signin.ts';
+import { endSession, sessionLife, startSession } from './domain/signin.ts';
+import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
 import { answerRequest } from './remoting.ts';
 import { settings } from './settings.ts';
-
-/** The cookies by which somebody is known. */
-export interface Cookies {
-  session: string;
-  login: string;
-}
 
 const told: Record<number, string> = { 413: tooMuch, 429: tooMuchAsked };
 /** Bytes that are read of somebody who has not signed in. */
@@ -46,10 +41,11 @@ const pack = (text: string) =>
 
 /** `keeps` says how the browser keeps the server's cookies where that differs from the app's. */
 export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps: CookieSerializeOptions = {}) {
+  const { keysIn, sessionIn } = knownBy(cookies);
   const keptBy = (request: FastifyRequest) => ({ ...ownCookie(request), ...keeps });
   const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
     // A device has one session: the one before ends here.
-    const before = sessionByKey(reply.request.cookies[cookies.session]);
+    const before = sessionIn(reply.request);
     if (before) endSession(before);
     const key = startSession(phone, byOtp);
     reply.setCookie(cookies.session, key, keptBy(reply.request));
@@ -60,8 +56,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
   calls.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
   calls.addHook('onRequest', async request => {
     if (Number(request.headers['content-length']) <= strangerLimit) return;
-    if (!sessionByKey(request.cookies[cookies.session]))
-      throw Object.assign(new Error('Not signed in.'), { statusCode: 401 });
+    if (!sessionIn(request)) throw Object.assign(new Error('Not signed in.'), { statusCode: 401 });
   });
   // Too much, or cut off: also told in the format that callers read.
   calls.setErrorHandler((error: { statusCode?: number; message: string }, _, reply) => {
@@ -75,7 +70,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
   calls.post<{ Params: { context: string; name: string } }>(
     '/:context/dwr/call/plaincall/:name',
     async (request, reply) => {
-      const { [cookies.session]: session, [cookies.login]: login } = request.cookies;
+      const keys = keysIn(request);
       let { [deviceCookie]: device } = request.cookies;
       // Named only now: replies of calls that go out side by side would name it differently.
       if (!device && /^(appLoginService\.sendOtp|dwrLoginService\.resetPwd)\b/.test(request.params.name)) {
@@ -84,17 +79,17 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
       }
       const body = String(request.body ?? '');
       const address = networkOf(request.ip);
-      const who = sessionByKey(session)?.phone ?? address;
+      const who = sessionIn(request)?.phone ?? address;
       if (!mayHold('replies', who)) throw Object.assign(new Error(tooMuchAsked), { statusCode: 429 });
-      if (session && !maySend(who, body.length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
+      if (keys.session && !maySend(who, body.length))
+        throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
       const key = request.headers[callKey];
       await turn(who);
       const text = await answerRequest(
         body,
         request.params.context,
         {
-          session,
-          login,
+          ...keys,
           device,
           address,
           key: typeof key === 'string' ? key.slice(0, 64) : undefined,

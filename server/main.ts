@@ -15,8 +15,9 @@ import { followFiles } from './domain/institutes.ts';
 import { followCalendar } from './domain/moves.ts';
 import { deliver, readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
-import { endSession, sessionByKey, sessionLife } from './domain/signin.ts';
+import { endSession, sessionLife } from './domain/signin.ts';
 import { serveHealth } from './health.ts';
+import { knownBy } from './known.ts';
 import { log } from './log.ts';
 import { outboxPage } from './outbox-page.ts';
 import { servePhotos } from './photos.ts';
@@ -32,6 +33,7 @@ import { serveWebsites } from './website/serve.ts';
 const megabyte = 1024 * 1024;
 /** Uploads carry the login as a field too, which the pages read. */
 const app = { session: 'ovSession', login: 'ovUserLoginKey' };
+const { keysIn, sessionIn } = knownBy(app);
 const everywhere = { path: '/', domain: settings.domain };
 
 /** Why this server can't start, as whoever runs it reads it. */
@@ -93,8 +95,8 @@ export async function startServer() {
   server.get<LoginAddress>('/:context/admin/:role/:id/:again/:key', async (request, reply) => {
     const { context, role, id, key } = request.params;
     const type = { School: 'S', Coaching: 'C' }[context];
-    const session = sessionByKey(request.cookies[app.session]);
-    const opened = type && session && openAccount(session, { type, role, id, key }, request.cookies[app.login]);
+    const session = sessionIn(request);
+    const opened = type && session && openAccount(session, { type, role, id, key }, keysIn(request).login);
     if (!opened) {
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
@@ -107,7 +109,7 @@ export async function startServer() {
   });
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
-    const session = sessionByKey(request.cookies[app.session]);
+    const session = sessionIn(request);
     // "No content" tells the device not to ask again.
     if (!session) return reply.code(204).send();
     openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
@@ -117,7 +119,7 @@ export async function startServer() {
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 
   server.post('/logout', async (request, reply) => {
-    const session = sessionByKey(request.cookies[app.session]);
+    const session = sessionIn(request);
     if (session) endSession(session);
     return reply.clearCookie(app.session, everywhere).clearCookie(app.login, everywhere).code(204).send();
   });

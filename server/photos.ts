@@ -1,13 +1,13 @@
 /** What teachers draw on the photos of answers: a picture takes the place of the student's, which is kept. */
 import { Readable } from 'node:stream';
-import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { FastifyInstance } from 'fastify';
 import { type Drawing, drawingReply, photoModule, readDrawing } from '../contract/services/exams.ts';
-import { type Caller, callerAt } from './domain/accounts.ts';
+import type { Caller } from './domain/accounts.ts';
 import { hasRoom } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
 import { keep, receive, removeFile, removeUnusedFiles } from './domain/files.ts';
-import { sessionByKey } from './domain/signin.ts';
 import { replacePhoto, sittingByKey } from './domain/sittings.ts';
+import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
 
 /** The bytes of a JPEG as a data address; nothing when it is anything else. */
@@ -36,9 +36,8 @@ export async function takeDrawing(
   return isPlaced ? id : undefined;
 }
 
-export async function servePhotos(server: FastifyInstance, cookies: { session: string; login: string }) {
-  const callerIn = ({ cookies: sent, headers }: FastifyRequest) =>
-    callerAt(headers.referer, sessionByKey(sent[cookies.session]), sent[cookies.login]);
+export async function servePhotos(server: FastifyInstance, cookies: Cookies) {
+  const { callerIn } = knownBy(cookies);
   // Strangers are turned away before anything is read.
   server.addHook('onRequest', async (request, reply) => (callerIn(request) ? undefined : reply.code(401).send()));
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>

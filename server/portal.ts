@@ -2,8 +2,7 @@
 import type { FastifyInstance } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
 import { serveCalls } from './calls.ts';
-import { callerOf } from './domain/accounts.ts';
-import { sessionByKey } from './domain/signin.ts';
+import { knownBy } from './known.ts';
 import { settings } from './settings.ts';
 import { serveFiles } from './uploads.ts';
 
@@ -21,8 +20,8 @@ export async function servePortal(server: FastifyInstance) {
   await server.register(calls => serveCalls(calls, cookies, kept));
   await server.register(async files => {
     // Their addresses stand in the browser's history: a locked portal hands out none.
-    files.addHook('onRequest', async ({ cookies: sent }, reply) => {
-      if (!callerOf(sessionByKey(sent[cookies.session]), sent[cookies.login])) return reply.code(404).send();
+    files.addHook('onRequest', async (request, reply) => {
+      if (!knownBy(cookies).callerIn(request)) return reply.code(404).send();
     });
     await serveFiles(files, cookies);
   });

@@ -6,7 +6,7 @@ import { finished } from 'node:stream/promises';
 import multipart from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/files.ts';
-import { type Caller, callerAt } from './domain/accounts.ts';
+import type { Caller } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
 import {
@@ -23,8 +23,8 @@ import {
   type StoredFile,
 } from './domain/files.ts';
 import { opaque, reveal } from './domain/secrets.ts';
-import { sessionByKey } from './domain/signin.ts';
 import { isOnWebsite } from './domain/website.ts';
+import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
 import { settings } from './settings.ts';
 import { isDiskFull } from './store/store.ts';
@@ -59,11 +59,6 @@ async function isPicture(path: string) {
 /** For as long as a viewer needs to fetch a file. */
 const ticketLife = 10 * 60_000;
 
-interface Cookies {
-  session: string;
-  login: string;
-}
-
 export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   await server.register(multipart, {
     throwFileSizeLimit: false,
@@ -72,13 +67,11 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     defParamCharset: 'utf8',
   });
 
-  const session = (request: FastifyRequest) => sessionByKey(request.cookies[cookies.session]);
-  const caller = (request: FastifyRequest, key = request.cookies[cookies.login]) =>
-    callerAt(request.headers.referer, session(request), key);
+  const { sessionIn, callerIn } = knownBy(cookies);
 
   server.post('/Upload/AppUpload', async (request, reply) => {
     try {
-      const id = await takeUpload(request, key => caller(request, key));
+      const id = await takeUpload(request, key => callerIn(request, key));
       return { fileIdListBean: [id] };
     } catch (thrown) {
       const error = thrown as Error & { statusCode?: number; code?: string };
@@ -106,7 +99,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   }
   // No GET: pictures and links that somebody sent would remove the files of their reader.
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
-    const acting = caller(request);
+    const acting = callerIn(request);
     const file = acting && fileOf(request.params.id);
     // A form that was left, or whose reply was lost, may not know that its file has arrived.
     if (!file || !mayRemove(acting, file) || isFileUsed(file)) return reply.code(404).send();
@@ -116,7 +109,7 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
 
   const readable = (request: FastifyRequest, id: string) => {
     const file = fileOf(id);
-    return file && (mayRead(session(request), file) || isOnWebsite(file)) ? file : undefined;
+    return file && (mayRead(sessionIn(request), file) || isOnWebsite(file)) ? file : undefined;
   };
   server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
     send(reply, readable(request, request.params.id)),
