@@ -8,6 +8,9 @@ export interface WireCall {
   method: string;
   args: readonly unknown[];
 }
+/** Yes and no. */
+export const flag = (value: unknown) => (value ? 'Y' : 'N');
+
 /** What travels beside the calls of a request. */
 export interface Envelope {
   batchId: number;

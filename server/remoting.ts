@@ -30,7 +30,7 @@ import { longestReply, turn } from './domain/budget.ts';
 import type { Asker } from './domain/codes.ts';
 import { removeUnusedFiles } from './domain/files.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
-import { invalid, noSession, notAllowed, notFound } from './domain/refusals.ts';
+import { invalid, notAllowed, notFound } from './domain/refusals.ts';
 import { answerOnce } from './domain/replies.ts';
 import { hearFrom } from './domain/seats.ts';
 import { randomKey } from './domain/secrets.ts';
@@ -52,10 +52,6 @@ class Refused extends Error {}
 class NotOpen extends Refused {
   readonly name = notOpen;
 }
-
-export { invalid, noSession, notAllowed };
-/** Yes and no, as the wire has them. */
-export const flag = (value: unknown) => (value ? 'Y' : 'N');
 
 interface Served {
   method: Method;

@@ -3,6 +3,7 @@ import type { Account, Person, Role } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { isDiskFull, store } from '../store/store.ts';
 import { now, today, wireTime } from './clock.ts';
+import { wholeName } from './names.ts';
 import { newestPlace } from './places.ts';
 import { fingerprint, opaque, randomKey, reveal, same } from './secrets.ts';
 import { personKey, type Session } from './signin.ts';
@@ -229,7 +230,7 @@ function toCaller(row: AccountRow, { hash: device }: Session): Caller {
     member: row.member === 1,
     person: row.person,
     phone: row.phone,
-    name: [row.first_name, row.last_name].filter(Boolean).join(' '),
+    name: wholeName(row.first_name, row.last_name),
     role: row.role,
     student: row.role === 'S',
     admin: row.role === 'A',

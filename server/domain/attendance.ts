@@ -2,7 +2,6 @@
  * Attendance of today. Whatever sheet a save comes from, it writes one letter for each person and leaves all other days
  * as they are; who became absent by it, or is no longer, hears of that once.
  */
-
 import { dateText } from '../../contract/dates.ts';
 import { newYearsDay, placeIn, positionOf, withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
@@ -12,6 +11,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { now, today, wireTime } from './clock.ts';
 import { addFeedItem } from './feed.ts';
+import { wholeName } from './names.ts';
 import { refuse } from './refusals.ts';
 
 /** Where the days of people are kept, and the place of today in them. */
@@ -61,8 +61,6 @@ export const closed = ({ name, starts, ends }: AcademicSession): Refusal | undef
     ? refuse(`Today is not a day of the session ${name}.${today() > ends ? whatNext : ''}`)
     : undefined;
 
-const nameOf = (first: string | null, last: string | null, phone: string) =>
-  [first, last].filter(Boolean).join(' ') || phone;
 /** The colleagues of a branch; its administrators take attendance and have none. */
 export const colleaguesOf = ({ branch }: Caller) =>
   store
@@ -72,7 +70,7 @@ export const colleaguesOf = ({ branch }: Caller) =>
        order by p.first_name, p.last_name, a.id`,
       branch,
     )
-    .map(({ id, first, last, phone }): Named => ({ id, name: nameOf(first, last, phone) }));
+    .map(({ id, first, last, phone }): Named => ({ id, name: wholeName(first, last) || phone }));
 
 /**
  * Writes today's letters: of those who are on the sheet, whoever else a page that was opened long ago may name. False

@@ -1,5 +1,4 @@
 /** Who belongs to which chat group, what each person sees there, and what is new. */
-
 import type { Erasure } from '../../contract/services/chat.ts';
 import { masterClasses } from '../../contract/services/classes.ts';
 import { type Group as Audience, topicOf } from '../../contract/topics.ts';
@@ -7,6 +6,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
 import { now } from './clock.ts';
+import { wholeName } from './names.ts';
 import { placeOf } from './places.ts';
 import { placeOfPupil } from './pupils.ts';
 import { notify } from './push.ts';
@@ -186,7 +186,7 @@ export const studentsOf = (group: Group): Named[] =>
     .filter(({ role }) => role === 'S')
     .map(({ account, first_name, last_name, phone }) => ({
       id: account,
-      name: [first_name, last_name].filter(Boolean).join(' ') || phone,
+      name: wholeName(first_name, last_name) || phone,
     }));
 /** Whether the caller teaches a student in a class. */
 export function teaches(caller: Caller, student: number, of: number) {

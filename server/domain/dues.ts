@@ -1,5 +1,4 @@
 /** Who owes fees, and reminding them. */
-
 import { rupees } from '../../contract/money.ts';
 import type { OrgType } from '../../contract/records.ts';
 import { topicOf } from '../../contract/topics.ts';
@@ -8,6 +7,7 @@ import type { Caller } from './accounts.ts';
 import { addFeedItem } from './feed.ts';
 import { balanceOf, nameOrNumber, owed } from './fees.ts';
 import { reachAccounts, sendEach } from './messages.ts';
+import { instituteOf } from './names.ts';
 import type { Member } from './people.ts';
 import { newestPlace, type Place } from './places.ts';
 import { notify } from './push.ts';
@@ -49,10 +49,7 @@ export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
 /** Reminds those who owe something: in the app, and by SMS if wished. Answers why nobody was reminded. */
 export const remind = ({ branch }: Caller, students: readonly Member[], bySms: boolean) =>
   store.transaction(() => {
-    const { place } = store.one<{ place: string }>(
-      'select o.name place from branch b join organisation o on o.id = b.organisation where b.id = ?',
-      branch,
-    )!;
+    const institute = instituteOf(branch);
     const letters = [...new Set(students.map(({ id }) => id))].flatMap(id => {
       const balance = balanceOf(id);
       const [person] = reachAccounts([id]);
@@ -60,7 +57,7 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
         'select first_name name from person p join account a on a.person = p.id where a.id = ?',
         id,
       )!.name;
-      const text = `Fees of Rs. ${rupees(balance)} are due${name ? ` for ${name}` : ''}. ${place}`;
+      const text = `Fees of Rs. ${rupees(balance)} are due${name ? ` for ${name}` : ''}. ${institute}`;
       return balance > 0 ? [{ id, numbers: [person!.phone], text }] : [];
     });
     if (!letters.length) return nobodyChosen;

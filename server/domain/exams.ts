@@ -2,9 +2,9 @@
  * Who has which exams. Staff see those that they wrote and those about subjects that they write, whoever manages the
  * courses all of the branch; students the published ones that they sit.
  */
-
 import { escapeName } from '../../contract/attachments.ts';
 import type { ExamRow } from '../../contract/services/exams.ts';
+import { flag } from '../../contract/wire.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
@@ -68,7 +68,6 @@ export const publishes = (caller: Caller, { practice }: Pick<Exam, 'practice'>) 
 /** "2026-07-15" and "09:30" of a moment, as people in India read them. */
 export const dayOf = (time: number) => wireTime(time).slice(0, 10);
 export const hourOf = (time: number) => wireTime(time).slice(11, 16);
-const flag = (value: number) => (value ? 'Y' : 'N');
 
 interface Part {
   id: number;

@@ -1,6 +1,7 @@
 /** Things that an office names: classes, folders and the like. No two beside each other bear the same name. */
 import { store } from '../store/store.ts';
 
+export const wholeName = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
 /** The name of the person that a statement calls so. */
 export const nameOf = (person: string) =>
   `trim(coalesce(${person}.first_name, '') || ' ' || coalesce(${person}.last_name, ''))`;
@@ -10,6 +11,12 @@ export const nameOfAccount = (id: number) =>
   store.one<{ name: string }>(
     `select ${fullName} name from account a join person p on p.id = a.person where a.id = ?`,
     id,
+  )!.name;
+/** What the institute of a branch is called. */
+export const instituteOf = (branch: number) =>
+  store.one<{ name: string }>(
+    'select name from organisation where id = (select organisation from branch where id = ?)',
+    branch,
   )!.name;
 export const duplicate = { errorCode: 6001 };
 const inUse = { errorCode: 28 };

@@ -2,7 +2,6 @@
  * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
  * institutes; an account is the person's place in one branch, with the details that this branch keeps.
  */
-
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -11,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
 import { letBegin, tellMoved } from './moves.ts';
-import { duplicate, fullName } from './names.ts';
+import { duplicate, fullName, instituteOf, wholeName } from './names.ts';
 import { sendOut } from './outbox.ts';
 import type { Place } from './places.ts';
 import { notAllowed } from './refusals.ts';
@@ -180,11 +179,7 @@ function mayMoveLogin(caller: Caller, member: Member, phone: string) {
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
 }
 function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
-  const { place } = store.one<{ place: string }>(
-    'select o.name place from branch b join organisation o on o.id = b.organisation where b.id = ?',
-    branch,
-  )!;
-  const who = `${first ?? ''} ${last}`.trim() || 'The account of this number';
+  const [who, place] = [wholeName(first, last) || 'The account of this number', instituteOf(branch)];
   const text = `${who} signs in at ${place} with another number from now on. If that is wrong, please tell the office.`;
   sendOut(phone, 'sms', text);
 }

@@ -1,5 +1,4 @@
 /** The portal's passwords and its lock. Each person has one for all accounts, also where a family shares a number. */
-
 import { phoneNumber } from '../../contract/phones.ts';
 import type { Account } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
@@ -7,6 +6,7 @@ import { accountsOf, type Caller, openAccount } from './accounts.ts';
 import { groupsOf, membersOf } from './chat.ts';
 import { type Asker, checkPassword } from './codes.ts';
 import { colleagueOf } from './courses.ts';
+import { wholeName } from './names.ts';
 import { hashCode, reveal } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
@@ -108,7 +108,7 @@ export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
     .flatMap(group =>
       membersOf(group).map(({ account: id, first_name, last_name, role, photo, phone }) => ({
         ...{ id, role, photo, group: group.id },
-        name: [first_name, last_name].filter(Boolean).join(' ') || phone,
+        name: wholeName(first_name, last_name) || phone,
       })),
     );
   return [...new Map(all.map(fellow => [fellow.id, fellow])).values()].filter(({ id }) => id !== caller.account);

@@ -2,9 +2,9 @@
  * Students sit an exam: each has one sheet, on one device at a time. What was answered in time counts, also when it
  * arrives later; every version is kept. Options are marked by themselves, all else by a teacher.
  */
-
 import { readList, toList } from '../../contract/attachments.ts';
 import { examCodes, type GivenExam } from '../../contract/services/exams.ts';
+import { flag } from '../../contract/wire.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -221,7 +221,6 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
   );
   const isOpen = exam.results && !exam.marks_hidden;
   const result = exam.results ? resultOf(exam, sheetOf(exam, account)) : undefined;
-  const flag = (value: number) => (value ? 'Y' : 'N');
   return {
     id: String(exam.id),
     title: exam.title,

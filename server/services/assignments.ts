@@ -1,5 +1,4 @@
 /** The service of assignments: what is handed out, submitted and reviewed is checked here. */
-
 import { isDay } from '../../contract/dates.ts';
 import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import {
@@ -24,9 +23,9 @@ import { withSeenChanges } from '../domain/changes.ts';
 import { chaptersOf } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
 import { materialIn } from '../domain/material.ts';
-import { outdated, refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 /** The last day comes with a time; nothing when it is none. */
 function fieldsOf({ due: sent, ...texts }: Record<'title' | 'instructions' | 'due', string>) {

@@ -1,5 +1,4 @@
 /** Attendance. Day, names and rights are the server's own; a call only says who has which letter today. */
-
 import { newYearsDay, staffLetters, toSheet } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -20,8 +19,8 @@ import { type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
 import { type AcademicSession, type Named, sessionIdOf, sessionOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
-import { refuse } from '../domain/refusals.ts';
-import { invalid, noSession, notAllowed, serve } from '../remoting.ts';
+import { invalid, noSession, notAllowed, refuse } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const text = (value: number) => String(value);
 const rowsOf = (people: readonly Named[], read: (account: number) => string | undefined) =>

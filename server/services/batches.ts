@@ -15,8 +15,9 @@ import {
 import { withChanges } from '../domain/changes.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
+import { invalid, notAllowed } from '../domain/refusals.ts';
 import { weekdayOf } from '../domain/timetable.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 serve(batchService, {
   batches: (caller, { id: course }) => ({

@@ -1,8 +1,10 @@
 /** The school's calendar, as the office keeps it. */
 import { calendarService } from '../../contract/services/calendar.ts';
+import { flag } from '../../contract/wire.ts';
 import { addEntry, announce, changeEntry, type Entry, entriesOf, removeEntry, showEntry } from '../domain/calendar.ts';
 import { withChanges } from '../domain/changes.ts';
-import { flag, invalid, serve } from '../remoting.ts';
+import { invalid } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const isSpan = ({ starts, ends }: Entry) => starts <= ends;
 

@@ -1,5 +1,4 @@
 /** The chat service. Sender, role and name come from the session; a group in a call only names what is asked for. */
-
 import { readNames, toList } from '../../contract/attachments.ts';
 import { isFileId } from '../../contract/files.ts';
 import { tokensOf } from '../../contract/rights.ts';
@@ -35,10 +34,11 @@ import {
 import { wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
+import { wholeName } from '../domain/names.ts';
 import { notify } from '../domain/push.ts';
-import { nothingWritten } from '../domain/refusals.ts';
+import { invalid, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const threadPage = 50;
@@ -60,7 +60,6 @@ function fitting(messages: readonly Message[], least: number, room = replySize) 
 /** A card shows one line. */
 const previewLength = 200;
 
-const nameOf = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
 const text = (value: number | null) => (value === null ? null : String(value));
 const groupKey = (id: number) => opaque('chat group', id);
 const given = (value: string | undefined) => (value && value !== 'null' ? value : null);
@@ -71,13 +70,13 @@ const toWire = (message: Message): ChatMessage => ({
   group: message.group,
   groupKey: groupKey(message.group),
   senderId: String(message.sender),
-  sender: nameOf(message.first_name, message.last_name),
+  sender: wholeName(message.first_name, message.last_name),
   text: message.text,
   time: wireTime(message.time),
   role: message.role,
   files: message.files || null,
   toId: text(message.addressee),
-  toName: message.addressee === null ? null : nameOf(message.to_first, message.to_last),
+  toName: message.addressee === null ? null : wholeName(message.to_first, message.to_last),
   deviceId: message.device,
   localId: message.local_id,
 });
@@ -219,7 +218,7 @@ serve(chatService, {
       colleagues: staff.map(({ person, first_name, last_name, map }) => ({
         id: String(person),
         key: opaque('user', person),
-        name: nameOf(first_name, last_name),
+        name: wholeName(first_name, last_name),
         membershipId: text(map),
         membership: map === null ? null : opaque('chat member', map),
       })),

@@ -10,7 +10,8 @@ import { classChanged } from '../domain/moves.ts';
 import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
 import type { Kinds } from '../domain/records.ts';
-import { invalid, noSession, serve } from '../remoting.ts';
+import { invalid, noSession } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 /** The groups of what is deleted go with it. */
 function remove(caller: Caller, table: 'class' | 'section', id: number, of: number) {

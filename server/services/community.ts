@@ -41,8 +41,9 @@ import {
 } from '../domain/community.ts';
 import { fileOf } from '../domain/files.ts';
 import { promotionsOf } from '../domain/promotions.ts';
+import { invalid, notAllowed } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const maxFiles = 15;
 const recentNews = 50;

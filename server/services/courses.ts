@@ -38,10 +38,10 @@ import { fileOf } from '../domain/files.ts';
 import { addMaterial, changeMaterial, materialIn, topicOf } from '../domain/material.ts';
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, questionsIn } from '../domain/questions.ts';
-import { outdated } from '../domain/refusals.ts';
+import { invalid, notAllowed, outdated } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 /** A text without the blanks around it, when something is left and it is not too long. */
 function clean(text: string, longest: number) {

@@ -1,13 +1,12 @@
 /** The drive's folders, as those see them who look after it. */
-
 import { readList } from '../../contract/attachments.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { withChanges } from '../domain/changes.ts';
 import { addFiles, classesOf, saveFolder } from '../domain/drive.ts';
 import { ownFiles } from '../domain/files.ts';
-import { nothingWritten, tooManyFiles } from '../domain/refusals.ts';
+import { invalid, nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { invalid, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const most = 10;
 

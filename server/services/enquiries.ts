@@ -1,13 +1,12 @@
 /** Enquiries: what was typed is checked here. */
-
 import { isDay } from '../../contract/dates.ts';
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { enquiryService, levels, sources } from '../../contract/services/enquiries.ts';
 import { withChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
 import { addEnquiry, addRemark, changeEnquiry, closeEnquiry, enquiriesOf, remarksOn } from '../domain/enquiries.ts';
-import { refuse } from '../domain/refusals.ts';
-import { invalid, serve } from '../remoting.ts';
+import { invalid, refuse } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const closed = refuse('This enquiry has been closed meanwhile.');
 const isName = (text: string) => /^[a-z]+( [a-z]+)*$/i.test(text) && text.length <= 50;

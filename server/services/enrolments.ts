@@ -4,7 +4,8 @@ import type { Refusal } from '../../contract/service.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { admitTo, batchesToJoin, endEnrolment, join } from '../domain/enrolments.ts';
 import { isRight, trimmed, withPhones } from '../domain/people.ts';
-import { invalid, serve } from '../remoting.ts';
+import { invalid } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const idOr = (joined: number | Refusal) => (typeof joined === 'number' ? { id: joined } : joined);
 

@@ -1,8 +1,8 @@
 /** The service of exams as staff write them: what is typed, and who may publish, is checked here. */
-
 import { escapeName } from '../../contract/attachments.ts';
 import { limits } from '../../contract/paper.ts';
 import { examService } from '../../contract/services/exams.ts';
+import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { studyingClasses, subjectsOfClass } from '../domain/courses.ts';
@@ -49,10 +49,10 @@ import {
   sectionsOf,
 } from '../domain/papers.ts';
 import { registrationOf } from '../domain/people.ts';
-import { refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { reopenSeats } from '../domain/seats.ts';
 import { opaque } from '../domain/secrets.ts';
-import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
 const fixedText = 'Students have begun this exam: its options keep their places. Wrong words can still be mended.';

@@ -1,5 +1,4 @@
 /** Feed and dashboard. Whose they are the session says; ids in a call never widen what is shown. */
-
 import { rupees } from '../../contract/money.ts';
 import { type DashboardState, feedService } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -11,8 +10,9 @@ import { feedAfter } from '../domain/feed.ts';
 import { balanceOf, openCharges } from '../domain/fees.ts';
 import { merchantOf } from '../domain/payments.ts';
 import { openPoll } from '../domain/polls.ts';
+import { notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 function stateOf(caller: Caller, session: AcademicSession | undefined): DashboardState {
   const balance = caller.student ? balanceOf(caller.account) : 0;

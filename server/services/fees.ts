@@ -1,5 +1,4 @@
 /** The counter, receipts and dues: amounts travel as rupees, and what a page sends has to agree with what is stored. */
-
 import { rupees, signedPaise } from '../../contract/money.ts';
 import {
   accountService,
@@ -8,6 +7,7 @@ import {
   type LineType,
   receiptService,
 } from '../../contract/services/fees.ts';
+import { flag } from '../../contract/wire.ts';
 import { balancesIn, duesOf, refreshHome, remind, tellOfFees, tellOfReceipt } from '../domain/dues.ts';
 import {
   balanceOf,
@@ -30,9 +30,9 @@ import {
   totalFor,
   transactionsOf,
 } from '../domain/receipts.ts';
-import { refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 /** Something else was booked while the form was open. */
 const changed = refuse('The fees have changed meanwhile. Please open them again.');

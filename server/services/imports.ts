@@ -1,5 +1,6 @@
 /** The service behind the import of courses. */
 import { importService } from '../../contract/services/imports.ts';
+import { flag } from '../../contract/wire.ts';
 import { writtenSubjects } from '../domain/courses.ts';
 import {
   headClasses,
@@ -12,7 +13,8 @@ import {
   takeSubjects,
   tieSubjects,
 } from '../domain/imports.ts';
-import { flag, invalid, serve } from '../remoting.ts';
+import { invalid } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const named = ({ id, name }: { id: number; name: string }) => ({ id: String(id), name, key: String(id) });
 const offered = <T extends { id: number; taken: number }>(row: T) => ({

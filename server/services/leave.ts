@@ -1,7 +1,8 @@
 /** Applications for leave. */
 import { leaveService, studentLeaveService } from '../../contract/services/leave.ts';
 import { apply, leavesOf } from '../domain/leave.ts';
-import { invalid, serve } from '../remoting.ts';
+import { invalid } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const list = (account: number) => ({
   leaves: leavesOf(account).map(({ starts, ends, reason }) => ({ days: `${starts}@${ends}`, reason })),

@@ -1,13 +1,13 @@
 /** The ledger's service: days, amounts and codes are checked here. */
-
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
+import { flag } from '../../contract/wire.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { book, cancelBooking, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
-import { codeNotSent, refuse } from '../domain/refusals.ts';
-import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const deletion = 'delete transaction records';
 const tooSoon = refuse('Please wait half a minute, then ask for another password.');

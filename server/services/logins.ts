@@ -1,5 +1,4 @@
 /** Login statistics, and reminders to those who don't use the app. */
-
 import { loginService, periods } from '../../contract/services/logins.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionOf } from '../domain/classes.ts';
@@ -7,9 +6,9 @@ import { dayBefore, silentIn } from '../domain/logins.ts';
 import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
 import { placeOf, placesOf } from '../domain/places.ts';
-import { nobodyChosen, refuse } from '../domain/refusals.ts';
+import { invalid, nobodyChosen, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const isPeriod = (text: string) => Object.hasOwn(periods, text);
 const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('place', key) ?? '');

@@ -1,7 +1,7 @@
 /** Marks of a class, and the results that come of them. */
-
 import type { Results } from '../../contract/services/marks.ts';
 import { markService, memberResultService, resultService } from '../../contract/services/marks.ts';
+import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { placeIdOf, studentsOf } from '../domain/chat.ts';
 import {
@@ -20,8 +20,8 @@ import {
   wrongMarks,
 } from '../domain/marks.ts';
 import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
-import { refuse } from '../domain/refusals.ts';
-import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 /** An old page, or one of somebody else's making: results that are out don't change any more. */
 const closed = refuse('No Active Exam exists');

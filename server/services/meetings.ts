@@ -1,5 +1,4 @@
 /** The areas and cycles of the meetings with parents. */
-
 import { meetingService } from '../../contract/services/meetings.ts';
 import {
   addCycle,
@@ -13,8 +12,8 @@ import {
 } from '../domain/meetings.ts';
 import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
 import { tellReports } from '../domain/ratings.ts';
-import { refuse } from '../domain/refusals.ts';
-import { invalid, noSession, serve } from '../remoting.ts';
+import { invalid, noSession, refuse } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const wrongNumber = refuse('4 areas must be selected');
 const onlyOne = refuse('Only 1 cycle is allowed');

@@ -6,7 +6,8 @@ import type { Caller } from '../domain/accounts.ts';
 import { batchOf } from '../domain/batches.ts';
 import { wireTime } from '../domain/clock.ts';
 import { countSms, reach, sendSms, smsOf } from '../domain/messages.ts';
-import { invalid, serve } from '../remoting.ts';
+import { invalid } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 serve(messageService, {
   count: caller => ({ count: countSms(caller) }),

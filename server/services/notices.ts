@@ -1,12 +1,12 @@
 /** Notices: written for all of a branch, its staff or its students, and told in their feeds. */
-
 import { readList, toRowList } from '../../contract/attachments.ts';
 import { noticeService } from '../../contract/services/notices.ts';
+import { flag } from '../../contract/wire.ts';
 import { wireTime } from '../domain/clock.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { addNotice, countNotices, noticesOf, readers, showNotice } from '../domain/notices.ts';
-import { nothingWritten, tooManyFiles } from '../domain/refusals.ts';
-import { flag, invalid, serve } from '../remoting.ts';
+import { invalid, nothingWritten, tooManyFiles } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 const isAudience = (text: string): text is keyof typeof readers => Object.hasOwn(readers, text);
 const most = 10;

@@ -1,12 +1,11 @@
 /** Online payments: a page names what is to be paid, and gets the figures. */
-
 import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { reachAccounts } from '../domain/messages.ts';
 import { cancelPayment, handOver, isWanted, merchantOf, openPayment, subjectOf } from '../domain/payments.ts';
-import { refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const nothingDue = refuse('You have no outstanding fees');
 const paid = refuse('This payment has already been made.');

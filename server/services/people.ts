@@ -1,5 +1,4 @@
 /** The people of a branch: what forms send becomes names, numbers and details here. */
-
 import { isDay } from '../../contract/dates.ts';
 import { isAccess } from '../../contract/rights.ts';
 import { peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
@@ -28,10 +27,10 @@ import {
 } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
-import { codeNotSent, refuse } from '../domain/refusals.ts';
+import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, personKey } from '../domain/signin.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
 const genders = ['M', 'F', 'T'];

@@ -1,7 +1,8 @@
 /** Polls, as those who are asked read and answer them. */
 import { pollService } from '../../contract/services/polls.ts';
 import { answer, questionsOf } from '../domain/polls.ts';
-import { invalid, serve } from '../remoting.ts';
+import { invalid } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 serve(pollService, {
   questions: (_, { poll }) => ({

@@ -11,6 +11,7 @@ import { accountsOf, type Caller, callerWith } from '../domain/accounts.ts';
 import { checkOtp, endOtp, isSharedCode, otpTargets, sendOtp, triesLeft } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
+import { wholeName } from '../domain/names.ts';
 import {
   accountBy,
   accountsNamed,
@@ -24,10 +25,10 @@ import {
   setPassword,
 } from '../domain/portal.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
-import { codeNotSent } from '../domain/refusals.ts';
+import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { endSession, isCode, maySetPin, phoneOf } from '../domain/signin.ts';
-import { invalid, notAllowed, serve, servePublic } from '../remoting.ts';
+import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
 /** What a site says that belongs to no institute. */
@@ -82,7 +83,7 @@ servePublic(portalSignIn, {
 
   lock({ session }) {
     const account = session && lock(session);
-    return account ? [account.firstName, account.lastName].filter(Boolean).join(' ') : null;
+    return account ? wholeName(account.firstName, account.lastName) : null;
   },
   async unlock({ session, asker }, { password }) {
     const account = session && lockedIn(session);

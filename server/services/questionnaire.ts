@@ -1,7 +1,8 @@
 /** The questionnaire of a branch, saved as a whole. */
 import { questionNames, questionnaireService } from '../../contract/services/questionnaire.ts';
 import { questionsOf, saveQuestions } from '../domain/questionnaire.ts';
-import { invalid, serve } from '../remoting.ts';
+import { invalid } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 serve(questionnaireService, {
   questions(caller) {

@@ -1,5 +1,4 @@
 /** The service of questions and answers. Who writes and what is accepted, the server knows; calls only bring texts. */
-
 import { limits, questionService } from '../../contract/services/questions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { managesCourses } from '../domain/courses.ts';
@@ -24,9 +23,9 @@ import {
   rowOf,
   tellAsker,
 } from '../domain/questions.ts';
-import { refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 /** Why nothing can be said to a question any more. What was said can still be put right after it was closed. */
 function ended(caller: Caller, { closed, duplicate_of: primary }: Question, changes = false) {

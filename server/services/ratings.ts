@@ -1,12 +1,11 @@
 /** Rating the pupils of a class, and the reports that come of it. */
-
 import { memberReportService, type Reports, ratingService, reportService } from '../../contract/services/ratings.ts';
 import { placeIdOf, studentsOf } from '../domain/chat.ts';
 import { markedSubjects } from '../domain/marks.ts';
 import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { headsFor, isRating, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
-import { refuse } from '../domain/refusals.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { serve } from '../remoting.ts';
 
 /** What parents have read doesn't change any more. */
 const closed = refuse('No Active Cycle exists');

@@ -1,5 +1,4 @@
 /** Routes of the school buses, their travellers, and messages to them. */
-
 import { routeService } from '../../contract/services/routes.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
@@ -7,7 +6,7 @@ import { addFeedItem } from '../domain/feed.ts';
 import { reachAccounts, sendSms } from '../domain/messages.ts';
 import { studentsIn } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
-import { refuse } from '../domain/refusals.ts';
+import { invalid, refuse } from '../domain/refusals.ts';
 import {
   addRoute,
   changeRoute,
@@ -18,7 +17,7 @@ import {
   setTravellers,
   travellersOn,
 } from '../domain/routes.ts';
-import { invalid, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const nobody = refuse('No Participants');
 

@@ -1,13 +1,12 @@
 /** Academic sessions, from the first to the next. */
-
 import { sessionService } from '../../contract/services/sessions.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { sessionsChanged } from '../domain/moves.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/next-class.ts';
-import { refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { addSession, changeSession, listedSessions, refusalOf, setStatus, showSession } from '../domain/sessions.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 /** Another choice moves nobody any more: who says that it did leaves the students where they are not looked for. */
 const promoted = (place: string) =>

@@ -1,14 +1,14 @@
 /** The service of exams as students sit them and teachers check them. */
-
 import { isDay } from '../../contract/dates.ts';
 import { limits, marksScale, readOptions } from '../../contract/paper.ts';
 import { examCodes, type SatQuestion, seenOf, sittingService } from '../../contract/services/exams.ts';
+import { flag } from '../../contract/wire.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { changeExam, type Exam, examsWhere, monthFrom } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
 import { paperFields, questionsOf, sectionsOf } from '../domain/papers.ts';
-import { outdated, refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import {
   answersKey,
   answersOf,
@@ -30,7 +30,7 @@ import {
   sittingKey,
   versionsOf,
 } from '../domain/sittings.ts';
-import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const clock = () => wireTime(now());
 const text = (value: string | number | null | undefined) => (value == null ? '' : String(value));

@@ -2,8 +2,9 @@
 import { coachingBox, suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { wireTime } from '../domain/clock.ts';
+import { invalid } from '../domain/refusals.ts';
 import { countSuggestions, suggest, suggestionsBy, suggestionsTo } from '../domain/suggestions.ts';
-import { invalid, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 serve(suggestionService, {
   count: (caller, { session }) => ({ count: countSuggestions(caller, session) }),

@@ -4,7 +4,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { now, today, wireTime } from '../domain/clock.ts';
 import { subjectsOfClass } from '../domain/courses.ts';
-import { outdated, refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import {
   addQuestion,
@@ -37,7 +37,7 @@ import {
   testOfSheet,
   veiled,
 } from '../domain/tests.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const madeOf = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 

@@ -1,6 +1,7 @@
 /** The library of videos, and what the public video site says about any. */
 import { videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';
+import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
@@ -19,7 +20,7 @@ import {
   videosIn,
   watched,
 } from '../domain/videos.ts';
-import { flag, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 async function siteData(video: string) {
   const found = await siteVideo(video);

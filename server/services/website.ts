@@ -1,11 +1,10 @@
 /** The office's side of the institute's website: what it writes is checked by the rules of its forms. */
-
 import { joiner, readList, toEntry, toList } from '../../contract/attachments.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
-import { refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import {
   addPart,
   erasePart,
@@ -23,7 +22,7 @@ import {
   type Texts,
   ticksOf,
 } from '../domain/website.ts';
-import { invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const ticks = ({ branch }: Pick<Caller, 'branch'>) => ({ ticks: ticksOf(branch) });
 

@@ -1,8 +1,9 @@
 import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
+import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf, type Group, isPrimary, placeIdOf, studentsOf } from '../domain/chat.ts';
 import { today } from '../domain/clock.ts';
-import { refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import {
   daysWith,
   give,
@@ -14,7 +15,7 @@ import {
   worksheetOf,
   worksheetsOn,
 } from '../domain/worksheets.ts';
-import { flag, invalid, notAllowed, serve } from '../remoting.ts';
+import { serve } from '../remoting.ts';
 
 const mostStars = 100;
 const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
