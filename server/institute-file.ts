@@ -57,6 +57,12 @@ const percent = value('percentage', text =>
   /^\d{1,3}(\.\d+)?$/.test(text) && Number(text) <= 100 ? Number(text) : undefined,
 );
 const amount = value('amount in rupees, as 5000 or 1200.50', paise);
+/** What somebody is asked for. */
+const price = value('amount in rupees, as 5000 or 1200.50', text => paise(text) || undefined);
+const days = value('number of days, as "30 days"', text => {
+  const found = /^(\d{1,3})( days?)?$/.exec(text);
+  return found ? Number(found[1]) : undefined;
+});
 const phone = value('mobile number of ten digits', text => (isPhone(text) ? text : undefined));
 const yesNo = value('"yes" or "no"', text => ({ yes: true, no: false, true: true, false: false })[text.toLowerCase()]);
 
@@ -137,7 +143,14 @@ const institute = record({
   worksheets: optional(yesNo, true),
   /** The institute's name at the bank; without it nobody pays online. */
   merchant: optional(name, ''),
-  branches: named(record({ administrators: named(phone), 'sms bought': optional(whole, 1000) })),
+  branches: named(
+    record({
+      administrators: named(phone),
+      'sms bought': optional(whole, 1000),
+      /** Students who owe so much for so long have the Activity page alone, and sit no exams. */
+      'hold back': optional(record({ owes: price, for: days }), undefined),
+    }),
+  ),
   'fee names': names,
   'class prices': list(record({ classes, 'new students': named(amount), 'every year': named(amount) })),
   /** Marked in grades instead of numbers. */

@@ -166,9 +166,9 @@ test('the figures are those of the picked academic session, until the next start
   await expect(figures).toContainText(/31\s*Student/);
 });
 
-test('a student who is held back for dues stays on the Activity page', async ({ phone }) => {
+test('a student who is held back for dues sees the Activity page alone', async ({ phone }) => {
   const dev = await phone('9000000005', /Dev Roy.*8 A/);
-  const home = await dev.go('Erp');
+  const home = dev.module('Erp');
   await expect(home.getByText(/Showing 1-/)).toBeVisible();
   await dev.go('Chat');
   await expect(dev.page.getByText('Kindly pay your dues.')).toBeVisible();

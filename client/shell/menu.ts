@@ -142,6 +142,10 @@ export function openModule(name: string) {
   if (name !== 'Activity') showMenuIcn();
   focusPage();
 }
+/** The Activity page has heard from the server whether its student is held back: then it is the one to see. */
+export function followDues() {
+  if (owes() && state.active && state.active !== 'Activity') openModule('Activity');
+}
 /** The page on view puts menu and icon as its own screen needs them. */
 export function focusPage() {
   for (const { name } of frames)

@@ -61,6 +61,7 @@ const services = {
   hideMenuIcn: menu.hideMenuIcn,
   openOvrly: menu.openOvrly,
   closeOvrly: menu.closeOvrly,
+  followDues: menu.followDues,
   checkMenu: menu.checkMenu,
   isBeside: menu.isBeside,
   getWidth: menu.getWidth,

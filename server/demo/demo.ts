@@ -75,7 +75,6 @@ function fillSchool(main: number) {
   ];
   addFees(meera, 2500, 2);
   addFees(dev, 2500, 0);
-  store.run('insert into hold(account) values (?)', dev);
   for (const account of [meera, nina]) offerTrip(account);
   spend(main, today(), 1840, 'Laboratory supplies');
   spend(main, dayFrom(-6), 12_600, 'Electricity', 'N');

@@ -10,5 +10,6 @@ export const indianTime = 330 * minutes;
 
 /** A moment as the wire writes it: "YYYY-MM-DD HH:mm:ss" in India Standard Time. */
 export const wireTime = (time: number) => new Date(time + indianTime).toISOString().slice(0, 19).replace('T', ' ');
-/** Today's date in India, "YYYY-MM-DD". */
-export const today = () => wireTime(now()).slice(0, 10);
+/** The date in India so many days ago, "YYYY-MM-DD". */
+export const daysAgo = (days: number) => wireTime(now() - days * 1440 * minutes).slice(0, 10);
+export const today = () => daysAgo(0);

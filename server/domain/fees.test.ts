@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { daysAgo } from './clock.ts';
 import {
   balanceOf,
   type Charge,
@@ -42,26 +43,29 @@ beforeEach(() => {
 });
 
 test('what a student owes, and the dues of the branch, follow from charges and receipts', () => {
-  store.run('insert into hold(account) values (1)');
-  charge(1, { name: 'Fee', amount: 100_050 });
+  store.run('update branch set held_from = 50000, held_after = 30');
+  charge(1, { name: 'Fee', amount: 100_050, day: daysAgo(30) });
   const trip = charge(1, { name: 'Trip', amount: 45_000, optional: 1 });
   receive(1, { mode: 'B', amount: 50_000, day, charges: openCharges(1) });
   // The other student paid ahead, which lowers nobody else's dues.
   receive(2, { mode: 'B', amount: 20_000, day });
   assert.equal(balanceOf(1), 50_050);
   assert.equal(figures().dues, '500.50');
-  assert.equal(isHeld(1, balanceOf(1)), true);
+  assert.equal(isHeld(1), true);
+  // Somebody else owes as much, since yesterday.
+  charge(3, { name: 'Fee', amount: 50_050, day: daysAgo(1) });
+  assert.equal(isHeld(3), false);
 
   takePayment(openPayment(1, trip)!);
   assert.equal(balanceOf(1), 50_050);
   assert.deepEqual(optionalCharges(1), []);
 
   const last = receive(1, { mode: 'B', amount: 50_050, day });
-  assert.equal(isHeld(1, balanceOf(1)), false);
+  assert.equal(isHeld(1), false);
   // What is paid for a trip takes over no balance, so it is in no way.
   takePayment(openPayment(1, charge(1, { name: 'Museum', amount: 100, optional: 1 }))!);
   assert.equal(cancelReceipt({ id: last }), true);
-  assert.equal(isHeld(1, balanceOf(1)), true);
+  assert.equal(isHeld(1), true);
 });
 
 test('a class is charged once: all of it on admission, what every year costs to those who come from another', () => {

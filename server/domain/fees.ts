@@ -5,7 +5,7 @@
 
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { today } from './clock.ts';
+import { daysAgo, today } from './clock.ts';
 import { fullName } from './names.ts';
 import { newestBatchOf } from './places.ts';
 
@@ -60,9 +60,19 @@ export const sumOf = (charges: readonly { amount: number }[]) => charges.reduce(
 /** What the receipts so far have left open, or overpaid. */
 export const carriedBy = (account: number) => balanceOf(account) - sumOf(openCharges(account));
 
-/** A student whom the institute holds back, until the dues are paid. */
-export const isHeld = (account: number, balance: number) =>
-  balance > 0 && Boolean(store.one('select 1 from hold where account = ?', account));
+/** A student whom the branch holds back: so much has been owed for so long. What was paid last pays what is oldest. */
+export function isHeld(account: number) {
+  const { held_from: least, held_after: days } = store.one<{ held_from: number | null; held_after: number }>(
+    'select b.held_from, b.held_after from account a join branch b on b.id = a.branch where a.id = ?',
+    account,
+  )!;
+  if (least === null) return false;
+  const { newer } = store.one<{ newer: number }>(
+    'select coalesce(sum(amount), 0) newer from charge where account = ? and optional = 0 and amount > 0 and day > ?',
+    ...[account, daysAgo(days)],
+  )!;
+  return balanceOf(account) - newer >= least;
+}
 
 type Further = 'day' | 'about' | 'quantity' | 'optional' | 'section';
 type NewCharge = Pick<Charge, 'name' | 'amount'> & Partial<Pick<Charge, Further>>;

@@ -2,6 +2,7 @@
  * Brings an institute in line with its file. What the app's screens make is left alone; prices, exams, grades and polls are
  * as the file says, in each class that the running or a coming academic session has.
  */
+import { rupees } from '../../contract/money.ts';
 import { FileFaults, type Institute, readInstitute } from '../institute-file.ts';
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
@@ -101,8 +102,8 @@ function found({ number, name, kind, worksheets, merchant, branches }: Institute
 /** First administrators: the app looks after them later, and only what changed in the file is done. */
 function appoint({ branches }: Institute, { id, report }: Place) {
   for (const { name: branchName, value } of branches) {
-    const branch = store.one<{ id: number; administrators: string; sms_bought: number }>(
-      `select b.id, i.administrators, i.sms_bought from branch b join institute_branch i on i.branch = b.id
+    const branch = store.one<{ id: number; administrators: string; sms_bought: number } & Holding>(
+      `select b.id, b.held_from, b.held_after, i.administrators, i.sms_bought from branch b join institute_branch i on i.branch = b.id
        where b.organisation = ? and i.name = ?`,
       ...[id, branchName],
     )!;
@@ -130,11 +131,25 @@ function appoint({ branches }: Institute, { id, report }: Place) {
       store.run('update branch set sms_left = sms_left + ? where id = ?', more, branch.id);
       report.push(`${branchName} has ${Math.abs(more)} ${more > 0 ? 'more' : 'fewer'} SMS.`);
     }
+    hold(branch, branchName, value['hold back'], report);
     store.run(
       'update institute_branch set administrators = ?, sms_bought = ? where branch = ?',
       ...[wanted.join('\n'), bought, branch.id],
     );
   }
+}
+interface Holding {
+  id: number;
+  held_from: number | null;
+  held_after: number;
+}
+function hold(before: Holding, name: string, rule: { owes: number; for: number } | undefined, report: Report) {
+  const [from, after] = [rule?.owes ?? null, rule?.for ?? 0];
+  if (from === before.held_from && after === before.held_after) return;
+  store.run('update branch set held_from = ?, held_after = ? where id = ?', from, after, before.id);
+  report.push(
+    from ? `${name} holds back who owes ${rupees(from)} for ${after} days.` : `${name} holds back nobody any more.`,
+  );
 }
 const nameIn = (one: string) => one.slice(one.indexOf(' ') + 1);
 const partsOf = (one: string) => {

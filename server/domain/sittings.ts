@@ -10,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { dayOf, type Exam, examById, hourOf, partsOf } from './exams.ts';
-import { balanceOf, isHeld } from './fees.ts';
+import { isHeld } from './fees.ts';
 import { fullName } from './names.ts';
 import { type ExamQuestion, questionsOf } from './papers.ts';
 import { hasSeats, leaveSeats, type Moment, momentOf, type Part, takeSeat } from './seats.ts';
@@ -71,7 +71,7 @@ export function sit(
   const time = now();
   if (time < exam.starts) return examCodes.notYet;
   if (time >= exam.ends || isShown(exam)) return examCodes.over;
-  if (isHeld(account, balanceOf(account))) return examCodes.blocked;
+  if (isHeld(account)) return examCodes.blocked;
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return examCodes.otherDevice;
   if (isCrowded(account)) return examCodes.queue;

@@ -33,7 +33,7 @@ serve(schoolHome, {
       const balance = balanceOf(caller.account);
       return {
         ...reply,
-        mayEnter: isHeld(caller.account, balance) ? 'N' : 'Y',
+        mayEnter: isHeld(caller.account) ? 'N' : 'Y',
         owed: rupees(balance),
         owedKey: opaque('fee', caller.account),
         payables: optionalCharges(caller.account).map(({ id, name, about, amount }) => ({

@@ -48,7 +48,4 @@ create table payment(
   receipt integer unique references receipt);
 create index payment_of on payment(account);
 create index payment_for on payment(charge) where charge is not null;
-
--- Students whom the institute holds back until they have paid.
-create table hold(account integer primary key references account);
 `;

@@ -7,6 +7,7 @@ import { type CoachingHome, coachingHome, type SchoolHome, schoolHome } from '..
 import { kept } from '../../device/kept.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, isSchool, supply } from '../../frame/session.ts';
+import { tell } from '../../frame/shell.ts';
 import { newest } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
 import { schoolDay } from '../../kit/dates.ts';
@@ -47,6 +48,7 @@ function takeSchool(reply: SchoolHome, session?: string) {
   const { role, mayEnter, access, figures, sessions, classes, payables } = reply;
   // The shell keeps a student who is held back for dues on this page.
   kept.set('astu', mayEnter ?? 'Y');
+  tell('followDues');
   Object.assign(institute, {
     role,
     access,
