@@ -67,13 +67,15 @@ export interface AccessButton {
   only?: OrgType;
 }
 
-/** Rights for single colleagues: no role brings them, and the editor keeps them as they are. */
-const personal = ['chlTrkBtn'] as const;
+/** Rights for single colleagues: the institute's file names who has them, and the editor keeps them as they are. */
+const personal = ['chlTrkBtn', 'websiteBtn'] as const;
 export const isPersonal = (token: string) => (personal as readonly string[]).includes(token);
 
 export type Token = (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personal)[number];
 /** The public, anyone with an open account, anyone with a role, or who holds a token. */
 export type Right = 'public' | 'anyone' | 'student' | 'staff' | 'admin' | Token;
+
+export const websiteEditors = ['admin', 'websiteBtn'] as const;
 
 interface Holder {
   role: string;

@@ -133,6 +133,16 @@ const record =
 /** Names of classes, or all of them. */
 const classes = optional(names, []);
 
+/** What screens ask for as it stands here. */
+const rules = {
+  /** Without one nobody fills it in, and nobody sees it. */
+  website: optional(yesNo, true),
+};
+export type Rules = Values<typeof rules>;
+export const usualRules = record(rules)(undefined, new File(new LineCounter()));
+export const rulesIn = (institute: Institute) =>
+  Object.fromEntries(Object.keys(rules).map(name => [name, institute[name as keyof Rules]])) as Rules;
+
 const institute = record({
   /** By it the institute is known for good. */
   number: placed(value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
@@ -141,11 +151,15 @@ const institute = record({
     value('kind: "school" or "coaching"', text => ({ school: 'S', coaching: 'C' })[text] as 'S' | 'C' | undefined),
   ),
   worksheets: optional(yesNo, true),
+  ...rules,
   /** The institute's name at the bank; without it nobody pays online. */
   merchant: optional(name, ''),
   branches: named(
     record({
       administrators: named(phone),
+      /** Colleagues who look after the buses, and who fill in the website beside the administrators. */
+      'bus managers': named(phone),
+      'website editors': named(phone),
       'sms bought': optional(whole, 1000),
       /** Students who owe so much for so long have the Activity page alone, and sit no exams. */
       'hold back': optional(record({ owes: price, for: days }), undefined),

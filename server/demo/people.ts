@@ -11,7 +11,7 @@ const access = {
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
   none: 'NA',
   modules: '@@@mShare,mChat',
-  buses: '@@chlTrkBtn@mChat',
+  chat: '@@@mChat',
 };
 
 function addPhone(number: string, pin: string | null, mail: string | null = null) {
@@ -101,7 +101,7 @@ export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riversid
   for (const branch of [main, lakeside]) addAccount(joseph, branch, 'E', access.none);
   addAccount(addPerson(phone('9000000020'), 'Ella Brook'), riverside, 'A');
   addAccount(addPerson(phone('9000000030'), 'Paul Dean'), harbour, 'A');
-  addAccount(addPerson(phone('9000000014'), 'Mohan Lal'), main, 'E', access.buses);
+  addAccount(addPerson(phone('9000000014'), 'Mohan Lal'), main, 'E', access.chat);
   addStudent(addPerson(phone('9000000061'), 'Maya Joshi'), main, '7 A');
 }
 

@@ -3,7 +3,10 @@ import { readFileSync } from 'node:fs';
 import { before, test } from 'node:test';
 import { classService } from '../../contract/services/classes.ts';
 import { communityService } from '../../contract/services/community.ts';
+import { peopleService } from '../../contract/services/people.ts';
+import { routeService } from '../../contract/services/routes.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
+import { websiteService } from '../../contract/services/website.ts';
 import { FileFaults } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
@@ -129,6 +132,23 @@ test('a new school has one administrator, and what its file says of classes come
   // A mistyped number is mended in the file, and no stranger keeps the account.
   applyInstitute(school.replace('8000000001', '8000000002'));
   assert.deepEqual([accountsOf('8000000001').length, accountsOf('8000000002').length], [0, 1]);
+});
+
+test('whom the file trusts with the buses or the website may look after them, also who comes later', async () => {
+  const person = 'Tom Ray: 8000000005';
+  const trusts = `    bus managers: {${person}}\n    website editors: {${person}}\n`;
+  const trusting = school.replace('class prices:', `${trusts}class prices:`);
+  assert.match(applyInstitute(trusting).join(' '), /Not there yet: .*Tom Ray/);
+  const colleague = { first: 'Tom', last: 'Ray', phones: '8000000005', birth: '', gender: '', mail: '' };
+  await actAs('8000000001').service(peopleService).addColleague(colleague);
+  const tom = actAs('8000000005');
+  const [buses, website] = [tom.service(routeService), tom.service(websiteService)];
+  assert.deepEqual((await buses.routes()).routes, []);
+  await website.ticks();
+  applyInstitute(`${trusting}website: no\n`);
+  await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
+  assert.match(applyInstitute(school).join(' '), /Tom Ray looks after the buses of Main no more/);
+  await assert.rejects(buses.routes(), { code: 1001 });
 });
 
 test('a file with faults changes nothing and says in which lines they are', () => {

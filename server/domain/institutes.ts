@@ -3,14 +3,17 @@
  * as the file says, in each class that the running or a coming academic session has.
  */
 import { rupees } from '../../contract/money.ts';
-import { FileFaults, type Institute, readInstitute } from '../institute-file.ts';
+import { accessText, tokensOf } from '../../contract/rights.ts';
+import { FileFaults, type Institute, type Rules, readInstitute, rulesIn } from '../institute-file.ts';
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
 import { turn } from './budget.ts';
 import { now, today } from './clock.ts';
 import { keepInstitutePage } from './community.ts';
 import type { Grade } from './marks.ts';
+import { fullName } from './names.ts';
 import { addMissingGroups, insertBranch } from './places.ts';
+import { readRules } from './rules.ts';
 
 /** What was done, in words. */
 type Report = string[];
@@ -39,7 +42,8 @@ function isOther(id: number, branches: Institute['branches']) {
 }
 
 /** Makes the institute with its branches, or changes them. The name of a branch is changed in the app. */
-function found({ number, name, kind, worksheets, merchant, branches }: Institute, report: Report): Place {
+function found(institute: Institute, report: Report): Place {
+  const { number, name, kind, worksheets, merchant, branches } = institute;
   const id = number.value;
   const before = store.one<{ name: string; type: string; worksheets: number; merchant: string | null }>(
     'select name, type, worksheets, merchant from organisation where id = ?',
@@ -65,6 +69,7 @@ function found({ number, name, kind, worksheets, merchant, branches }: Institute
     ...[id, name, kind.value, Number(worksheets), merchant || null],
   );
   keepInstitutePage(id, name);
+  rule(id, rulesIn(institute), report);
   const known = store.all<Row>(
     `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
      where b.organisation = ? order by b.id`,
@@ -97,6 +102,17 @@ function found({ number, name, kind, worksheets, merchant, branches }: Institute
     id,
   )!;
   return { id, head, report };
+}
+
+/** Lines are of the file alone. */
+const asText = (said: unknown) => JSON.stringify(said, (name, value) => (name === 'line' ? undefined : value));
+function rule(id: number, rules: Rules, report: Report) {
+  const { before } = store.one<{ before: string }>('select rules before from organisation where id = ?', id)!;
+  const known = readRules(before);
+  const changed = (Object.keys(rules) as (keyof Rules)[]).filter(name => asText(rules[name]) !== asText(known[name]));
+  if (!changed.length) return;
+  store.run('update organisation set rules = ? where id = ?', asText(rules), id);
+  report.push(`As the file says from now on: ${changed.join(', ')}.`);
 }
 
 /** First administrators: the app looks after them later, and only what changed in the file is done. */
@@ -151,6 +167,36 @@ function hold(before: Holding, name: string, rule: { owes: number; for: number }
     from ? `${name} holds back who owes ${rupees(from)} for ${after} days.` : `${name} holds back nobody any more.`,
   );
 }
+
+/** Rights that no screen gives. Who comes later has them from the first day. */
+const trusts = {
+  'bus managers': { token: 'chlTrkBtn', does: 'looks after the buses' },
+  'website editors': { token: 'websiteBtn', does: 'fills in the website' },
+} as const;
+const trusted = Object.keys(trusts) as (keyof typeof trusts)[];
+function entrust({ branches }: Institute, { id, report, follows }: Place) {
+  for (const { name: branch, value } of branches) {
+    const staff = store.all<{ id: number; access: string | null; phone: string; name: string }>(
+      `select a.id, a.access, p.phone, ${fullName} name from account a join person p on p.id = a.person
+         join institute_branch i on i.branch = a.branch join branch b on b.id = a.branch
+       where b.organisation = ? and i.name = ? and a.role not in ('S', 'I') order by a.id`,
+      ...[id, branch],
+    );
+    for (const kind of trusted) {
+      const { token, does } = trusts[kind];
+      const named = value[kind].map(({ name, value: phone }) => `${phone} ${name}`.toLowerCase());
+      for (const one of staff) {
+        const held = tokensOf(one.access);
+        const isNamed = named.includes(`${one.phone} ${one.name}`.toLowerCase());
+        if (held.includes(token) === isNamed || (follows && !isNamed)) continue;
+        one.access = accessText(isNamed ? [...held, token] : held.filter(other => other !== token));
+        store.run('update account set access = ? where id = ?', one.access, one.id);
+        report.push(`${one.name} ${does} of ${branch}${isNamed ? '' : ' no more'}.`);
+      }
+    }
+  }
+}
+
 const nameIn = (one: string) => one.slice(one.indexOf(' ') + 1);
 const partsOf = (one: string) => {
   const [phone = '', first = '', ...rest] = one.split(' ');
@@ -420,7 +466,7 @@ function ask({ polls, branches }: Institute, { id, head, report, follows }: Plac
 
 /** What waits for classes and subjects, which the app's screens make. */
 function notes(
-  { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, polls }: Institute,
+  { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, polls, branches }: Institute,
   { head, report }: Place,
 ) {
   const classes = classesOf(head);
@@ -444,21 +490,24 @@ function notes(
       ...exams.flatMap(({ value }) => value['other maximum'].map(({ name }) => name)),
     ]).map(name => `subject ${name}`),
   ];
+  for (const { value } of branches)
+    for (const { name, value: phone } of trusted.flatMap(kind => value[kind]))
+      if (!personOf(partsOf(`${phone} ${name}`))) awaited.push(name);
   if (awaited.length)
     report.push(`Not there yet: ${awaited.join(', ')}. What the file says of them follows once they are.`);
 }
 
-const parts = { appoint, price, examine, ask };
+const parts = { appoint, entrust, price, examine, ask };
 /** What the file says for each part that deals with classes, wherever it stands there. */
-const sayings = ({ polls, grades, ...file }: Institute) => {
+const sayings = ({ polls, grades, branches, ...file }: Institute) => {
   const said = {
     appoint: '',
+    entrust: branches,
     price: [file['fee names'], file['class prices']],
     examine: [file['graded subjects'], grades, file['term exams']],
     ask: polls,
   };
-  return (part: keyof typeof parts) =>
-    JSON.stringify(said[part], (name, value) => (name === 'line' ? undefined : value));
+  return (part: keyof typeof parts) => asText(said[part]);
 };
 const textBefore = (organisation: number) =>
   store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation)?.text;
@@ -477,7 +526,7 @@ function comparedWithLast(institute: Institute, text: string): (part: keyof type
 /** Applies a file, and answers what was done. Nothing is when it has a fault. */
 export function applyInstitute(
   text: string,
-  only: readonly (keyof typeof parts)[] = ['appoint', 'price', 'examine', 'ask'],
+  only: readonly (keyof typeof parts)[] = ['appoint', 'entrust', 'price', 'examine', 'ask'],
   isNew = true,
 ) {
   const institute = readInstitute(text, isNew);
@@ -501,7 +550,7 @@ export function applyInstitute(
 export function followFile(organisation: number) {
   const text = textBefore(organisation);
   try {
-    if (text) applyInstitute(text, ['price', 'examine', 'ask'], false);
+    if (text) applyInstitute(text, ['entrust', 'price', 'examine', 'ask'], false);
   } catch (error) {
     // A later version may ask for more than it did then: the command tells it.
     if (!(error instanceof FileFaults)) throw error;

@@ -3,6 +3,7 @@ import { type Attachment, readList } from '../../contract/attachments.ts';
 import { videoJoiner } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import { today } from './clock.ts';
+import { rulesOf } from './rules.ts';
 
 export interface Site {
   branch: number;
@@ -11,13 +12,15 @@ export interface Site {
   /** Tells the institute's branches apart. */
   place: string;
 }
-export const siteOf = (branch: string) =>
-  store.one<Site>(
+export function siteOf(branch: string) {
+  const site = store.one<Site>(
     `select b.id branch, o.id organisation, o.name, case when exists (
        select 1 from branch c where c.organisation = o.id and c.id <> b.id and c.active = 1) then b.name else '' end place
      from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,
     Number(branch) || 0,
   );
+  return site && rulesOf(site.organisation).website ? site : undefined;
+}
 
 export interface News {
   key: string;

@@ -12,7 +12,7 @@ import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
 
-const rightsOf = ({ admin, student, access }: Caller) => (admin || student ? null : access || 'NA');
+const rightsOf = ({ admin, student, access }: Caller) => access || (admin || student ? null : 'NA');
 const shownFigures = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
 

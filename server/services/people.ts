@@ -8,6 +8,7 @@ import { today } from '../domain/clock.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } from '../domain/documents.ts';
 import { enrolmentsOf } from '../domain/enrolments.ts';
+import { followFile } from '../domain/institutes.ts';
 import { duplicate } from '../domain/names.ts';
 import { isPromoted } from '../domain/next-class.ts';
 import {
@@ -121,7 +122,9 @@ serve(peopleService, {
     // A coaching institute asks for neither.
     if (!isRight(entered) || (gender && !genders.includes(gender)) || (birth && !isBirth(birth))) return invalid;
     if (knownAs(caller, 'staff', entered)) return duplicate;
-    return { id: addAccount(caller, 'E', entered) };
+    const id = addAccount(caller, 'E', entered);
+    followFile(caller.organisation);
+    return { id };
   },
 
   endMember(caller, { id: member, ends }) {

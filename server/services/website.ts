@@ -5,6 +5,7 @@ import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contr
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { rulesOf } from '../domain/rules.ts';
 import {
   addPart,
   erasePart,
@@ -81,11 +82,12 @@ function putPicture(caller: Caller, { section, number }: Omit<Place, 'branch'>, 
 
 const isMessage = (item: string): item is '1' | '2' => ['1', '2'].includes(item);
 const abouts = new Map<string, Form>(Object.entries({ A: 'about', I: 'aim', M: 'mission', V: 'vision' }));
+const notEnabled = refuse('This feature is not enabled for you');
 const full = refuse(`Maximum of ${mostFeatures} features is allowed`);
 const chosen = refuse('The design has been chosen already.');
 
 serve(websiteService, {
-  ticks: ticks,
+  ticks: caller => (rulesOf(caller.organisation).website ? ticks(caller) : notEnabled),
 
   slider(caller) {
     const { heading, subHeading } = partOf(caller.branch, 'slider');

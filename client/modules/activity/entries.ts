@@ -4,7 +4,7 @@
  */
 import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
-import type { Right } from '../../../contract/rights.ts';
+import { type Right, websiteEditors } from '../../../contract/rights.ts';
 import { account, isSchool } from '../../frame/session.ts';
 import type { IconName } from '../../kit/icons.ts';
 import { type MenuItem, showMenu } from '../../kit/screens.ts';
@@ -16,7 +16,7 @@ import { type Figure, may } from './institute.ts';
 
 interface Common {
   label: string;
-  right: Right;
+  right: Right | readonly Right[];
   /** Shown in this kind of institute alone. */
   only?: OrgType;
 }
@@ -300,7 +300,7 @@ const entries: Entry[] = [
   {
     place: 'more',
     label: 'Website',
-    right: 'admin',
+    right: websiteEditors,
     only: 'S',
     open: async () => (await import('../website/website.ts')).showWebsite(),
   },

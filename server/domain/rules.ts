@@ -1,0 +1,8 @@
+/** What an institute's file settles for screens of the app, as the server read it when it was applied. */
+import { type Rules, usualRules } from '../institute-file.ts';
+import { store } from '../store/store.ts';
+
+/** One whose file says nothing of a rule, or has been applied by an earlier version, does what is usual. */
+export const readRules = (text = '{}'): Rules => ({ ...usualRules, ...JSON.parse(text) });
+export const rulesOf = (organisation: number) =>
+  readRules(store.one<{ rules: string }>('select rules from organisation where id = ?', organisation)?.rules);
