@@ -3,6 +3,7 @@
  * is told with its line. `demo/institutes` has examples.
  */
 import { isMap, isScalar, isSeq, LineCounter, type Node, parseDocument } from 'yaml';
+import { isDay } from '../contract/dates.ts';
 import { paise } from '../contract/money.ts';
 import { isPhone } from '../contract/phones.ts';
 
@@ -63,6 +64,7 @@ const days = value('number of days, as "30 days"', text => {
   const found = /^(\d{1,3})( days?)?$/.exec(text);
   return found ? Number(found[1]) : undefined;
 });
+const day = value('day, as 2027-03-31', text => (isDay(text) ? text : undefined));
 const phone = value('mobile number of ten digits', text => (isPhone(text) ? text : undefined));
 const yesNo = value('"yes" or "no"', text => ({ yes: true, no: false, true: true, false: false })[text.toLowerCase()]);
 
@@ -137,6 +139,8 @@ const classes = optional(names, []);
 const rules = {
   /** Without one nobody fills it in, and nobody sees it. */
   website: optional(yesNo, true),
+  /** Paid for online, one by one, beside the fee. */
+  activities: named(record({ about: optional(text, ''), amount: price, classes, until: optional(day, '') })),
 };
 export type Rules = Values<typeof rules>;
 export const usualRules = record(rules)(undefined, new File(new LineCounter()));
@@ -248,10 +252,11 @@ function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
 
 /** What the parts of a file must have in common. */
 function check(institute: Institute, refuse: Refuse) {
-  const { branches, grades, polls, 'term exams': exams, 'class prices': prices } = institute;
+  const { branches, grades, polls, activities, merchant, 'term exams': exams, 'class prices': prices } = institute;
   if (!branches.length) refuse(1, 'An institute has at least one branch.');
   else if (!branches.some(({ value }) => value.administrators.length))
     refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
+  if (activities[0] && !merchant) refuse(activities[0].line, 'Activities are paid for online, which needs a merchant.');
   checkGrades(grades, refuse);
   checkPrices(prices, refuse);
   const entering = exams.filter(({ value }) => value['teachers enter marks']);

@@ -2,9 +2,10 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import fastify from 'fastify';
 import { receiptService } from '../contract/services/fees.ts';
+import { schoolHome } from '../contract/services/home.ts';
 import { cardHandOff, paymentService } from '../contract/services/payments.ts';
 import { serveBank } from './bank.ts';
-import { balanceOf, optionalCharges } from './domain/fees.ts';
+import { balanceOf } from './domain/fees.ts';
 import { receiptsOf } from './domain/receipts.ts';
 import { opaque } from './domain/secrets.ts';
 import { actAs, openDemo } from './testing.ts';
@@ -34,8 +35,11 @@ test('an address that was changed by hand pays nothing, and two windows pay once
   assert.equal(receiptsOf(student).length, receipts + 1);
 
   // A trip belongs to no balance, but what was paid for it counts in the summary.
-  const [trip] = optionalCharges(student);
-  await pay(await open(opaque('charge', trip!.id)));
+  const offered = async () => (await meera.service(schoolHome).home({ day: '', session: 'null@@' })).payables;
+  const [trip] = await offered();
+  await pay(await open(trip!.sum));
+  assert.deepEqual(await offered(), []);
+  await assert.rejects(open(trip!.sum), { message: 'You have no outstanding fees' });
   const { due, paid, receipts: issued } = await meera.service(receiptService).receipts();
   assert.deepEqual([due, paid], Array(2).fill(String(issued.reduce((sum, row) => sum + Number(row.paid), 0))));
   await server.close();

@@ -11,7 +11,7 @@ import { fillCourses } from './courses.ts';
 import { addEnquiries } from './enquiries.ts';
 import { fillExams } from './exams.ts';
 import { fillFeed } from './feed.ts';
-import { addFees, offerTrip } from './fees.ts';
+import { addFees } from './fees.ts';
 import { addMarkedSubjects, fillMarks } from './marks.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
@@ -75,7 +75,6 @@ function fillSchool(main: number) {
   ];
   addFees(meera, 2500, 2);
   addFees(dev, 2500, 0);
-  for (const account of [meera, nina]) offerTrip(account);
   spend(main, today(), 1840, 'Laboratory supplies');
   spend(main, dayFrom(-6), 12_600, 'Electricity', 'N');
   addEnquiries(main, ['Leela Thomas', 'Farhan Qureshi', 'Gita Pawar', 'Jacob Mathew', 'Hema Sethi']);

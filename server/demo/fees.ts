@@ -19,10 +19,3 @@ export function addFees(account: number, rupees: number, paid: number) {
       });
   }
 }
-export const offerTrip = (account: number) =>
-  charge(account, {
-    name: 'Planetarium Trip',
-    about: 'A day at the planetarium with lunch and the bus.',
-    amount: 45_000,
-    optional: 1,
-  });

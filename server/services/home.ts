@@ -3,10 +3,11 @@ import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { coachingHome, schoolHome } from '../../contract/services/home.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { activitiesFor } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
 import { classesOf, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
-import { balanceOf, isHeld, optionalCharges } from '../domain/fees.ts';
+import { balanceOf, isHeld } from '../domain/fees.ts';
 import { figuresOf } from '../domain/home.ts';
 import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
@@ -36,12 +37,12 @@ serve(schoolHome, {
         mayEnter: isHeld(caller.account) ? 'N' : 'Y',
         owed: rupees(balance),
         owedKey: opaque('fee', caller.account),
-        payables: optionalCharges(caller.account).map(({ id, name, about, amount }) => ({
+        payables: activitiesFor(caller).map(({ name, value: { about, amount } }) => ({
           name,
           about,
           amount: rupees(amount),
-          item: opaque('charge', id),
-          sum: opaque('charge', id),
+          item: opaque('activity', name),
+          sum: opaque('activity', name),
         })),
       };
     }

@@ -1,6 +1,7 @@
 /** Online payments: a page names what is to be paid, and gets the figures. */
 import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
+import { chargeForActivity } from '../domain/activities.ts';
 import { reachAccounts } from '../domain/messages.ts';
 import { cancelPayment, handOver, isWanted, merchantOf, openPayment, subjectOf } from '../domain/payments.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -15,12 +16,13 @@ const unwanted = refuse('The fee has changed since this payment was started. Ple
 serve(paymentService, {
   beginPayment(caller, { sum }) {
     const [key = ''] = sum.split('@@');
-    const charge = reveal('charge', key);
+    const activity = reveal('activity', key);
     const isFee = reveal('fee', key) === String(caller.account);
     const merchant = merchantOf(caller.organisation);
     // A deployment without a bank takes no payments.
-    if (!merchant || (!charge && !isFee)) return notAllowed;
-    const payment = openPayment(caller.account, charge ? Number(charge) : null);
+    if (!merchant || (!activity && !isFee)) return notAllowed;
+    const charge = activity ? chargeForActivity(caller, activity) : null;
+    const payment = charge === undefined ? undefined : openPayment(caller.account, charge);
     if (!payment) return nothingDue;
     const id = opaque('payment', payment.id);
     const amount = rupees(payment.amount);
