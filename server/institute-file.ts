@@ -65,6 +65,10 @@ const days = value('number of days, as "30 days"', text => {
   return found ? Number(found[1]) : undefined;
 });
 const day = value('day, as 2027-03-31', text => (isDay(text) ? text : undefined));
+export const resultParts = ['marks', 'highest', 'grade points', 'grades', 'remarks'] as const;
+const resultPart = value(`part of results, which have ${resultParts.join(', ')}`, text =>
+  resultParts.find(part => part === text),
+);
 const phone = value('mobile number of ten digits', text => (isPhone(text) ? text : undefined));
 const yesNo = value('"yes" or "no"', text => ({ yes: true, no: false, true: true, false: false })[text.toLowerCase()]);
 
@@ -139,6 +143,12 @@ const classes = optional(names, []);
 const rules = {
   /** Without one nobody fills it in, and nobody sees it. */
   website: optional(yesNo, true),
+  'late marks': optional(yesNo, true),
+  'teachers call students': optional(yesNo, true),
+  /** Whose cheques and drafts the counter takes, beside some other bank. */
+  banks: names,
+  /** Without marks they are grades alone. */
+  'results show': optional(list(resultPart), [...resultParts]),
   /** Paid for online, one by one, beside the fee. */
   activities: named(record({ about: optional(text, ''), amount: price, classes, until: optional(day, '') })),
 };

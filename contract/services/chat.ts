@@ -138,7 +138,8 @@ export const chatService = service('dwrChatService', {
     groups: as<ChatGroup[]>('grpList', chatGroupFields),
     role: as<string | null>('erole'),
     access: as<string>(),
-    places: as<string>('sctc'),
+    /** "N": administrators alone can call students. */
+    callsStudents: as<string>('sctc'),
   }),
   newestMessages: reads('getMsg', 'anyone', 'group:group $role $eovid', thread),
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),

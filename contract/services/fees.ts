@@ -50,6 +50,8 @@ export const counterService = service('dwrChatService', {
     lines:
       'feeComponentList: name=componentName quantity=quantity amount=amount due=camt waived=wamt byHand=mwav day=fromDate type=ttype id=transId key=xt',
   }),
+  /** Whose cheques and drafts are taken. */
+  banks: reads('getBank', 'mnMnu_16', '', { banks: 'schRes: name' }),
   /** The last of the lines is the carried balance. `details`: reference, bank and cheque day. */
   addReceipt: adds(
     'createReceiptS',

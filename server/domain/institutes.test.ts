@@ -1,15 +1,18 @@
 import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { before, test } from 'node:test';
+import { attendanceService } from '../../contract/services/attendance.ts';
+import { chatService } from '../../contract/services/chat.ts';
 import { classService } from '../../contract/services/classes.ts';
 import { communityService } from '../../contract/services/community.ts';
+import { resultService } from '../../contract/services/marks.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { routeService } from '../../contract/services/routes.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { FileFaults } from '../institute-file.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { type Acting, actAs, openDemo } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { today } from './clock.ts';
 import { applyInstitute, followFiles } from './institutes.ts';
@@ -149,6 +152,28 @@ test('whom the file trusts with the buses or the website may look after them, al
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
   assert.match(applyInstitute(school).join(' '), /Tom Ray looks after the buses of Main no more/);
   await assert.rejects(buses.routes(), { code: 1001 });
+});
+
+test('what the file settles for screens holds at once', async () => {
+  const strict = greenfield
+    .replace('late marks: yes', 'late marks: no')
+    .replace('call students: yes', 'call students: no')
+    .replace(/results show: .*/, 'results show: [grades, remarks]');
+  assert.deepEqual(applyInstitute(strict), [
+    'As the file says from now on: late marks, teachers call students, results show.',
+  ]);
+  const [ravi, asha] = [actAs('9000000002'), actAs('9000000001')];
+  const { groups } = await ravi.service(chatService).groups();
+  const { key, branch, type, kind } = groups.find(({ name }) => name === '7 B')!;
+  const group = { group: key, branch, type, kind };
+  const phones = async (who: Acting) =>
+    (await who.service(chatService).members(group)).members.filter(one => one.role === 'S' && one.phone).length;
+  assert.equal(await phones(ravi), 0);
+  assert.ok(await phones(asha));
+  assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, 'N');
+  const { grades } = await actAs('9000000003').service(resultService).results();
+  assert.equal(grades[0]!.flags, 'YYNYNYY');
+  applyInstitute(greenfield);
 });
 
 test('a file with faults changes nothing and says in which lines they are', () => {

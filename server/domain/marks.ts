@@ -5,6 +5,7 @@ import type { Caller } from './accounts.ts';
 import { type Group, teaches } from './chat.ts';
 import { type Named, type Part, subjectOf } from './classes.ts';
 import type { Pupil } from './pupils.ts';
+import { rulesOf } from './rules.ts';
 
 export interface TermExam extends Part {
   theory: number;
@@ -115,5 +116,12 @@ export const bestSums = (exam: TermExam, pupil: Pupil) =>
        from mark m join subject s on s.id = m.subject where m.exam = @exam and m.account in (${fellows}) group by m.account) s`,
     { ...pupil, exam: exam.id },
   )!;
-export const resultLook = ({ head }: Caller) =>
-  store.one<{ look: string }>('select result_look look from branch where id = ?', head)!.look;
+/** What results show, in seven letters; two of them say nothing, and the last one that there are grades alone. */
+export function resultLook({ organisation }: Caller) {
+  const shown = rulesOf(organisation)['results show'];
+  const says = (part: (typeof shown)[number]) => (shown.includes(part) ? 'Y' : 'N');
+  return [
+    ...[says('grades'), 'Y', says('grade points'), 'Y', says('highest'), says('remarks')],
+    shown.includes('marks') ? 'N' : 'Y',
+  ].join('');
+}

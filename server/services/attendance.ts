@@ -20,6 +20,7 @@ import { type AcademicSession, type Named, sessionIdOf, sessionOf } from '../dom
 import { today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
 import { invalid, noSession, notAllowed, refuse } from '../domain/refusals.ts';
+import { rulesOf } from '../domain/rules.ts';
 import { serve } from '../remoting.ts';
 
 const text = (value: number) => String(value);
@@ -73,7 +74,7 @@ serve(attendanceService, {
         people: rowsOf(people, sheetDays(session)),
         leaves: leavesOf(people),
         sessions: [sessionRow(session, group)],
-        marksLate: 'Y',
+        marksLate: rulesOf(caller.organisation)['late marks'] ? 'Y' : 'N',
         isTeacher: '1',
       }
     );

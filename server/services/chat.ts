@@ -37,6 +37,7 @@ import { missingFile, ownFiles } from '../domain/files.ts';
 import { wholeName } from '../domain/names.ts';
 import { notify } from '../domain/push.ts';
 import { invalid, notAllowed, nothingWritten } from '../domain/refusals.ts';
+import { rulesOf } from '../domain/rules.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
@@ -84,6 +85,8 @@ const toWire = (message: Message): ChatMessage => ({
 /** What a student writes is text for the staff of the group. */
 const mayWrite = ({ student }: Caller, { files, addressee }: Draft) => !student || (!files && addressee === null);
 
+const callsStudents = ({ admin, organisation }: Caller) => admin || rulesOf(organisation)['teachers call students'];
+
 serve(chatService, {
   groups(caller) {
     const groups = groupsOf(caller);
@@ -102,7 +105,7 @@ serve(chatService, {
       })),
       role: caller.admin ? 'ADMIN' : null,
       access: tokensOf(caller.access).includes('mChat') ? '1' : '0',
-      places: 'Y',
+      callsStudents: callsStudents(caller) ? 'Y' : 'N',
     };
   },
 
@@ -190,7 +193,8 @@ serve(chatService, {
     return {};
   },
 
-  members(_, { group }) {
+  members(caller, { group }) {
+    const isOpen = callsStudents(caller);
     return {
       members: membersOf(group).map(member => ({
         id: String(member.person),
@@ -199,7 +203,7 @@ serve(chatService, {
         member: opaque('member', member.account),
         first: member.first_name ?? '',
         last: member.last_name,
-        phone: member.phone,
+        phone: isOpen || member.role !== 'S' ? member.phone : null,
         role: member.role,
         photo: member.photo,
         session: text(member.session),

@@ -31,6 +31,7 @@ import {
   transactionsOf,
 } from '../domain/receipts.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { rulesOf } from '../domain/rules.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
@@ -137,6 +138,7 @@ serve(counterService, {
     return {};
   },
 
+  banks: ({ organisation }) => ({ banks: [...rulesOf(organisation).banks, 'Other Bank'].map(name => ({ name })) }),
   feeKinds: caller => ({
     kinds: componentsOf(caller).map(({ id, name }) => ({
       key: opaque('component', id),

@@ -1,11 +1,11 @@
 /** The branches of an institute, where they are and how they are reached. */
 export const branches = `
--- A branch pays its SMS in advance: each that it sends takes one away. Results show what the seven letters say. It holds
--- back whoever has owed "held_from" for "held_after" days; without an amount it holds back nobody.
+-- A branch pays its SMS in advance: each that it sends takes one away. It holds back whoever has owed "held_from" for
+-- "held_after" days; without an amount it holds back nobody.
 create table branch(
   id integer primary key, organisation integer not null references organisation, name text not null,
-  head integer not null default 0, active integer not null default 1, result_look text not null default 'YYYYYYN',
-  sms_left integer not null default 1000, held_from integer, held_after integer not null default 0);
+  head integer not null default 0, active integer not null default 1, sms_left integer not null default 1000,
+  held_from integer, held_after integer not null default 0);
 create index branch_of on branch(organisation);
 create table branch_details(
   branch integer primary key references branch on delete cascade, code text not null, mail text not null,

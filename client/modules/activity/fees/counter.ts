@@ -1,7 +1,6 @@
 /** Takes money from a student at the counter, for the fees that are chosen and whatever was left open before. */
 import './fees.css';
 import { html } from 'lit-html';
-import { banks } from '../../../../contract/banks.ts';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
 import { counterService, type OpenFee } from '../../../../contract/services/fees.ts';
@@ -16,6 +15,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
+import { optionsOf } from '../../../kit/select.ts';
 import { refreshStudent, type Student } from '../people/open-student.ts';
 import { payerCard } from './payer.ts';
 import { moneyDay } from './way-of-paying.ts';
@@ -31,6 +31,7 @@ const state = store({
   balance: '0',
   carried: '',
   lines: [] as Line[],
+  banks: [] as { name: string }[],
 });
 const signed = ({ due, type }: Line) => (type === 'C' ? -1 : 1) * signedPaise(due);
 const chosen = () => state.lines.filter(line => line.chosen);
@@ -82,7 +83,7 @@ const form = createForm([
     name: 'bank',
     label: 'Bank Name',
     kind: 'select',
-    options: banks.map(name => ({ value: name, label: name })),
+    options: () => optionsOf(state.banks, 'name'),
     when: ({ mode }) => mode === 'C' || mode === 'D',
     check: bank => (bank ? undefined : 'Please select Bank Name'),
   },
@@ -178,10 +179,11 @@ const sheet: Screen = {
     ${entry.view()}`,
 };
 export async function receiveFee(student: Student) {
-  const reply = await ask(server.openFees({ student: student.key, class: student.classId }), { cover: true });
-  if (!reply) return;
-  const { balance, key: carried, lines } = reply;
-  Object.assign(state, { student, balance, carried, lines: lines.map(line => ({ ...line, chosen: true })) });
+  const call = Promise.all([server.openFees({ student: student.key, class: student.classId }), server.banks()]);
+  const replies = await ask(call, { cover: true });
+  if (!replies) return;
+  const [{ balance, key: carried, lines }, { banks }] = replies;
+  Object.assign(state, { student, banks, balance, carried, lines: lines.map(line => ({ ...line, chosen: true })) });
   form.reset();
   form.fill({ day: schoolDay() });
   proposePaid();
