@@ -302,6 +302,17 @@ const summitPosts: DemoPost[] = [
   },
 ];
 
+/** The page that came with an institute or a branch, as its office calls it. */
+const changeMainPage = (
+  organisation: number,
+  branch: number | null,
+  { name, author, created }: { name: string; author: number; created: number },
+) =>
+  store.one<{ id: number }>(
+    `update community_page set name = ?, author = ?, created = ?
+     where organisation = ? and branch is ? and main = 1 returning id`,
+    ...[name, author, created, organisation, branch],
+  )!.id;
 /** Fills the pages of a branch and its institute. */
 function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPost[]) {
   const { organisation } = store.one<{ organisation: number }>('select organisation from branch where id = ?', branch)!;
@@ -314,23 +325,18 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
     )!.id;
   const time = now();
   const ids = new Map<string, number>();
-  // The institute's own page came with it; here it has an author.
-  store.run('delete from community_page where organisation = ?', organisation);
+  const author = account(posts.at(-1)!.by);
+  const created = time - 600 * hour;
   for (const { name, wide, main, withdrawn } of pages)
     ids.set(
       name,
-      store.insert(
-        `insert into community_page(organisation, branch, kind, main, name, active, author, created)
-         values (?, ?, ?, ?, ?, ?, ?, ?)`,
-        organisation,
-        wide ? null : branch,
-        wide ? 'O' : 'A',
-        Number(!!main),
-        name,
-        Number(!withdrawn),
-        account(posts.at(-1)!.by),
-        time - 600 * hour,
-      ),
+      main
+        ? changeMainPage(organisation, wide ? null : branch, { name, author, created })
+        : store.insert(
+            `insert into community_page(organisation, branch, kind, name, active, author, created)
+             values (?, ?, 'A', ?, ?, ?, ?)`,
+            ...[organisation, branch, name, Number(!withdrawn), author, created],
+          ),
     );
   // The newest has the highest number, as everywhere.
   for (const { page, by, hours, text, picture, loves, comments = [] } of [...posts].reverse()) {
@@ -378,9 +384,7 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
 export function fillCommunity({ main, lakeside, summit: classes }: Record<'main' | 'lakeside' | 'summit', number>) {
   fill(main, greenfield, greenfieldPosts);
   fill(classes, summit, summitPosts);
-  const lakesidePage = `insert into community_page(organisation, branch, kind, main, name, author, created)
-    select organisation, ?, 'A', 1, 'Lakeside Campus', author, created from community_page where name = 'Main Campus'`;
-  store.run(lakesidePage, lakeside);
+  store.run("update community_page set name = 'Lakeside Campus' where branch = ?", lakeside);
   // The institute wants to know whether this student's details are right.
   store.run(
     `insert into contact_details(account, address)

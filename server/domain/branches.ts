@@ -3,6 +3,7 @@ import { holds } from '../../contract/rights.ts';
 import type { BranchAddress } from '../../contract/services/branches.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { addBranchPage } from './community.ts';
 
 interface Branch {
   id: number;
@@ -14,8 +15,26 @@ export const branchesOf = ({ organisation }: Caller) =>
     `select id, name, case active when 1 then 'Y' else 'N' end active from branch where organisation = ? order by id`,
     organisation,
   );
-export const renameBranch = ({ id }: Branch, name: string) =>
+export function insertBranch(organisation: number, name: string, head = 0) {
+  const insert = () =>
+    store.insert('insert into branch(organisation, name, head) values (?, ?, ?)', organisation, name, head);
+  let id = insert();
+  if (id === organisation) {
+    // Calls tell whom something is for by an id alone: that of a branch or that of its institute.
+    id = insert();
+    store.run('delete from branch where id = ?', organisation);
+  }
+  addBranchPage(id);
+  return id;
+}
+/** Its page in the community bears the new name, unless the office has given it another one. */
+export function renameBranch({ id }: Branch, name: string) {
+  store.run(
+    'update community_page set name = ? where branch = ? and main = 1 and name = (select name from branch where id = ?)',
+    ...[name, id, id],
+  );
   store.run('update branch set name = ? where id = ?', name, id);
+}
 export const switchBranch = ({ id }: Branch, isActive: boolean) =>
   store.run('update branch set active = ? where id = ?', Number(isActive), id);
 

@@ -347,6 +347,14 @@ export function keepInstitutePage(organisation: number, name: string) {
     ...[organisation, name, now()],
   );
 }
+/** Each branch has a page of its own too. Where it is called as its institute is, the page says what it is. */
+export const addBranchPage = (branch: number) =>
+  store.run(
+    `insert into community_page(organisation, branch, kind, main, name, created)
+     select o.id, b.id, 'A', 1, case b.name when o.name then 'Main Branch' else b.name end, ?
+     from branch b join organisation o on o.id = b.organisation where b.id = ?`,
+    ...[now(), branch],
+  );
 export const changePage = ({ id }: Page, { branch, kind, name, text, replies }: PageFields) =>
   store.run(
     'update community_page set branch = ?, kind = ?, name = ?, text = ?, replies = ? where id = ?',

@@ -109,11 +109,14 @@ test('a new school has one administrator, and what its file says of classes come
     /Made the institute Hill School.*Rita Paul.*no classes yet.*First Term.*Not there yet: class 1, subject Art/,
   );
   const rita = actAs('8000000001');
-  // The community begins with the page of the institute, to which a branch without an own one posts.
+  // The community begins with the pages of the institute and of the branch.
   const pages = async () => (await rita.service(communityService).newPosts({ newest: '0' })).pages;
   assert.deepEqual(
     (await pages()).map(({ name, ownerType }) => [name, ownerType]),
-    [['Hill School', 'S@Y']],
+    [
+      ['Hill School', 'S@Y'],
+      ['Main', 'S@Y'],
+    ],
   );
   const classes = rita.service(classService);
   const year = today().slice(0, 4);

@@ -7,12 +7,13 @@ import { accessText, tokensOf } from '../../contract/rights.ts';
 import { FileFaults, type Institute, type Rules, readInstitute, rulesIn } from '../institute-file.ts';
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
+import { insertBranch } from './branches.ts';
 import { turn } from './budget.ts';
 import { now, today } from './clock.ts';
 import { keepInstitutePage } from './community.ts';
 import type { Grade } from './marks.ts';
 import { fullName } from './names.ts';
-import { addMissingGroups, insertBranch } from './places.ts';
+import { addMissingGroups } from './places.ts';
 import { readRules } from './rules.ts';
 
 /** What was done, in words. */

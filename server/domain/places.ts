@@ -90,16 +90,6 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
     { branch, head, session: type === 'S' ? (session?.id ?? null) : null },
   );
 
-export function insertBranch(organisation: number, name: string, head = 0) {
-  const insert = () =>
-    store.insert('insert into branch(organisation, name, head) values (?, ?, ?)', organisation, name, head);
-  const id = insert();
-  if (id !== organisation) return id;
-  // Calls tell whom something is for by an id alone: that of a branch or that of its institute.
-  const next = insert();
-  store.run('delete from branch where id = ?', id);
-  return next;
-}
 /** Classes, sections and branches bring their groups with them, in every branch of the institute. */
 export function addMissingGroups(organisation: number) {
   // Each class of a branch that has no sections there, and each section, unless its year is over.

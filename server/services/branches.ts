@@ -6,13 +6,14 @@ import {
   addressesOf,
   branchesOf,
   changeAddress,
+  insertBranch,
   isTaken,
   renameBranch,
   switchBranch,
 } from '../domain/branches.ts';
 import { withChanges } from '../domain/changes.ts';
 import { duplicate } from '../domain/names.ts';
-import { addMissingGroups, insertBranch } from '../domain/places.ts';
+import { addMissingGroups } from '../domain/places.ts';
 import { placeOfPostcode } from '../domain/postcodes.ts';
 import { serve } from '../remoting.ts';
 
