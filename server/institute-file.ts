@@ -6,6 +6,7 @@ import { isMap, isScalar, isSeq, LineCounter, type Node, parseDocument } from 'y
 import { isDay } from '../contract/dates.ts';
 import { paise } from '../contract/money.ts';
 import { isPhone } from '../contract/phones.ts';
+import { areaCount } from '../contract/services/meetings.ts';
 
 export class FileFaults extends Error {
   constructor(faults: readonly string[]) {
@@ -194,6 +195,8 @@ const institute = record({
       'students see results': optional(yesNo, false),
     }),
   ),
+  /** What pupils can be rated by for meetings with their parents. */
+  'rating areas': placed(names),
   polls: list(
     record({
       text: placed(text),
@@ -262,11 +265,22 @@ function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
 
 /** What the parts of a file must have in common. */
 function check(institute: Institute, refuse: Refuse) {
-  const { branches, grades, polls, activities, merchant, 'term exams': exams, 'class prices': prices } = institute;
+  const {
+    branches,
+    grades,
+    polls,
+    activities,
+    merchant,
+    'term exams': exams,
+    'class prices': prices,
+    'rating areas': areas,
+  } = institute;
   if (!branches.length) refuse(1, 'An institute has at least one branch.');
   else if (!branches.some(({ value }) => value.administrators.length))
     refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
   if (activities[0] && !merchant) refuse(activities[0].line, 'Activities are paid for online, which needs a merchant.');
+  if (areas.value.length && areas.value.length < areaCount)
+    refuse(areas.line, `A school chooses ${areaCount} rating areas: here are fewer.`);
   checkGrades(grades, refuse);
   checkPrices(prices, refuse);
   const entering = exams.filter(({ value }) => value['teachers enter marks']);

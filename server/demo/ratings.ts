@@ -1,10 +1,13 @@
 /** The areas that a school rates by, a meeting that parents have read of, and the one that is being prepared. */
-import { chooseAreas } from '../domain/meetings.ts';
+import { areaCount } from '../../contract/services/meetings.ts';
+import { areasOf, chooseAreas } from '../domain/meetings.ts';
 import { store } from '../store/store.ts';
 
 export function fillRatings(main: number) {
   const { session } = store.one<{ session: number }>('select id session from running_session where branch = ?', main)!;
-  chooseAreas(session, ['1', '2', '3', '4']);
+  const school = { head: main };
+  const areas = areasOf(school).map(({ id }) => String(id));
+  chooseAreas(school, session, areas.slice(0, areaCount));
   const cycle = (name: string, open: number, published: number) =>
     store.insert(
       'insert into cycle(branch, academic_session, name, open, published) values (?, ?, ?, ?, ?)',
@@ -14,8 +17,8 @@ export function fillRatings(main: number) {
   cycle('Second meeting', 1, 0);
   store.run(
     `insert into rating(cycle, subject, account, area, value)
-     select ?, s.id, e.account, r.id, 3 + (s.id + e.account * 2 + r.id) % 3
-     from enrolment e join subject s on s.class = e.class join rating_area r on r.id <= 4
+     select ?, s.id, e.account, r.area, 3 + (s.id + e.account * 2 + r.position + 1) % 3
+     from enrolment e join subject s on s.class = e.class join session_area r on r.academic_session = e.academic_session
      where e.academic_session = ? and s.graded = 0`,
     before,
     session,

@@ -319,9 +319,15 @@ function keepGrades(head: number, bands: readonly Pick<Grade, 'name' | 'point'>[
       ...[...moved.flat(), head],
     );
 }
+const isRatedBy = (area: number) =>
+  !!store.one(
+    'select 1 from session_area where area = ? union all select 1 from rating where area = ? limit 1',
+    area,
+    area,
+  );
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
 function examine(
-  { 'graded subjects': graded, grades, 'term exams': exams }: Institute,
+  { 'graded subjects': graded, grades, 'term exams': exams, 'rating areas': areas }: Institute,
   { head, report, follows }: Place,
 ) {
   const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
@@ -330,6 +336,12 @@ function examine(
   }));
   keepGrades(head, bands);
   settle({ table: 'grade', where: { branch: head }, what: 'the grade' }, bands, report);
+  settle(
+    { table: 'rating_area', where: { branch: head }, what: 'the rating area' },
+    areas.value.map(name => ({ name })),
+    report,
+    id => !isRatedBy(id),
+  );
   for (const of of classesOf(head).filter(({ runs }) => runs)) {
     for (const subject of store.all<Row & { graded: number }>(
       'select id, name, graded from subject where class = ?',

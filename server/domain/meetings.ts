@@ -17,13 +17,17 @@ export const chosenAreas = (session: number) =>
      where s.academic_session = ? order by s.position`,
     session,
   );
+/** What the institute can choose from: its own areas, or the common ones. */
+export const areasOf = ({ head }: Pick<Caller, 'head'>) =>
+  store.all<Row<'id name'>>(
+    `select id, name from rating_area
+     where branch = @head or branch is null and not exists (select 1 from rating_area where branch = @head) order by id`,
+    { head },
+  );
 /** Whether these were the right number of areas, which are now those of the session. */
-export const chooseAreas = (session: number, ids: readonly string[]) =>
+export const chooseAreas = (caller: Pick<Caller, 'head'>, session: number, ids: readonly string[]) =>
   store.transaction(() => {
-    const areas = store.all<{ id: number }>(
-      'select id from rating_area where id in (select cast(value as integer) from json_each(?)) order by id',
-      JSON.stringify(ids),
-    );
+    const areas = areasOf(caller).filter(({ id }) => ids.includes(String(id)));
     if (areas.length !== areaCount || ids.length !== areaCount) return false;
     store.run('delete from session_area where academic_session = ?', session);
     for (const [position, { id }] of areas.entries())
@@ -42,7 +46,6 @@ export const isOtherOpen = ({ branch }: Caller, { id, academic_session }: Cycle)
 export const isPublished = ({ id }: Cycle) =>
   Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));
 
-export const allAreas = () => store.all<Row<'id name'>>('select id, name from rating_area order by id');
 export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<Row<'record? id name open status'>>(
     `select case when open is not null then id end record, id, name, case open when 1 then 'Y' else 'N' end open,

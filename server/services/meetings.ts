@@ -2,7 +2,7 @@
 import { meetingService } from '../../contract/services/meetings.ts';
 import {
   addCycle,
-  allAreas,
+  areasOf,
   chooseAreas,
   chosenAreas,
   cyclesIn,
@@ -19,8 +19,8 @@ const wrongNumber = refuse('4 areas must be selected');
 const onlyOne = refuse('Only 1 cycle is allowed');
 
 serve(meetingService, {
-  areas: (_, { session }) => ({
-    areas: allAreas(),
+  areas: (caller, { session }) => ({
+    areas: areasOf(caller),
     chosen: session
       ? [
           {
@@ -31,9 +31,9 @@ serve(meetingService, {
         ]
       : [],
   }),
-  chooseAreas(_, { session, ids }) {
+  chooseAreas(caller, { session, ids }) {
     if (!session) return noSession;
-    return chooseAreas(session.id, ids) ? {} : wrongNumber;
+    return chooseAreas(caller, session.id, ids) ? {} : wrongNumber;
   },
 
   cycles: (caller, { session }) => ({ cycles: cyclesIn(caller, session) }),

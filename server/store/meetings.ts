@@ -1,7 +1,9 @@
 /** Meetings with parents, at which teachers rate the pupils. */
 export const meetings = `
--- The areas that a school can choose from, and the four of each session in their order.
-create table rating_area(id integer primary key, name text not null);
+-- The areas that a school can choose from, and the four of each session in their order. A head branch can have areas of
+-- its own in place of the common ones.
+create table rating_area(id integer primary key, name text not null, branch integer references branch);
+create index rating_area_of on rating_area(branch) where branch is not null;
 insert into rating_area(name) values
   ('Attention'), ('Homework'), ('Behaviour'), ('Progress'), ('Participation'), ('Punctuality'), ('Reading'), ('Teamwork');
 create table session_area(
