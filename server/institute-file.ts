@@ -167,6 +167,8 @@ const institute = record({
   ),
   worksheets: optional(yesNo, true),
   ...rules,
+  /** The name of a picture that lies beside this file. */
+  logo: placed(optional(name, '')),
   /** The institute's name at the bank; without it nobody pays online. */
   merchant: optional(name, ''),
   branches: named(

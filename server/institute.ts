@@ -1,6 +1,6 @@
 /** The command that makes an institute, or changes it: `node dist/server/institute.js school.yaml`. */
 import { readFileSync } from 'node:fs';
-import { applyInstitute } from './domain/institutes.ts';
+import { applyFile } from './domain/institutes.ts';
 import { FileFaults } from './institute-file.ts';
 import { settings } from './settings.ts';
 import { isForbidden, NewerDatabase, store } from './store/store.ts';
@@ -20,7 +20,7 @@ try {
   if (!path) throw new FileFaults(['Which file? node dist/server/institute.js school.yaml']);
   const text = read(path);
   store.open(settings.data);
-  const report = applyInstitute(text);
+  const report = applyFile(path, text);
   console.log(report.length ? report.join('\n') : 'Everything is as the file says.');
 } catch (error) {
   const isKnown = error instanceof FileFaults || error instanceof NewerDatabase;

@@ -22,6 +22,7 @@ import {
   removeFile,
   type StoredFile,
 } from './domain/files.ts';
+import { logoOf } from './domain/logo.ts';
 import { opaque, reveal } from './domain/secrets.ts';
 import { isOnWebsite } from './domain/website.ts';
 import { type Cookies, knownBy } from './known.ts';
@@ -131,6 +132,15 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
   server.get<FileAddress>('/Upload/downloadImg/:id', async (request, reply) => {
     const file = readable(request, request.params.id.replace(/\.jpeg$/, ''));
     return send(reply, file && picture.test(file.type) ? file : undefined);
+  });
+  /** For everybody, as the websites are. */
+  server.get<FileAddress>('/School/downloadOrg/:id', (request, reply) => {
+    const logo = logoOf(Number.parseInt(request.params.id, 10) || 0);
+    if (!logo) return reply.code(404).send();
+    return reply
+      .headers({ 'Cache-Control': 'max-age=3600', 'X-Content-Type-Options': 'nosniff' })
+      .type(logo.type)
+      .send(logo.bytes);
   });
   server.get<FileAddress>('/Upload/thumbnail/:id', async (request, reply) => {
     const file = readable(request, request.params.id);

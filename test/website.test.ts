@@ -103,7 +103,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await expect(visitor.getByRole('navigation').getByRole('link')).toHaveText(['About us', 'Gallery', 'Contact']);
   expect(await visitor.evaluate(() => window.origin)).toBe('null');
   const width = (picture: Element) => (picture as HTMLImageElement).naturalWidth;
-  await expect.poll(() => visitor.locator('header img').evaluate(width)).toBeGreaterThan(0);
+  await expect.poll(() => visitor.locator('main header img').evaluate(width)).toBeGreaterThan(0);
   await visitor.getByRole('link', { name: 'Sports day' }).click();
   await expect(visitor.getByRole('img', { name: 'Sports day, picture 2 of 2' })).toBeVisible();
 

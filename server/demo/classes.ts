@@ -1,13 +1,16 @@
 /** The demo's institutes with their branches, academic sessions, classes and subjects. */
 import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { today } from '../domain/clock.ts';
-import { applyInstitute } from '../domain/institutes.ts';
+import { applyFile } from '../domain/institutes.ts';
 import { store } from '../store/store.ts';
 
 const names = ['greenfield', 'mossbeck', 'sunrise', 'summit', 'riverside', 'harbour'] as const;
 /** Their files lie beside this one, as those of a real institute do. */
-const apply = (name: (typeof names)[number], parts?: Parameters<typeof applyInstitute>[1]) =>
-  applyInstitute(readFileSync(new URL(`institutes/${name}.yaml`, import.meta.url), 'utf8'), parts);
+function apply(name: (typeof names)[number], parts?: Parameters<typeof applyFile>[2]) {
+  const path = fileURLToPath(new URL(`institutes/${name}.yaml`, import.meta.url));
+  return applyFile(path, readFileSync(path, 'utf8'), parts);
+}
 /** Once there are classes, subjects and people: what the files say of them. */
 export const applyFiles = () => {
   for (const name of names) apply(name);

@@ -15,7 +15,7 @@ import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { today } from './clock.ts';
-import { applyInstitute, followFiles } from './institutes.ts';
+import { applyFile, applyInstitute, followFiles } from './institutes.ts';
 
 before(openDemo);
 const greenfield = readFileSync(new URL('../demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
@@ -217,6 +217,10 @@ test('a file with faults changes nothing and says in which lines they are', () =
   assert.match(polls(poll('One', 'Mian')), /^Line 15: There is no branch Mian/);
   assert.match(polls(poll('One', 'Main'), poll('One', '')), /^Line 18: This poll stands in line 14/);
   assert.match(polls('  - text: One\n'), /^Line 14: A poll has at least one question/);
+  assert.throws(
+    () => applyFile('/school.yaml', `${school}logo: hill.png`),
+    /^Error: Line 19: "hill.png" is no picture/,
+  );
   assert.match(faults('number: 7\n', ''), /"number" is missing/);
   assert.equal(store.one<{ name: string }>('select name from organisation where id = 7')!.name, 'Hill School');
 });

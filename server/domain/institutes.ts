@@ -2,6 +2,7 @@
  * Brings an institute in line with its file. What the app's screens make is left alone; prices, exams, grades and polls are
  * as the file says, in each class that the running or a coming academic session has.
  */
+import { dirname, join } from 'node:path';
 import { rupees } from '../../contract/money.ts';
 import { accessText, tokensOf } from '../../contract/rights.ts';
 import { FileFaults, type Institute, type Rules, readInstitute, rulesIn } from '../institute-file.ts';
@@ -11,6 +12,7 @@ import { insertBranch } from './branches.ts';
 import { turn } from './budget.ts';
 import { now, today } from './clock.ts';
 import { keepInstitutePage } from './community.ts';
+import { keepLogo, readLogo } from './logo.ts';
 import type { Grade } from './marks.ts';
 import { fullName } from './names.ts';
 import { addMissingGroups } from './places.ts';
@@ -557,6 +559,21 @@ export function applyInstitute(
     // Classes of the next year have the same names.
     return [...new Set(report)];
   }, institute.number.value);
+}
+
+/** The same for the file at a path, with the logo that lies beside it. */
+export function applyFile(path: string, text: string, only?: readonly (keyof typeof parts)[]) {
+  const { number, logo } = readInstitute(text);
+  const picture = logo.value && readLogo(join(dirname(path), logo.value));
+  if (picture === undefined)
+    throw new FileFaults([
+      `Line ${logo.line}: "${logo.value}" is no picture beside this file, PNG, JPEG or WebP with up to 200 KB.`,
+    ]);
+  return store.transaction(() => {
+    const report = applyInstitute(text, only);
+    if (keepLogo(number.value, picture)) report.push(picture ? 'Its logo is new.' : 'It has no logo any more.');
+    return report;
+  }, number.value);
 }
 
 /** Classes, subjects and sessions come by the app: what the file says of them follows at once. */

@@ -9,12 +9,13 @@ export interface Site {
   branch: number;
   organisation: number;
   name: string;
+  logo: number;
   /** Tells the institute's branches apart. */
   place: string;
 }
 export function siteOf(branch: string) {
   const site = store.one<Site>(
-    `select b.id branch, o.id organisation, o.name, case when exists (
+    `select b.id branch, o.id organisation, o.name, case o.logo when '' then 0 else 1 end logo, case when exists (
        select 1 from branch c where c.organisation = o.id and c.id <> b.id and c.active = 1) then b.name else '' end place
      from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,
     Number(branch) || 0,

@@ -4,6 +4,7 @@ export const institutes = `
 -- "rules" is what its file says of screens that no other table knows, as a record.
 create table organisation(
   id integer primary key, name text not null, type text not null check (type in ('S', 'C')),
-  worksheets integer not null default 0, merchant text, rules text not null default '{}');
+  worksheets integer not null default 0, merchant text, rules text not null default '{}',
+  logo text not null default '');
 create table institute_file(organisation integer primary key references organisation, text text not null);
 `;

@@ -76,6 +76,8 @@ small, time { color: var(--quiet); font-size: .9375rem }
 
 .top { position: sticky; z-index: 1; top: 0; display: flex; align-items: center; gap: 0 2rem; padding: 0 clamp(1.25rem, 50vw - 36rem, 4rem); background: var(--ground); box-shadow: 0 1px #0001 }
 .top > a { flex: none; max-width: 60vw; padding: .9rem 0; color: var(--ink); font: var(--heading); font-size: 1.1875rem; text-decoration: none }
+.top > a:has(img) { display: flex; align-items: center; gap: .75rem }
+.top img { width: 2.25rem; height: 2.25rem; border-radius: .375rem; object-fit: contain; background: none }
 .top ul { display: flex; gap: 1.375rem; overflow-x: auto; scrollbar-width: none }
 .top li a { display: block; padding: 1rem 0; color: var(--quiet); font-size: .9375rem; text-decoration: none; white-space: nowrap }
 .top li a:hover { color: var(--accent) }

@@ -41,7 +41,9 @@ export const pageOf = (view: View, { title, about, menu = [], main }: Page) =>
 ${about && html`<meta name="description" content="${shortened(about, 160)}">`}
 <style>${raw(styleOf(view.design))}</style></head>
 <body><a class="skip" href="#main">To the content</a>
-<header class="top"><a href="${addressOf(view)}">${nameOf(view)}</a>${
+<header class="top"><a href="${addressOf(view)}">${
+    view.site.logo > 0 && html`<img src="/School/downloadOrg/${view.site.organisation}.jpeg" alt="">`
+  }${nameOf(view)}</a>${
     menu.length > 0 &&
     html`<nav aria-label="Sections"><ul>${menu.map(([to, name]) => html`<li><a href="${to}">${name}</a></li>`)}</ul></nav>`
   }</header>

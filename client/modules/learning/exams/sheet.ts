@@ -60,9 +60,10 @@ const place = () => {
 };
 const proceed = (step: typeof paper.step) =>
   html`<button class="main" @click=${() => (paper.step = step)}>Continue</button>`;
+const logo = `${window.OVConfig.bx_school}downloadOrg/${account.organisation}.jpeg`;
 const steps = {
   cover: () => html`<article class="card cover">
-    ${avatar(account.organisationName)}<b>${place()}</b><h2>${paper.around.heading}</h2>
+    ${avatar(account.organisationName, logo)}<b>${place()}</b><h2>${paper.around.heading}</h2>
     <dl>${paper.around.facts.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}</dl>
     ${paper.around.marksHidden ? '' : html`<p class="score">M. M. : ${maximum()}</p>`}
     ${proceed(paper.around.instructions ? 'instructions' : 'questions')}</article>`,
