@@ -158,6 +158,16 @@ export const usualRules = record(rules)(undefined, new File(new LineCounter()));
 export const rulesIn = (institute: Institute) =>
   Object.fromEntries(Object.keys(rules).map(name => [name, institute[name as keyof Rules]])) as Rules;
 
+type Folders = Entry<Folders>[];
+/** Each with those that lie in it. */
+const folders =
+  (levels: number): Read<Folders> =>
+  (node, file) => {
+    if (levels) return named(folders(levels - 1))(node, file);
+    if (!missing(node)) file.refuse(node, 'Folders lie at most in two others.');
+    return [];
+  };
+
 const institute = record({
   /** By it the institute is known for good. */
   number: placed(value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
@@ -177,6 +187,7 @@ const institute = record({
       /** Colleagues who look after the buses, and who fill in the website beside the administrators. */
       'bus managers': named(phone),
       'website editors': named(phone),
+      'drive folders': folders(3),
       'sms bought': optional(whole, 1000),
       /** Students who owe so much for so long have the Activity page alone, and sit no exams. */
       'hold back': optional(record({ owes: price, for: days }), undefined),

@@ -45,6 +45,7 @@ const records: Record<keyof Kinds, () => string> = {
   enrolment: () => idOf('select e.id from enrolment e join account a on a.id = e.account where branch = 1'),
   entry: () => idOf('select id from calendar_entry where organisation = 12'),
   fellow: () => opaque('member', 1),
+  anyFolder: () => records.folder(),
   folder: () => idOf('select id from drive_folder where branch = 1 and parent is null'),
   contribution: () => opaque('answer', 1),
   exam: () => opaque('exam', 1),

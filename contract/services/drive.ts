@@ -15,5 +15,5 @@ export const driveService = service('dwrCoachingOVService', {
     folders: 'schRes: _ name _ _ access',
     classes: 'subLst: classes',
   }),
-  addFiles: adds('addFiles', 'mnMnu_32', 'id:folder ids[] names[] files $eovid $otype'),
+  addFiles: adds('addFiles', 'mnMnu_32', 'id:anyFolder ids[] names[] files $eovid $otype'),
 });

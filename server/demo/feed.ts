@@ -122,24 +122,28 @@ function fillAttendance(branch: number) {
 }
 
 function fillDrive(branch: number, classId: number, author: number) {
-  const folder = (name: string, access = 'A', parent: number | null = null) =>
-    store.insert(
-      'insert into drive_folder(branch, parent, name, access) values (?, ?, ?, ?)',
-      branch,
-      parent,
-      name,
-      access,
-    );
+  const folder = (name: string, access = 'A') =>
+    store.one<{ id: number }>(
+      'update drive_folder set access = ? where branch = ? and name = ? returning id',
+      ...[access, branch, name],
+    )!.id;
   const put = (folder: number, name: string, ...lines: string[]) => {
     const { id, size } = addDocument(author, 'DRVE', name, lines);
     store.run('insert into drive_file(folder, file, name, size) values (?, ?, ?, ?)', folder, id, name, size);
   };
-  const forms = folder('Forms and timetables');
-  put(forms, 'Leave form.pdf', 'Leave', 'Name and class:', 'From, to:', 'Reason:', 'Signature of a parent:');
-  put(folder('Bus routes', 'A', forms), 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
+  put(
+    folder('Forms and timetables'),
+    'Leave form.pdf',
+    'Leave',
+    'Name and class:',
+    'From, to:',
+    'Reason:',
+    'Signature of a parent:',
+  );
+  put(folder('Bus routes'), 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
   const papers = folder('Practice papers, class 7', 'S');
   store.run('insert into drive_class(folder, class) values (?, ?)', papers, classId);
-  const mathematics = folder('Mathematics', 'A', papers);
+  const mathematics = folder('Mathematics');
   put(mathematics, 'Fractions, part 1.pdf', 'Fractions', '1. Simplify 6/8.', '2. Add 1/2 and 1/3.', '3. Draw 3/4.');
   put(mathematics, 'Fractions, part 2.pdf', 'Fractions', '1. Multiply 2/3 by 3/5.', '2. Divide 1/2 by 1/4.');
   folder('Staff room', 'T');

@@ -52,14 +52,20 @@ export const topFolders = (caller: Caller) =>
     .filter(folder => sees(caller, folder))
     .map(asFolder);
 
-/** What lies in a folder, or nothing when the folder or one around it is not for the caller. */
+/** From a folder to the one of the first level around it. */
+function pathFrom(id: number | string): FolderRow[] {
+  const folder = store.one<FolderRow>(`${folderQuery} where f.id = ?`, id);
+  return folder ? [folder, ...(folder.parent ? pathFrom(folder.parent) : [])] : [];
+}
+/** A folder of any level, or nothing when it or one around it is not for the caller. */
+export function anyFolderOf(caller: Caller, id: number | string) {
+  const path = pathFrom(id);
+  return path.every(folder => sees(caller, folder)) ? path[0] : undefined;
+}
+/** What lies in a folder that the caller sees. */
 export function openFolder(caller: Caller, key: string): { folders: DriveFolder[]; files: DriveFile[] } | undefined {
-  const id = reveal('folder', key);
-  const find = (folder: number | string) => store.one<FolderRow>(`${folderQuery} where f.id = ?`, folder);
-  const folder = id && find(id);
+  const folder = anyFolderOf(caller, reveal('folder', key) ?? 0);
   if (!folder) return undefined;
-  for (let around: FolderRow | undefined = folder; around; around = around.parent ? find(around.parent) : undefined)
-    if (!sees(caller, around)) return undefined;
   const inside = store.all<FolderRow>(
     `${folderQuery} where f.branch = ? and f.parent = ? order by f.name, f.id`,
     folder.branch,
@@ -142,6 +148,7 @@ export function addFiles({ branch, type }: Caller, folder: Folder, files: readon
     for (const { id, name, size } of files)
       store.run('insert into drive_file(folder, file, name, size) values (?, ?, ?, ?)', folder.id, id, name, size);
   });
-  const audience = audienceOf(branch, folder);
+  // Who sees the folder of the first level sees what lies in it.
+  const audience = audienceOf(branch, pathFrom(folder.id).at(-1)!);
   if (audience.length) addFeedItem({ type, title: 'Drive', text: `New in the folder ${folder.name}`, files, audience });
 }

@@ -171,6 +171,51 @@ function hold(before: Holding, name: string, rule: { owes: number; for: number }
   );
 }
 
+/** Those of the first level are the app's: they only come. The ones within go as well, once they are empty. */
+function shelve({ branches }: Institute, { id, report }: Place) {
+  for (const { name, value } of branches) {
+    const { branch } = store.one<{ branch: number }>(
+      'select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?',
+      ...[id, name],
+    )!;
+    for (const folder of value['drive folders']) {
+      const known = store.one<{ id: number }>(
+        'select id from drive_folder where branch = ? and parent is null and lower(name) = lower(?)',
+        ...[branch, folder.name],
+      )?.id;
+      if (!known) report.push(`${name} has the folder ${folder.name}.`);
+      fill(
+        branch,
+        known ?? store.insert("insert into drive_folder(branch, name, access) values (?, ?, 'A')", branch, folder.name),
+        folder.value,
+        report,
+      );
+    }
+  }
+}
+function fill(
+  branch: number,
+  parent: number,
+  folders: Institute['branches'][number]['value']['drive folders'],
+  report: Report,
+) {
+  settle(
+    { table: 'drive_folder', where: { branch, parent }, what: 'the folder' },
+    folders.map(({ name }) => ({ name, access: 'A' })),
+    report,
+    id =>
+      !store.one(
+        'select 1 from drive_file where folder = ? union all select 1 from drive_folder where parent = ?',
+        id,
+        id,
+      ),
+  );
+  for (const { name, value } of folders) {
+    const { id } = store.one<Row>('select id, name from drive_folder where parent = ? and name = ?', parent, name)!;
+    fill(branch, id, value, report);
+  }
+}
+
 /** Rights that no screen gives. Who comes later has them from the first day. */
 const trusts = {
   'bus managers': { token: 'chlTrkBtn', does: 'looks after the buses' },
@@ -512,10 +557,11 @@ function notes(
     report.push(`Not there yet: ${awaited.join(', ')}. What the file says of them follows once they are.`);
 }
 
-const parts = { appoint, entrust, price, examine, ask };
+const parts = { shelve, appoint, entrust, price, examine, ask };
 /** What the file says for each part that deals with classes, wherever it stands there. */
 const sayings = ({ polls, grades, branches, ...file }: Institute) => {
   const said = {
+    shelve: '',
     appoint: '',
     entrust: branches,
     price: [file['fee names'], file['class prices']],
@@ -541,7 +587,7 @@ function comparedWithLast(institute: Institute, text: string): (part: keyof type
 /** Applies a file, and answers what was done. Nothing is when it has a fault. */
 export function applyInstitute(
   text: string,
-  only: readonly (keyof typeof parts)[] = ['appoint', 'entrust', 'price', 'examine', 'ask'],
+  only: readonly (keyof typeof parts)[] = ['shelve', 'appoint', 'entrust', 'price', 'examine', 'ask'],
   isNew = true,
 ) {
   const institute = readInstitute(text, isNew);

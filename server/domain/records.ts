@@ -13,7 +13,7 @@ import { classOf, sectionOf, sessionOf, subjectOf } from './classes.ts';
 import { commentByKey, pageByKey, postByKey } from './community.ts';
 import { batchChapterOf, chapterOf, colleagueOf, learningSubjectOf, lessonOf, linkOf, topicOf } from './courses.ts';
 import { documentOf, uploadOf } from './documents.ts';
-import { folderOf } from './drive.ts';
+import { anyFolderOf, folderOf } from './drive.ts';
 import { enquiryOf } from './enquiries.ts';
 import { enrolmentOf } from './enrolments.ts';
 import { draftByKey, examByKey } from './exams.ts';
@@ -73,6 +73,7 @@ const finders = {
   examSection: examSectionOf,
   examSheet: sittingByKey,
   fellow: fellowOf,
+  anyFolder: anyFolderOf,
   folder: folderOf,
   group: groupByKey,
   mark: markOf,

@@ -197,7 +197,13 @@ test('a folder for one class is seen by its students alone', async () => {
     asha().account.id,
   );
   await add();
-  assert.match((await meera().service(feedService).studentFeed({ mark: 0 })).items[0]!.text, /Maps/);
+  const news = async (who = meera()) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]!.text;
+  assert.match(await news(), /Maps/);
+  // What lies in a folder is for those who see the one around it.
+  const inner = store.one<{ id: number }>("select id from drive_folder where name = 'Mathematics'")!;
+  await drive.addFiles({ id: inner.id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  assert.match(await news(), /Mathematics/);
+  assert.doesNotMatch(await news(dev()), /Mathematics/);
   await drive.changeFolder({ id, name: 'Atlas', access: 'T', classes });
   assert.ok(!(await folders(meera())).includes('Atlas'));
   assert.deepEqual(await drive.folder({ id }), {

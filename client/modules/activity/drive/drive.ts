@@ -9,7 +9,7 @@ import { noRows, notLoaded } from '../../../kit/no-rows.ts';
 import { may } from '../institute.ts';
 import { current, type DriveRow, drive, openFolder } from './open-folder.ts';
 
-/** Folders of the first level are looked after by those who may. */
+/** Folders of the first level are looked after by those who may. The institute's file says which lie in them. */
 const mayKeep = () => drive.path.length === 1 && may('mnMnu_32');
 const folders = () => import('./folders.ts');
 
@@ -48,6 +48,12 @@ export function driveView(): TemplateResult {
     ${
       mayKeep()
         ? html`<button class="add-folder" @click=${async () => (await folders()).addFolder()}>${icon('plus')}Add Folder</button>`
+        : ''
+    }
+    ${
+      path.length > 2 && may('mnMnu_32')
+        ? html`<button class="add-folder" @click=${async () => (await folders()).addFiles(current().id, current().name)}>
+            ${icon('handOn')}Add Files</button>`
         : ''
     }
     ${inside.length ? html`<ul class="list" aria-label="Folders">${inside.map(folderRow)}</ul>` : ''}

@@ -16,6 +16,7 @@ import { withOptions } from '../../../remote/client.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 import { institute } from '../institute.ts';
 import { own } from '../texts.ts';
+import { refreshDrive } from './open-folder.ts';
 
 const server = serviceOf(driveService);
 
@@ -86,7 +87,7 @@ export function addFiles(id: string, name: string) {
     );
     if (!(await ask(call, { done: 'Files Saved Successfully' }))) return;
     composer.reset();
-    await refreshDashboard();
+    await Promise.all([refreshDashboard(), refreshDrive()]);
   }
   go({
     title: 'Add Files',
