@@ -1,0 +1,220 @@
+/** What an institute's file says of its classes: what they cost, their exams and grades, and what they are asked. */
+import type { Institute } from '../institute-file.ts';
+import { store } from '../store/store.ts';
+import { today } from './clock.ts';
+import type { Grade } from './marks.ts';
+import { type Place, type Row, settle } from './settling.ts';
+
+const running = '(select id from running_session where branch = c.branch)';
+/** The classes of the running academic session and of later ones; a coaching institute's courses always. */
+export const classesOf = (head: number) =>
+  store.all<Row & { runs: number }>(
+    `select c.id, c.name, case when y.id is null or y.id = ${running} then 1 else 0 end runs
+     from class c left join academic_session y on y.id = c.academic_session
+     where c.branch = ? and (y.id is null or y.id = ${running} or y.starts > ?) order by y.starts, c.position, c.id`,
+    ...[head, today()],
+  );
+const isFor = (chosen: readonly string[], { name }: Row) => !chosen.length || chosen.includes(name);
+
+export function price({ 'fee names': names, 'class prices': prices }: Institute, { head, report, follows }: Place) {
+  settle(
+    { table: 'fee_component', where: { branch: head }, what: 'the fee name' },
+    names.map(name => ({ name })),
+    report,
+  );
+  for (const of of classesOf(head)) {
+    const own = prices.filter(({ classes }) => isFor(classes, of));
+    if (follows && !own.length) continue;
+    const wanted = own.flatMap(one =>
+      (['new students', 'every year'] as const).flatMap(kind =>
+        one[kind].map(({ name, value: amount }) => ({ name, amount, once: Number(kind === 'new students') })),
+      ),
+    );
+    settle({ table: 'class_fee', where: { class: of.id }, what: `for ${of.name} the price` }, wanted, report);
+  }
+}
+
+/** Somebody's marks that would be more than the file allows. */
+function beyond({ id }: Row, { name, value }: Institute['term exams'][number]) {
+  const marked = store.all<Row & { highest: number }>(
+    `select s.id, s.name, max(m.marks) highest from term_exam x join mark m on m.exam = x.id
+       join subject s on s.id = m.subject
+     where x.class = ? and x.name = ? and s.graded = 0 and m.marks is not null group by s.id, s.name order by s.id`,
+    ...[id, name],
+  );
+  const most = (subject: string) =>
+    value['other maximum'].find(one => one.name === subject)?.value ?? value.marks + value.practical;
+  return marked.find(subject => subject.highest > most(subject.name));
+}
+/** Who was given a grade keeps it when it counts other points: in graded subjects marks are those of the grade. */
+function keepGrades(head: number, bands: readonly Pick<Grade, 'name' | 'point'>[]) {
+  const before = store.all<Pick<Grade, 'name' | 'point'>>('select name, point from grade where branch = ?', head);
+  const moved = before.flatMap(({ name, point }) => {
+    const now = bands.find(band => band.name === name)?.point ?? point;
+    const isSure = before.filter(other => other.point === point).length === 1;
+    return now !== point && isSure ? [[point, now]] : [];
+  });
+  if (moved.length)
+    store.run(
+      `update mark set marks = case marks ${moved.map(() => 'when ? then ?').join(' ')} else marks end where subject in (
+         select s.id from subject s join class c on c.id = s.class where c.branch = ? and s.graded = 1)`,
+      ...[...moved.flat(), head],
+    );
+}
+const isRatedBy = (area: number) =>
+  !!store.one(
+    'select 1 from session_area where area = ? union all select 1 from rating where area = ? limit 1',
+    area,
+    area,
+  );
+const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
+export function examine(
+  { 'graded subjects': graded, grades, 'term exams': exams, 'rating areas': areas }: Institute,
+  { head, report, follows }: Place,
+) {
+  const bands = grades.map(({ name, value: { from, to, point, remark } }) => ({
+    ...{ name, point, remark },
+    ...{ lowest: from, highest: to },
+  }));
+  keepGrades(head, bands);
+  settle({ table: 'grade', where: { branch: head }, what: 'the grade' }, bands, report);
+  settle(
+    { table: 'rating_area', where: { branch: head }, what: 'the rating area' },
+    areas.value.map(name => ({ name })),
+    report,
+    id => !isRatedBy(id),
+  );
+  for (const of of classesOf(head).filter(({ runs }) => runs)) {
+    for (const subject of store.all<Row & { graded: number }>(
+      'select id, name, graded from subject where class = ?',
+      of.id,
+    )) {
+      const isGraded = Number(graded.includes(subject.name));
+      if (isGraded === subject.graded || (follows && !isGraded)) continue;
+      if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {
+        report.push(`${subject.name} of ${of.name} has marks and stays as it is.`);
+        continue;
+      }
+      store.run('update subject set graded = ? where id = ?', isGraded, subject.id);
+      report.push(`${subject.name} of ${of.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
+    }
+    const own = exams.filter(({ value }) => isFor(value.classes, of));
+    if (follows && !own.length) continue;
+    const kept = new Set<string>();
+    for (const exam of own) {
+      const found = beyond(of, exam);
+      if (!found) continue;
+      kept.add(exam.name);
+      report.push(
+        `${found.name} of ${of.name} has a mark of ${found.highest} in ${exam.name}: its maximum marks stay as they are.`,
+      );
+    }
+    const wanted = own.map(({ name, value }) => ({
+      name,
+      ...(!kept.has(name) && { theory: value.marks, practical: value.practical }),
+      active: Number(value['teachers enter marks']),
+      published: Number(value['students see results']),
+    }));
+    // A class has one exam whose marks are entered: the one before makes room.
+    const active = wanted.find(({ active }) => active)?.name ?? '';
+    const closed = store.one<Row>(
+      'select id, name from term_exam where class = ? and active = 1 and name <> ?',
+      ...[of.id, active],
+    );
+    if (closed) {
+      store.run('update term_exam set active = 0 where id = ?', closed.id);
+      report.push(`Teachers enter no more marks of ${of.name} for ${closed.name}.`);
+    }
+    settle(
+      { table: 'term_exam', where: { class: of.id }, what: `for ${of.name} the exam` },
+      wanted,
+      report,
+      id => !hasMarks(id),
+    );
+    for (const { name, value } of own.filter(({ name }) => !kept.has(name))) {
+      const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', of.id, name)!;
+      for (const { name: subject, value: maximum } of value['other maximum']) {
+        const { id: at } =
+          store.one<Row>('select id, name from subject where class = ? and name = ?', of.id, subject) ?? {};
+        if (!at) continue;
+        const isNew = store.run(
+          `insert into term_maximum(exam, subject, maximum) values (?, ?, ?)
+           on conflict(exam, subject) do update set maximum = excluded.maximum where term_maximum.maximum <> excluded.maximum`,
+          ...[id, at, maximum],
+        );
+        if (isNew) report.push(`${subject} of ${of.name} has ${maximum} marks in ${name}.`);
+      }
+      const gone = store
+        .all<Row>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
+        .filter(one => !value['other maximum'].some(({ name }) => name === one.name));
+      for (const subject of gone) {
+        store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
+        report.push(`${subject.name} of ${of.name} has as many marks in ${name} as the others.`);
+      }
+    }
+  }
+}
+
+/** A poll is known by its text; one that is not in the file any more is closed, and its answers stay. */
+export function ask({ polls, branches }: Institute, { id, head, report, follows }: Place) {
+  const classes = classesOf(head).filter(({ runs }) => runs);
+  const open: number[] = [];
+  for (const poll of polls) {
+    const of = classes.find(({ name }) => name === poll.class);
+    if (!poll.open || (poll.class && !of)) continue;
+    for (const { name } of branches.filter(({ name }) => [name, ''].includes(poll.branch.value))) {
+      const branch = store.one<{ branch: number }>(
+        `select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?`,
+        ...[id, name],
+      )!.branch;
+      const known = store.one<Row>(
+        'select id from poll where branch = ? and class is ? and text = ?',
+        ...[branch, of?.id ?? null, poll.text.value],
+      );
+      const found =
+        known?.id ??
+        store.insert('insert into poll(branch, class, text) values (?, ?, ?)', branch, of?.id ?? null, poll.text.value);
+      open.push(found);
+      const asked = poll.questions.map(({ name: text, value }) => [
+        text,
+        ...['', '', '', '', ''].map((_, at) => value[at] ?? null),
+      ]);
+      const before = store.all<{ id: number } & Record<string, string | null>>(
+        'select id, text, a, b, c, d, e from poll_question where poll = ? order by id',
+        found,
+      );
+      let isSame = before.length === asked.length;
+      for (const [at, question] of asked.entries()) {
+        const { id, ...row } = before[at] ?? {};
+        if (id && Object.values(row).every((value, at) => value === question[at])) continue;
+        isSame = false;
+        if (!id) {
+          store.run(
+            'insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)',
+            ...[found, ...question],
+          );
+          continue;
+        }
+        // Answers belong to the question as it was; those to the others stay.
+        store.run('delete from poll_answer where question = ?', id);
+        store.run(
+          'update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?',
+          ...[...question, id],
+        );
+      }
+      for (const { id } of before.slice(asked.length)) store.run('delete from poll_question where id = ?', id);
+      if (isSame) continue;
+      report.push(`${known ? 'Changed' : 'Asks'} in ${name}: ${poll.text.value}`);
+    }
+  }
+  const all = store.all<{ id: number; open: number; text: string }>(
+    'select p.id, p.open, p.text from poll p join branch b on b.id = p.branch where b.organisation = ?',
+    id,
+  );
+  for (const poll of all) {
+    const isOpen = Number(open.includes(poll.id));
+    if (isOpen === poll.open || (follows && !isOpen)) continue;
+    store.run('update poll set open = ? where id = ?', isOpen, poll.id);
+    report.push(`${isOpen ? 'Opened' : 'Closed'} the poll: ${poll.text}`);
+  }
+}
