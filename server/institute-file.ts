@@ -2,65 +2,37 @@
  * The file that describes an institute: what no screen of the app makes. Whoever runs the server writes it, so each fault
  * is told with its line. `demo/institutes` has examples.
  */
-import { isMap, isScalar, isSeq, LineCounter, type Node, parseDocument } from 'yaml';
+import { LineCounter, type Node, parseDocument } from 'yaml';
 import { isDay } from '../contract/dates.ts';
 import { paise } from '../contract/money.ts';
 import { isPhone } from '../contract/phones.ts';
 import { areaCount } from '../contract/services/meetings.ts';
+import {
+  type Entry,
+  File,
+  FileFaults,
+  list,
+  missing,
+  name,
+  named,
+  names,
+  optional,
+  placed,
+  type Read,
+  record,
+  text,
+  type Values,
+  value,
+} from './written-file.ts';
 
-export class FileFaults extends Error {
-  constructor(faults: readonly string[]) {
-    super(faults.join('\n'));
-  }
-}
-
-/** Reads a value; what is wrong with it is noted. */
-type Read<T> = (node: Node | null | undefined, file: File) => T;
-type Fields = Record<string, Read<unknown>>;
-type Values<F extends Fields> = { [name in keyof F]: ReturnType<F[name]> };
-
-class File {
-  readonly faults: { line: number; text: string }[] = [];
-  readonly #lines: LineCounter;
-  constructor(lines: LineCounter) {
-    this.#lines = lines;
-  }
-  lineOf(node: Node | null | undefined) {
-    return this.#lines.linePos(node?.range?.[0] ?? 0).line;
-  }
-  refuse(node: Node | null | undefined, text: string) {
-    this.faults.push({ line: this.lineOf(node), text });
-  }
-}
-
-const missing = (node: Node | null | undefined) => !node || (isScalar(node) && node.value === null);
-/** As it was typed: "007" is no number here. */
-const typed = (node: Node | null | undefined) => {
-  if (missing(node) || !isScalar(node)) return undefined;
-  return typeof node.value === 'string' ? node.value.trim() : (node.source ?? String(node.value)).trim();
-};
-const value =
-  <T>(what: string, read: (text: string) => T | undefined): Read<T> =>
-  (node, file) => {
-    const text = typed(node);
-    const found = text === undefined ? undefined : read(text);
-    if (found === undefined) file.refuse(node, text ? `"${text}" is no ${what}.` : `Here stands ${what}.`);
-    return found as T;
-  };
-const optional =
-  <T>(read: Read<T>, otherwise: T): Read<T> =>
-  (node, file) =>
-    missing(node) ? otherwise : read(node, file);
-
-const name = value('name of up to 100 signs', text => (text && text.length <= 100 ? text : undefined));
-const text = value('text', text => text || undefined);
 const whole = value('whole number', text => (/^\d{1,9}$/.test(text) ? Number(text) : undefined));
 const percent = value('percentage', text =>
   /^\d{1,3}(\.\d+)?$/.test(text) && Number(text) <= 100 ? Number(text) : undefined,
 );
-const amount = value('amount in rupees, as 5000 or 1200.50', paise);
-/** What somebody is asked for. */
-const price = value('amount in rupees, as 5000 or 1200.50', text => paise(text) || undefined);
+const inRupees = 'amount in rupees, as 5000 or 1200.50';
+const amount = value(inRupees, paise);
+/** Above zero. */
+const price = value(inRupees, text => paise(text) || undefined);
 const days = value('number of days, as "30 days"', text => {
   const found = /^(\d{1,3})( days?)?$/.exec(text);
   return found ? Number(found[1]) : undefined;
@@ -72,70 +44,6 @@ const resultPart = value(`part of results, which have ${resultParts.join(', ')}`
 );
 const phone = value('mobile number of ten digits', text => (isPhone(text) ? text : undefined));
 const yesNo = value('"yes" or "no"', text => ({ yes: true, no: false, true: true, false: false })[text.toLowerCase()]);
-
-/** A list; one value can stand for itself. */
-const list =
-  <T>(read: Read<T>): Read<T[]> =>
-  (node, file) =>
-    missing(node) ? [] : (isSeq(node) ? (node.items as Node[]) : [node]).map(item => read(item, file));
-
-/** Names that stand there once. */
-const names: Read<string[]> = (node, file) => {
-  const found = list(name)(node, file);
-  for (const [at, one] of found.entries())
-    if (one && found.indexOf(one) < at)
-      file.refuse(isSeq<Node>(node) ? node.items[at] : node, `"${one}" stands there twice.`);
-  return found;
-};
-/** With its line, for what only the database can say about it. */
-const placed =
-  <T>(read: Read<T>): Read<{ line: number; value: T }> =>
-  (node, file) => ({ line: file.lineOf(node), value: read(node, file) });
-
-export interface Entry<T> {
-  name: string;
-  line: number;
-  value: T;
-}
-/** Names with what belongs to each. */
-const named =
-  <T>(read: Read<T>): Read<Entry<T>[]> =>
-  (node, file) => {
-    if (missing(node)) return [];
-    if (!isMap<Node, Node>(node)) {
-      file.refuse(node, 'Here stand names, each on a line of its own and followed by a colon.');
-      return [];
-    }
-    return node.items.map(({ key, value }) => ({
-      name: name(key, file),
-      line: file.lineOf(key),
-      value: read(value, file),
-    }));
-  };
-/** A record: the fields that it can have, by the names that the file gives them. */
-const record =
-  <F extends Fields>(fields: F): Read<Values<F>> =>
-  (node, file) => {
-    const found: Record<string, Node | null> = {};
-    if (isMap<Node, Node>(node))
-      for (const { key, value } of node.items) {
-        const field = typed(key) ?? '';
-        if (Object.hasOwn(fields, field)) found[field] = value;
-        else file.refuse(key, `"${field}" is not known here. There can be: ${Object.keys(fields).join(', ')}.`);
-      }
-    else if (!missing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
-    return Object.fromEntries(
-      Object.entries(fields).map(([field, read]) => {
-        const before = file.faults.length;
-        const value = read(found[field], file);
-        // What is missing has no line of its own.
-        if (!found[field])
-          for (const fault of file.faults.slice(before))
-            Object.assign(fault, { line: file.lineOf(node), text: `"${field}" is missing.` });
-        return [field, value];
-      }),
-    ) as Values<F>;
-  };
 
 /** Names of classes, or all of them. */
 const classes = optional(names, []);

@@ -1,9 +1,9 @@
 /** The command that makes an institute, or changes it: `node dist/server/institute.js school.yaml`. */
 import { readFileSync } from 'node:fs';
 import { applyFile } from './domain/institutes.ts';
-import { FileFaults } from './institute-file.ts';
 import { settings } from './settings.ts';
 import { isForbidden, NewerDatabase, store } from './store/store.ts';
+import { FileFaults } from './written-file.ts';
 
 const [path] = process.argv.slice(2);
 process.umask(0o077);

@@ -3,9 +3,10 @@
  * as the file says, in each class that the running or a coming academic session has.
  */
 import { dirname, join } from 'node:path';
-import { FileFaults, type Institute, type Rules, readInstitute, rulesIn } from '../institute-file.ts';
+import { type Institute, type Rules, readInstitute, rulesIn } from '../institute-file.ts';
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
+import { FileFaults } from '../written-file.ts';
 import { insertBranch } from './branches.ts';
 import { turn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
