@@ -5,6 +5,7 @@ import { attendanceService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService } from '../../contract/services/classes.ts';
 import { communityService } from '../../contract/services/community.ts';
+import { schoolHome } from '../../contract/services/home.ts';
 import { resultService } from '../../contract/services/marks.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { routeService } from '../../contract/services/routes.ts';
@@ -176,6 +177,15 @@ test('what the file settles for screens holds at once', async () => {
   assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, 'N');
   const { grades } = await actAs('9000000003').service(resultService).results();
   assert.equal(grades[0]!.flags, 'YYNYNYY');
+
+  // A trip is for its classes, until its day.
+  const offered = async (className: string) => {
+    const student = actAs('9000000003', account => account.className === className);
+    return (await student.service(schoolHome).home({ day: '', session: 'null@@' })).payables.map(({ name }) => name);
+  };
+  assert.deepEqual([await offered('7'), await offered('10')], [['Planetarium Trip'], []]);
+  applyInstitute(greenfield.replace('classes: [7] }', 'until: 2020-01-31 }'));
+  assert.deepEqual(await offered('7'), []);
   applyInstitute(greenfield);
 });
 
