@@ -10,11 +10,13 @@ import { serveCalls } from './calls.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
+import { isHeld } from './domain/fees.ts';
 import { openFiles, removeForgotten } from './domain/files.ts';
 import { followFiles } from './domain/institutes.ts';
 import { followCalendar } from './domain/moves.ts';
 import { deliver, readOutbox } from './domain/outbox.ts';
 import { openStream } from './domain/push.ts';
+import { reveal } from './domain/secrets.ts';
 import { endSession, sessionLife } from './domain/signin.ts';
 import { serveHealth } from './health.ts';
 import { knownBy } from './known.ts';
@@ -105,7 +107,7 @@ export async function startServer() {
       .setCookie(app.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')
-      .send('ok');
+      .send(type === 'S' && isHeld(Number(reveal('account', id))) ? 'dues' : 'ok');
   });
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {

@@ -63,10 +63,10 @@ export const device = {
   },
 
   /** A request whose cookies the app needs: answers the cookies that it holds for the address, or nothing. */
-  async signInAt(address: string): Promise<string | undefined> {
+  async signInAt(address: string): Promise<{ cookies: string; text: string } | undefined> {
     const signal = AbortSignal.timeout(30_000);
     const answer = await fetch(address, { credentials: 'include', cache: 'no-store', signal });
-    return answer.ok ? document.cookie : undefined;
+    return answer.ok ? { cookies: document.cookie, text: await answer.text() } : undefined;
   },
 
   exit() {

@@ -30,6 +30,8 @@ export const opened = store({
   signedIn: false,
   /** The cookies of the login address; uploads take their key from them. */
   cookies: '',
+  /** Held back for dues, as the login said. */
+  owes: false,
 });
 
 function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
@@ -57,9 +59,10 @@ function signIn(account: Account) {
 }
 async function askServer(account: Account): Promise<Login> {
   try {
-    const cookies = await device.signInAt(loginAddress(account));
-    if (cookies === undefined) return 'refused';
-    opened.cookies = cookies;
+    const answer = await device.signInAt(loginAddress(account));
+    if (!answer) return 'refused';
+    opened.cookies = answer.cookies;
+    opened.owes = answer.text === 'dues';
     return 'signed in';
   } catch {
     return (await connection.check()) ? 'refused' : 'offline';
@@ -87,7 +90,7 @@ export async function openAccount(account: Account) {
   const own = ++latest;
   startOperation();
   prepareFrames();
-  opened.account = undefined;
+  Object.assign(opened, { account: undefined, owes: false });
   blankFrames();
   const answer = signIn(account);
   // A site's pages come meanwhile. What they ask too early waits until the account is open.
@@ -137,14 +140,18 @@ export function pageReady(frame: string) {
 export function pageFilled(frame: string) {
   if (frame === first.frame?.id) firstIsFilled();
 }
-const first = modules.find(({ name }) => name === 'Community')!;
+/** The module that an account opens with. Who is held back has the Activity page alone. */
+const firstModule = () => modules.find(({ name }) => name === (opened.owes ? 'Activity' : 'Community'))!;
+let first = firstModule();
 
 async function enter(account: Account, signedIn: boolean) {
   record(account);
   if (WEB && goToSite(account)) return;
   kept.write('opened', [...new Set([...before(), account.id])]);
   // The dues of the account before are not this one's.
-  kept.remove('astu');
+  if (opened.owes) kept.set('astu', 'N');
+  else kept.remove('astu');
+  first = firstModule();
   const person = personOf(account);
   if (person) {
     const [firstName, lastName] = [kept.get('afname') ?? '', kept.get('alname') ?? ''];
