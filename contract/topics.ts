@@ -6,6 +6,19 @@ type TopicAccount = Pick<Account, 'type' | 'role' | 'organisation' | 'branch' | 
 /** The words that a push message can bring: each for one module, but "places" for all of them. */
 export type PushWord = 'summary' | 'share' | 'chat' | 'places';
 
+/** What a locked phone shows of news while the app is closed: whose they are and of what kind, and no more of them. */
+export interface Alert {
+  account: string;
+  word: Exclude<PushWord, 'places'>;
+  title: string;
+  text: string;
+  time: number;
+}
+/** Where the app opens when it is tapped. */
+export type AlertPlace = Pick<Alert, 'account' | 'word'>;
+/** Newer news take the place of those with the same tag, on the phone and on their way to it. */
+export const tagOf = ({ account, word }: AlertPlace) => `${account}-${word}`;
+
 const limit = 50;
 
 export function topicsOf(account: TopicAccount, prefix: string): string[] {

@@ -9,6 +9,7 @@ import { serveBank } from './bank.ts';
 import { serveCalls } from './calls.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
+import { addPhone } from './domain/alerts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
 import { isHeld } from './domain/fees.ts';
 import { openFiles, removeForgotten } from './domain/files.ts';
@@ -24,6 +25,7 @@ import { log } from './log.ts';
 import { outboxPage } from './outbox-page.ts';
 import { servePhotos } from './photos.ts';
 import { servePortal } from './portal.ts';
+import { type Phone, pushKey } from './push-service.ts';
 import './services/index.ts';
 import { faultsOf, settings } from './settings.ts';
 import { lockFolder } from './store/lock.ts';
@@ -115,6 +117,14 @@ export async function startServer() {
     // "No content" tells the device not to ask again.
     if (!session) return reply.code(204).send();
     openStream(session, [request.query.topics ?? []].flat().join(',').split(','), reply);
+  });
+
+  server.get('/push/key', async () => pushKey());
+  const text = { type: 'string', maxLength: 1000 };
+  const phone = { type: 'object', required: ['address', 'key', 'secret'], additionalProperties: text };
+  server.post<{ Body: Phone }>('/push', { schema: { body: phone } }, async (request, reply) => {
+    const session = sessionIn(request);
+    return reply.code(session && addPhone(session, request.body) ? 204 : 403).send();
   });
 
   /** Asked by devices that want to know whether the server can be reached. */

@@ -54,6 +54,10 @@ export const settings = {
   boxServer: env.ORVELLIUM_BOX_SERVER || hostOf(origins[0]),
   /** Where the public video site tells what a video is called, in the form of oEmbed. */
   videoSite: env.ORVELLIUM_VIDEO_SITE || 'https://www.youtube.com/oembed',
+  /** Hosts of the push services that browsers use, each with those below it: nothing else is called for a phone. */
+  pushServices: list(
+    env.ORVELLIUM_PUSH_SERVICES || 'fcm.googleapis.com, push.services.mozilla.com, push.apple.com, notify.windows.com',
+  ),
   /** Gigabytes of files that one student may keep; a member of the staff fifty times as many. */
   storage: Number(env.ORVELLIUM_STORAGE || 1),
   /** How many exam papers open in one second; whoever comes later waits in a queue. */

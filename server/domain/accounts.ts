@@ -47,7 +47,7 @@ const accountQuery = `
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
 /** Whoever has left can't sign in, nor a coaching student once the time of every batch is over. */
-const isOpen = `a.active = 1 and (a.role <> 'S' or coalesce((
+export const isOpen = `a.active = 1 and (a.role <> 'S' or coalesce((
   select max(coalesce(t.until, '9999')) from enrolment n join batch t on t.section = n.section
   where n.account = a.id and n.ended = 0), '9999') >= today())`;
 

@@ -89,16 +89,18 @@ export function take(
       const [before, letter] = [days[register.today], letters.get(String(id))!];
       if (before === letter) continue;
       register.write(id, withLetter(days, register.today, letter).padEnd(366, 'X'));
-      if (letter === 'A' || before === 'A')
-        tell(type, id, `${name} was ${letter === 'A' ? 'absent' : 'present'}`, register.of);
+      if (letter === 'A' || before === 'A') tell(type, id, name, letter === 'A' ? 'absent' : 'present', register.of);
     }
   });
   return known.length > 0 || !letters.size;
 }
-const news = (type: OrgType, account: number, text: string) =>
-  addFeedItem({ type, title: 'Attendance', text, audience: [{ account }] });
-const tell = (type: OrgType, account: number, what: string, of = '') =>
-  news(type, account, `${[what, of].filter(Boolean).join(' ')} on ${dateText(today())}.`);
+const news = (type: OrgType, account: number, text: string, alert?: string) =>
+  addFeedItem({ type, title: 'Attendance', text, alert, audience: [{ account }] });
+function tell(type: OrgType, account: number, name: string, what: 'absent' | 'present', of?: string) {
+  const where = of ? ` ${of}` : '';
+  const alert = `${what === 'absent' ? 'Absent' : 'Present'} today${where}`;
+  news(type, account, `${name} was ${what}${where} on ${dateText(today())}.`, alert);
+}
 /** A colleague who didn't check in hears who stood in for that. */
 export const tellMarked = ({ type, name }: Caller, account: number, half: 'first' | 'second') =>
   news(type, account, `${name} marked the ${half} half of your ${dateText(today())}, without a check-in.`);

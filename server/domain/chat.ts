@@ -4,6 +4,7 @@ import { masterClasses } from '../../contract/services/classes.ts';
 import { type Group as Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { alertPhones } from './alerts.ts';
 import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 import { wholeName } from './names.ts';
@@ -238,14 +239,16 @@ export const erasedSince = ({ id }: Group, known: number) =>
     known,
   );
 
-/** Tells the devices of those who may see a message that there is one. */
-export function notifyGroup(group: Group, caller: Caller, addressee: number | null) {
+/** Tells the devices of those who may see a message that there is one, or that one is gone. */
+export function notifyGroup(group: Group, caller: Caller, addressee: number | null, isNew = false) {
   const one = addressee === null ? [] : [{ account: addressee }];
   const students = caller.student || addressee !== null ? one : pupilsOf(group);
-  const topics = [...students, ...namedMembers(group), { account: caller.account }].map(who =>
-    topicOf(group.type, who),
+  const audience = [...students, ...namedMembers(group)];
+  notify(
+    [...audience, { account: caller.account }].map(who => topicOf(group.type, who)),
+    'chat',
   );
-  notify(topics, 'chat');
+  if (isNew) alertPhones('chat', `${group.name}: ${caller.name}`, audience, caller.account);
 }
 
 /* What is written, and who is added */

@@ -5,6 +5,7 @@ import type { FeedItem } from '../../contract/services/feed.ts';
 import { type Group, topicOf, topicsOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { alertPhones } from './alerts.ts';
 import { now, wireTime } from './clock.ts';
 import { batchGroupsOf } from './places.ts';
 import { notify } from './push.ts';
@@ -14,6 +15,10 @@ export interface NewFeedItem {
   /** Its kind, as "Attendance"; a notice or homework also names its record: "Notice@12". */
   title: string;
   text: string;
+  /** What a locked phone shows of it, where its kind alone says too little. */
+  alert?: string;
+  /** The account that wrote it, whose own phone keeps quiet. */
+  author?: number;
   files?: readonly Attachment[];
   audience: readonly Group[];
   time?: number;
@@ -23,7 +28,8 @@ export interface NewFeedItem {
 const isReplaced = (title: string) => /^(Notice|Homework)@/.test(title);
 
 /** Stores an item for its audience and tells their devices. Answers its id. */
-export function addFeedItem({ type, title, text, files = [], audience, time = now() }: NewFeedItem): number {
+export function addFeedItem({ alert, author, ...item }: NewFeedItem): number {
+  const { type, title, text, files = [], audience, time = now() } = item;
   const topics = [...new Set(audience.map(group => topicOf(type, group)))];
   const id = store.transaction(() => {
     if (isReplaced(title)) store.run('delete from feed_item where title = ?', title);
@@ -38,6 +44,7 @@ export function addFeedItem({ type, title, text, files = [], audience, time = no
     return item;
   });
   notify(topics, 'summary');
+  alertPhones('summary', alert ?? title.split('@')[0]!, audience, author);
   return id;
 }
 

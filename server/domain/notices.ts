@@ -30,7 +30,8 @@ export function addNotice({ account, branch, type }: Caller, { text, files, audi
     'insert into notice(branch, author, text, files, audience, website, time) values (?, ?, ?, ?, ?, ?, ?)',
     ...[branch, account, text, toList(files), audience, Number(website), now()],
   );
-  addFeedItem({ type, title: `Notice@${id}`, text, files, audience: [{ branch, who: readers[audience] }] });
+  const told = { title: `Notice@${id}`, text, files, author: account };
+  addFeedItem({ type, ...told, audience: [{ branch, who: readers[audience] }] });
 }
 export const countNotices = ({ branch }: Caller) =>
   store.one<{ n: number }>('select count(*) n from notice where branch = ?', branch)!.n;

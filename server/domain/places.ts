@@ -51,9 +51,22 @@ export const classGroupsOf = (branch: number, of: number): Group[] => [
 export function taughtIn(topic: string): string[] {
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
   if (!type) return [];
-  return store
-    .all<{ account: number }>(`select account from belongs where ${kind === 'C' ? 'class' : 'section'} = ?`, Number(id))
-    .map(({ account }) => topicOf(type as OrgType, { account }));
+  return accountsIn(kind === 'C' ? { class: Number(id) } : { section: Number(id) }).map(account =>
+    topicOf(type as OrgType, { account }),
+  );
+}
+
+const roles = { everybody: 'true', staff: "a.role <> 'S'", students: "a.role = 'S'" };
+/** The accounts of a group. */
+export function accountsIn(group: Group): number[] {
+  if ('account' in group) return [group.account];
+  const found = (sql: string, id: number) => store.all<{ account: number }>(sql, id).map(({ account }) => account);
+  if ('section' in group) return found('select account from belongs where section = ?', group.section);
+  if ('class' in group) return found('select account from belongs where class = ?', group.class);
+  const of = `select a.id account from account a join branch b on b.id = a.branch where ${roles[group.who]}`;
+  return 'branch' in group
+    ? found(`${of} and b.id = ?`, group.branch)
+    : found(`${of} and b.organisation = ?`, group.organisation);
 }
 
 export interface Place {

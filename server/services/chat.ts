@@ -166,7 +166,7 @@ serve(chatService, {
     }
     const ids = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
     const told = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
-    for (const { group, addressee } of told.values()) notifyGroup(group, caller, addressee);
+    for (const { group, addressee } of told.values()) notifyGroup(group, caller, addressee, true);
     return { ids, id: ids.at(-1)! };
   },
 
@@ -272,6 +272,7 @@ serve(chatService, {
       title: `Homework@${id}`,
       text: `${subject.name}\n${text}`,
       files: attached,
+      author: caller.account,
       audience: audienceOf(group),
     });
     return {};

@@ -3,6 +3,7 @@ import { readList, toEntry } from '../../contract/attachments.ts';
 import { isRefused } from '../../contract/files.ts';
 import { batch, communityService, isMail } from '../../contract/services/community.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { alertPhones } from '../domain/alerts.ts';
 import { now } from '../domain/clock.ts';
 import {
   addComment,
@@ -125,6 +126,8 @@ serve(communityService, {
     const list = attached.map(toEntry).join(',') || null;
     const id = addPost(caller, { page: page.id, branch, text: text.trim(), files: list, time });
     tellBranch(caller, branch);
+    const readers = branch === null ? { organisation: caller.organisation } : { branch };
+    if (page.active) alertPhones('share', 'New post', [{ ...readers, who: 'everybody' }], caller.account);
     return {
       id: String(id),
       key: opaque('post', id),
@@ -170,6 +173,8 @@ serve(communityService, {
     const others = commentatorsOf(post).filter(account => account !== post.author);
     const id = addComment(caller, post, { text: text.trim(), time, others });
     tellAccounts(caller, [post.author, ...others]);
+    const readers = [post.author, ...others].map(account => ({ account }));
+    alertPhones('share', 'New comment', readers, caller.account);
     tellReaders(caller, post.branch);
     return answer(id, time);
   },

@@ -6,6 +6,7 @@
  * Every column that refers to a table has an index: whoever deletes a record looks for it there too. What refers to
  * nothing stands in no index, or one would read half a table to find it.
  */
+import { alerts } from './alerts.ts';
 import { assignments } from './assignments.ts';
 import { attendance } from './attendance.ts';
 import { batches } from './batches.ts';
@@ -61,6 +62,7 @@ const tables = [
   files,
   documents,
   signin,
+  alerts,
   logins,
   classes,
   places,

@@ -16,11 +16,13 @@ class Store {
   #database!: Database;
   /** What waits for the end of a transaction. */
   #waiting: (() => void)[] | undefined;
+  isOpen = false;
 
   /** Opens the deployment's database, or without a folder one that goes with this process, and brings it up to date. */
   open(folder?: string) {
     this.#database = settings.database ? new PostgresDatabase(settings.database, !folder) : new SqliteDatabase(folder);
     this.#bringUpToDate();
+    this.isOpen = true;
   }
   #bringUpToDate() {
     this.transaction(() => {
@@ -39,6 +41,7 @@ class Store {
       }, everybody);
   }
   close() {
+    this.isOpen = false;
     this.#database?.close();
   }
   all<Row>(sql: string, ...values: Values) {

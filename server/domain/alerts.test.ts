@@ -1,0 +1,87 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { chatService } from '../../contract/services/chat.ts';
+import { noticeService } from '../../contract/services/notices.ts';
+import { startPushService } from '../push-testing.ts';
+import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+import { type Acting, actAs, openDemo } from '../testing.ts';
+import { addPhone } from './alerts.ts';
+import { take } from './attendance.ts';
+import { endOtherSessions, endSession, sessionByKey } from './signin.ts';
+
+let service: Awaited<ReturnType<typeof startPushService>>;
+before(async () => {
+  await openDemo();
+  settings.pushServices = ['localhost'];
+  service = await startPushService();
+});
+after(() => service.end());
+
+const session = ({ sender }: Acting) => sessionByKey(sender.session)!;
+async function until(isTrue: () => boolean) {
+  for (let tries = 0; !isTrue() && tries < 500; tries++) await wait(10);
+  assert.ok(isTrue());
+}
+/** A phone on which somebody is signed in and has allowed it. */
+function phoneOf(who: Acting, status?: number) {
+  const { subscription, heard } = service.phone(status);
+  assert.ok(addPhone(session(who), subscription));
+  return async (...texts: string[]) => {
+    await until(() => heard.length >= texts.length);
+    const all = heard.splice(0).map(({ title, text }) => `${title}, ${text}`);
+    assert.deepEqual(all.sort(), texts);
+  };
+}
+const phones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;
+const notice = { audience: 'S', title: '', ids: [], names: [], files: '', website: '' } as const;
+
+test('a closed phone hears whom news concern and of what kind, and nothing once it is signed out', async () => {
+  const [asha, ravi, meera] = [
+    actAs('9000000001'),
+    actAs('9000000002', ({ type }) => type === 'S'),
+    actAs('9000000003'),
+  ];
+  const [officeHears, teacherHears, familyHears] = [phoneOf(asha), phoneOf(ravi), phoneOf(meera)];
+  await asha.service(noticeService).addNotice({ ...notice, text: 'The fees of Meera are due' });
+  await familyHears('Kiran Das, Notice', 'Meera Das, Notice');
+
+  const id = Number(meera.account.id);
+  const register = { today: 0, read: () => '', write() {} };
+  take('S', register, [{ id, name: 'Meera Das' }], new Map([[String(id), 'A']]));
+  await familyHears('Meera Das, Absent today');
+
+  const chat = ravi.service(chatService);
+  const group = (await chat.groups()).groups.find(({ name }) => name === '7 B')!;
+  const none = [''];
+  const message = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
+  const send = { ...message, addressees: none, addresseeNames: none, groupName: '', groups: [group.id] };
+  await chat.sendMessages({ ...send, texts: ['Bring your boots'] });
+  await familyHears('Meera Das, 7 B: Ravi Sen');
+  await officeHears('Greenfield School, 7 B: Ravi Sen');
+  await teacherHears();
+
+  // With a new PIN every other phone of the number is signed out.
+  endOtherSessions('9000000003', session(actAs('9000000003')).hash);
+  endSession(session(ravi));
+  assert.equal(phones(), 1);
+});
+
+test('a push service that is slow, away or knows a phone no more holds up nobody', async () => {
+  const [asha, meera, nina] = [actAs('9000000001'), actAs('9000000003'), actAs('9000000008')];
+  phoneOf(meera, 0);
+  phoneOf(actAs('9000000003'), 503);
+  phoneOf(actAs('9000000003'), 410);
+  const ninaHears = phoneOf(nina);
+  const before = phones();
+  await asha.service(noticeService).addNotice({ ...notice, text: 'No school on Monday' });
+  await ninaHears('Nina Paul, Notice');
+  await until(() => phones() === before - 1);
+});
+
+test('a page can lead the server to push services alone', () => {
+  const { subscription } = service.phone();
+  for (const address of ['https://10.0.0.1/', 'http://push.apple.com/', 'https://notlocalhost/', 'file:///etc', ''])
+    assert.equal(addPhone(session(actAs('9000000003')), { ...subscription, address }), false);
+});

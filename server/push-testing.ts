@@ -1,0 +1,60 @@
+/** For tests: a push service on this machine, and phones that open what it is given for them. */
+import { createDecipheriv, createECDH, hkdfSync, randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { buffer } from 'node:stream/consumers';
+import type { Alert } from '../contract/topics.ts';
+import type { Phone } from './push-service.ts';
+
+/** A message as RFC 8291 seals it: salt, the size of a part, the sender's key, and the one part. */
+function unseal(sealed: Buffer, own: ReturnType<typeof createECDH>, secret: Buffer) {
+  const [salt, key, part] = [sealed.subarray(0, 16), sealed.subarray(21, 86), sealed.subarray(86)];
+  const derive = (from: Buffer, using: Buffer, what: string, length: number, ...more: Buffer[]) =>
+    Buffer.from(hkdfSync('sha256', from, using, Buffer.concat([Buffer.from(`${what}\0`), ...more]), length));
+  const shared = derive(own.computeSecret(key), secret, 'WebPush: info', 32, own.getPublicKey(), key);
+  const opener = createDecipheriv(
+    'aes-128-gcm',
+    derive(shared, salt, 'Content-Encoding: aes128gcm', 16),
+    derive(shared, salt, 'Content-Encoding: nonce', 12),
+  );
+  opener.setAuthTag(part.subarray(-16));
+  const text = Buffer.concat([opener.update(part.subarray(0, -16)), opener.final()]);
+  // A sign ends the text.
+  return text.subarray(0, -1).toString();
+}
+
+export async function startPushService() {
+  const phones = new Map<string, { status: number; take(sealed: Buffer): void }>();
+  const server = createServer(async (request, response) => {
+    const phone = phones.get(request.url!)!;
+    const sealed = await buffer(request);
+    // One that answers nothing is slow.
+    if (!phone.status) return;
+    if (phone.status < 300 && /^vapid t=/.test(request.headers.authorization ?? '')) phone.take(sealed);
+    response.writeHead(phone.status).end();
+  });
+  await once(server.listen(0, 'localhost'), 'listening');
+  const { port } = server.address() as AddressInfo;
+  return {
+    /** A new phone, with what has come for it. */
+    phone(status = 201) {
+      const own = createECDH('prime256v1');
+      const key = own.generateKeys('base64url');
+      const secret = randomBytes(16);
+      const path = `/${phones.size}`;
+      const heard: Alert[] = [];
+      phones.set(path, { status, take: sealed => heard.push(JSON.parse(unseal(sealed, own, secret))) });
+      const subscription: Phone = {
+        address: `http://localhost:${port}${path}`,
+        key,
+        secret: secret.toString('base64url'),
+      };
+      return { subscription, heard };
+    },
+    end() {
+      server.closeAllConnections();
+      server.close();
+    },
+  };
+}
