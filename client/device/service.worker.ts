@@ -2,6 +2,7 @@
  * Serves the installed app from the device's data root. It may be stopped at any moment, so it holds nothing that it
  * could miss.
  */
+import './alerts.worker.ts';
 import { pagePolicy } from '../../contract/page-policy.ts';
 import { folder, names } from './files.ts';
 import { dataRoot, installed, shellPage, switched, versionPath } from './installed.ts';

@@ -1,5 +1,6 @@
 /** The module frames, the bottom menu and what frames ask of them. */
 import { html } from 'lit-html';
+import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
 import { drawNow, mount, store, wait } from '../kit/draw.ts';
@@ -152,6 +153,8 @@ export function focusPage() {
     if (checkMenu(name)) {
       const page = pageOf(name);
       page?.setFrameFocus?.();
+      const word = modules.find(module => module.name === name)?.push?.word;
+      if (word) alerts.see(word);
       if (WEB) page?.[isBeside(name) ? 'setMiniLayout' : 'setMaxLayout']?.();
     }
 }

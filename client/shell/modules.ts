@@ -1,5 +1,6 @@
 /** What pages, frames, folders and push words are called outside. Everywhere else a module bears the name people use. */
 import type { OrgType } from '../../contract/records.ts';
+import type { AlertPlace } from '../../contract/topics.ts';
 import type { IconName } from '../kit/icons.ts';
 
 export interface Module {
@@ -12,7 +13,7 @@ export interface Module {
   /** Its frame, what the menu shows for it, and the script that its pages start from. */
   frame?: { id: string; caption: string; icon: IconName; script: string };
   /** The push word that refreshes it, and the function that does. */
-  push?: { word: string; refresh: string };
+  push?: { word: AlertPlace['word']; refresh: string };
   /** What it has depends on where people belong: looks for that anew when "places" comes. */
   places?: string;
 }

@@ -1,6 +1,7 @@
 /** Keeps the device subscribed to the topics of the person's accounts. */
 import type { Account } from '../../contract/records.ts';
 import { topicsOfAll } from '../../contract/topics.ts';
+import { alerts } from '../device/alerts.ts';
 import { kept } from '../device/kept.ts';
 import { push } from '../device/push.ts';
 
@@ -14,10 +15,12 @@ export function followAccounts(accounts: readonly Account[]) {
   push.subscribe(topics.filter(topic => !before.includes(topic)));
   push.unsubscribe(before.filter(topic => !topics.includes(topic)));
   kept.write(stored, topics);
+  alerts.begin();
 }
 
 /** At log-out everything goes but the topic of everybody. */
 export function forgetTopics() {
+  void alerts.end().catch(console.error);
   const topics = kept.read<string[]>(stored);
   if (!topics) return;
   const own = topics.filter(topic => topic !== everybody());

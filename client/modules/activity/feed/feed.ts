@@ -17,6 +17,7 @@ import { createPages } from '../../../kit/pages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
+import { offer } from './offer.ts';
 
 const server = serviceOf(feedService);
 const { columns } = feedItems;
@@ -111,7 +112,7 @@ const none = (drawing: IconName) =>
 
 export const feedView = (): TemplateResult =>
   pages.page?.rows.length
-    ? pages.view(row => (isShown(row) ? feedCard(row) : html``), { look: 'feed', label: 'Activity' })
+    ? html`${offer()}${pages.view(row => (isShown(row) ? feedCard(row) : html``), { look: 'feed', label: 'Activity' })}`
     : none('bell');
 
 export const homeworkView = (): TemplateResult =>

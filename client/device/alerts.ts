@@ -1,0 +1,71 @@
+/** News on a phone whose app is closed. Where a browser has no push service, nobody is asked, and nothing is missing. */
+import { type AlertPlace, tagOf } from '../../contract/topics.ts';
+import { readOpenAccount } from './accounts.ts';
+import { kept } from './kept.ts';
+
+const isThere = !WEB && 'PushManager' in window && 'Notification' in window;
+/** "yes" or "no", as the person who is signed in has answered. */
+const answered = 'alerts';
+/** What the app was opened for. The shell soon gives the page an address without it. */
+const tapped = location.hash.slice(1);
+
+async function subscribe() {
+  const { account } = window.OVConfig;
+  const { pushManager } = await navigator.serviceWorker.ready;
+  const applicationServerKey = await (await fetch(`${account}/push/key`)).text();
+  const ask = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey });
+  const subscription = await ask().catch(async () => {
+    // It may still know the key of a server that has lost its data.
+    await (await pushManager.getSubscription())?.unsubscribe();
+    return ask();
+  });
+  const { endpoint: address, keys } = subscription.toJSON();
+  await fetch(`${account}/push`, {
+    method: 'POST',
+    credentials: 'include',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ address, key: keys!.p256dh, secret: keys!.auth }),
+  });
+}
+let isSubscribed = false;
+
+/** Takes away what the phone shows, or that with one tag. */
+async function clear(tag?: string) {
+  const worker = await navigator.serviceWorker.ready;
+  for (const notification of await worker.getNotifications({ tag })) notification.close();
+}
+
+export const alerts = {
+  /** Everybody is asked once. */
+  get canAsk() {
+    return isThere && Notification.permission !== 'denied' && !kept.get(answered);
+  },
+  /** Has to follow a tap: then the browser asks too. */
+  async answer(wanted: boolean) {
+    kept.set(answered, wanted ? 'yes' : 'no');
+    if (wanted && (await Notification.requestPermission()) === 'granted') await subscribe();
+  },
+  /** Somebody is signed in, and may have said yes before. */
+  begin() {
+    if (isSubscribed || !isThere || Notification.permission !== 'granted' || kept.get(answered) !== 'yes') return;
+    isSubscribed = true;
+    void subscribe().catch(console.error);
+  },
+  async end() {
+    if (!isThere) return;
+    await clear();
+    const { pushManager } = await navigator.serviceWorker.ready;
+    await (await pushManager.getSubscription())?.unsubscribe();
+  },
+  /** The open account's news of this kind are on view. */
+  see(word: AlertPlace['word']) {
+    const account = isThere && !document.hidden && readOpenAccount()?.id;
+    if (account) void clear(tagOf({ account, word }));
+  },
+  /** Hears where a tapped notification leads, also when it has opened the app. */
+  onTap(listener: (place: AlertPlace) => void) {
+    if (!isThere) return;
+    if (tapped) listener(Object.fromEntries(new URLSearchParams(tapped)) as unknown as AlertPlace);
+    navigator.serviceWorker.addEventListener('message', ({ data }) => listener(data));
+  },
+};
