@@ -1,6 +1,9 @@
 /** What a person picks or records. Nothing picked is an empty list. */
 import { fitFrame } from './pictures.ts';
 
+const make = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, fields: Partial<HTMLElementTagNameMap[Tag]>) =>
+  Object.assign<HTMLElement, object>(document.createElement(tag), fields) as HTMLElementTagNameMap[Tag];
+
 export interface Picking {
   accept?: string;
   multiple?: boolean;
@@ -8,7 +11,7 @@ export interface Picking {
   camera?: boolean;
 }
 export function pickFiles({ accept = '', multiple = false, camera = false }: Picking = {}): Promise<File[]> {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple });
+  const input = make('input', { type: 'file', accept, multiple });
   if (camera) input.capture = 'environment';
   return new Promise(done => {
     input.onchange = () => done([...(input.files ?? [])]);
@@ -17,61 +20,56 @@ export function pickFiles({ accept = '', multiple = false, camera = false }: Pic
   });
 }
 
-/** A phone's own camera is better than a picture of its stream. */
-const hasCameraApp = () => /Android|iPhone|iPad/.test(navigator.userAgent);
-
-/** One photo. Without a camera that a page may use, a picture is picked instead. */
-export async function takePhoto(): Promise<Blob | undefined> {
-  const stream = hasCameraApp()
+/** A phone's own camera is better than what a page makes of its stream: there it has none. */
+export const cameraStream = async (wanted: MediaStreamConstraints) =>
+  /Android|iPhone|iPad/.test(navigator.userAgent)
     ? undefined
-    : await navigator.mediaDevices
-        ?.getUserMedia({ video: { facingMode: 'environment', width: 1280 } })
-        .catch(() => undefined);
-  if (!stream) return (await pickFiles({ accept: 'image/*', camera: true }))[0];
-  const dialog = document.createElement('dialog');
-  dialog.className = 'camera';
-  dialog.setAttribute('aria-label', 'Camera');
-  const video = Object.assign(document.createElement('video'), {
-    srcObject: stream,
-    autoplay: true,
-    muted: true,
-    playsInline: true,
-  });
-  const button = (label: string) =>
-    Object.assign(document.createElement('button'), { textContent: label, type: 'button' });
-  const [shoot, cancel] = [button('Take photo'), button('Cancel')];
+    : navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
+
+/** Shows what the camera sees until `take`, which a button begins, has made something of it, or the person gives up. */
+export async function showCamera<T>(
+  stream: MediaStream,
+  label: string,
+  take: (video: HTMLVideoElement, button: HTMLButtonElement) => Promise<T>,
+): Promise<T | undefined> {
+  const dialog = make('dialog', { className: 'camera', ariaLabel: 'Camera' });
+  const video = make('video', { srcObject: stream, autoplay: true, muted: true, playsInline: true });
+  // There is nothing to take until the camera has woken up.
+  const shoot = make('button', { textContent: label, disabled: true });
+  video.onloadeddata = () => {
+    shoot.disabled = false;
+  };
+  const cancel = make('button', { textContent: 'Cancel' });
   dialog.append(video, cancel, shoot);
   document.body.append(dialog);
   dialog.showModal();
-  const photo = await new Promise<Blob | undefined>(done => {
-    shoot.onclick = () => void (video.videoWidth && fitFrame(video, 1000, 1).then(done));
-    cancel.onclick = () => done(undefined);
-    dialog.oncancel = () => done(undefined);
+  const taken = await new Promise<T | undefined>(done => {
+    shoot.onclick = () => void take(video, shoot).then(done);
+    cancel.onclick = dialog.oncancel = () => done(undefined);
     // Escape closes the camera, not the screen below.
     dialog.onkeydown = event => event.stopPropagation();
   });
   for (const track of stream.getTracks()) track.stop();
   dialog.remove();
-  return photo;
+  return taken;
 }
-
-/** Speech needs no more; the endings name what each browser can write. */
-const sound = { channelCount: 1, sampleRate: 16_000 };
-const formats = [
-  ['audio/mp4', 'm4a'],
-  ['audio/ogg', 'ogg'],
-  ['audio/webm', 'weba'],
-] as const;
+/** One photo. Without a camera that a page may use, a picture is picked instead. */
+export async function takePhoto(): Promise<Blob | undefined> {
+  const stream = await cameraStream({ video: { facingMode: 'environment', width: 1280 } });
+  return stream
+    ? showCamera(stream, 'Take photo', video => fitFrame(video, 1000, 1))
+    : (await pickFiles({ accept: 'image/*', camera: true }))[0];
+}
 
 export interface Recording {
   extension: string;
   stop(): Promise<Blob>;
 }
-/** Starts recording; fails when there is no microphone or the person does not allow it. */
-export async function record(): Promise<Recording> {
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: sound });
-  const [type, extension] = formats.find(([type]) => MediaRecorder.isTypeSupported(type)) ?? formats[2];
-  const recorder = new MediaRecorder(stream, { mimeType: type, audioBitsPerSecond: 32_000 });
+/** The endings name what each browser can write; the last one is what all can. */
+type Formats = readonly (readonly [type: string, extension: string])[];
+export function recordStream(stream: MediaStream, formats: Formats, quality: MediaRecorderOptions): Recording {
+  const [type, extension] = formats.find(([type]) => MediaRecorder.isTypeSupported(type)) ?? formats.at(-1)!;
+  const recorder = new MediaRecorder(stream, { mimeType: type, ...quality });
   const parts: Blob[] = [];
   recorder.ondataavailable = ({ data }) => parts.push(data);
   const ended = new Promise<Blob>(done => {
@@ -87,3 +85,14 @@ export async function record(): Promise<Recording> {
     },
   };
 }
+
+const sounds: Formats = [
+  ['audio/mp4', 'm4a'],
+  ['audio/ogg', 'ogg'],
+  ['audio/webm', 'weba'],
+];
+/** Starts recording; fails when there is no microphone or the person does not allow it. Speech needs no more. */
+export const record = async () =>
+  recordStream(await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1, sampleRate: 16_000 } }), sounds, {
+    audioBitsPerSecond: 32_000,
+  });

@@ -7,8 +7,8 @@ import { live } from 'lit-html/directives/live.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type Attachment, toList } from '../../contract/attachments.ts';
-import { durationText, extensionOf, sizeText } from '../../contract/files.ts';
-import { pickFiles, record, takePhoto } from '../device/capture.ts';
+import { extensionOf, sizeText } from '../../contract/files.ts';
+import { pickFiles, takePhoto } from '../device/capture.ts';
 import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
 import { account } from '../frame/session.ts';
@@ -31,6 +31,7 @@ import {
   takeUp,
 } from './files/outgoing.ts';
 import { player } from './files/player.ts';
+import { recordInto } from './files/recording.ts';
 import { ring } from './files/ring.ts';
 import { type IconName, icon } from './icons.ts';
 import { say, texts } from './messages.ts';
@@ -138,7 +139,10 @@ export function createComposer(settings: ComposerSettings): Composer {
     write('');
     begun = false;
   }
-  const take = (item: Outgoing, data: Blob) => takeIn(item, data, module, remember);
+  function take(item: Outgoing, data: Blob) {
+    const problem = problemOf(data, item.name);
+    return problem ? refuse(item, problem) : takeIn(item, data, module, remember);
+  }
   const retry = (item: Outgoing) => send(item, module).then(remember);
   for (const left of draft ? (JSON.parse(readDraft(filesDraft) || '[]') as Left[]) : []) {
     if (left.stored) {
@@ -162,16 +166,13 @@ export function createComposer(settings: ComposerSettings): Composer {
     for (const { file, item } of places) {
       const picture = await fitPicture(file, most, quality);
       if (item.removed) continue;
-      const problem = picture ? problemOf(picture, item.name) : 'This file is not a picture that can be shown.';
-      if (problem) refuse(item, problem);
-      else void take(item, picture!);
+      if (picture) void take(item, picture);
+      else refuse(item, 'This file is not a picture that can be shown.');
     }
   }
   async function addDocuments() {
     for (const file of await pickFiles({ multiple: true })) {
-      const isPicture = /^(jpe?g|png)$/.test(extensionOf(file.name));
-      const problem = isPicture ? 'Please upload image using gallery.' : problemOf(file, file.name);
-      if (problem) say(problem);
+      if (/^(jpe?g|png)$/.test(extensionOf(file.name))) say('Please upload image using gallery.');
       else void take(add('documents', file.name), file);
     }
   }
@@ -179,27 +180,8 @@ export function createComposer(settings: ComposerSettings): Composer {
   async function recordSound() {
     if (state.items.some(item => item.state === 'recording')) return;
     const item = add('media', '');
-    item.state = 'recording';
-    const recording = await record().catch(() => undefined);
-    if (!recording) return refuse(item, 'The microphone can not be used.');
-    if (item.removed) return void recording.stop();
-    item.name = newName(recording.extension);
-    let seconds = 0;
-    const timer = setInterval(() => {
-      item.duration = durationText(++seconds);
-    }, 1000);
-    await new Promise<void>(stop => {
-      item.stop = stop;
-      // Nobody is recorded any longer once the form is left.
-      item.row = element => element || stop();
-    });
-    clearInterval(timer);
-    item.state = 'uploading';
-    const sound = await recording.stop();
-    if (item.removed) return;
-    const problem = problemOf(sound, item.name);
-    if (problem) refuse(item, problem);
-    else await take(item, sound);
+    const sound = await recordInto(item).catch(() => refuse(item, 'The microphone can not be used.'));
+    if (sound) await take(item, sound);
   }
 
   const attach: Record<Source, () => unknown> = {
