@@ -43,7 +43,7 @@ export function mayWriteOn(caller: Caller, page: Page) {
 }
 
 /** What a caller's queries are bound to. Withdrawn pages are only for those who run the community. */
-const scope = (caller: Caller) => ({
+export const scope = (caller: Caller) => ({
   account: caller.account,
   organisation: caller.organisation,
   branch: caller.branch,
@@ -86,7 +86,7 @@ function absent(kind: 'post' | 'page', key: string) {
 }
 export const pageByKey = (caller: Caller, key: string) => findPage(caller, key) ?? absent('page', key);
 
-interface StoredPost {
+export interface StoredPost {
   id: number;
   page: number;
   page_name: string;
@@ -104,8 +104,8 @@ interface StoredPost {
   loves: number;
   loved: number;
 }
-const seenPosts = `p.organisation = @organisation and (p.branch is null or p.branch = @branch)`;
-const postQuery = `
+export const seenPosts = `p.organisation = @organisation and (p.branch is null or p.branch = @branch)`;
+export const postQuery = `
   select p.*, g.name page_name, g.branch page_branch, a.role, ${author} author_name,
     (select count(*) from post_comment c where c.post = p.id) comments,
     (select count(*) from post_love l where l.post = p.id) loves,
@@ -114,7 +114,7 @@ const postQuery = `
     join person n on n.id = a.person
   where ${seenPosts}`;
 
-const postRow = (row: StoredPost): PostRow => ({
+export const postRow = (row: StoredPost): PostRow => ({
   id: String(row.id),
   key: opaque('post', row.id),
   authorId: String(row.author),
@@ -135,8 +135,8 @@ const postRow = (row: StoredPost): PostRow => ({
   loved: row.loved ? 'Y' : 'N',
 });
 
-const last = Number.MAX_SAFE_INTEGER;
-const postId = (key: string) => Number(reveal('post', key) ?? 0);
+export const last = Number.MAX_SAFE_INTEGER;
+export const postId = (key: string) => Number(reveal('post', key) ?? 0);
 
 /** Newest first: everything after a known post, and never fewer than fill a screen. */
 export const newestPosts = (caller: Caller, known: string, least: number) =>
@@ -149,14 +149,15 @@ export const newestPosts = (caller: Caller, known: string, least: number) =>
     )
     .map(postRow);
 
-/** Posts before a known one, of all pages on view or of the named ones. */
-export function olderPosts(caller: Caller, anchor: string, pages: readonly string[], most: number) {
+/** Posts before a known one, or the newest, of all pages on view or of the named ones. */
+export function olderPosts(caller: Caller, anchor: string | undefined, pages: readonly string[], most: number) {
   const ids = pages.map(key => Number(reveal('page', key) ?? 0));
+  const before = anchor === undefined ? last : postId(anchor);
   return store
     .all<StoredPost>(
       `${postQuery} and p.id < @anchor and (g.active = 1 or (@manager and @chosen))
        and (not @chosen or p.page in (select cast(value as integer) from json_each(@pages))) order by p.id desc limit @most`,
-      { ...scope(caller), anchor: postId(anchor), pages: JSON.stringify(ids), chosen: Number(ids.length > 0), most },
+      { ...scope(caller), anchor: before, pages: JSON.stringify(ids), chosen: Number(ids.length > 0), most },
     )
     .map(postRow);
 }

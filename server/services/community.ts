@@ -1,7 +1,8 @@
 /** The community service. Rights follow the session and the page or post that is named. */
 import { readList, toEntry } from '../../contract/attachments.ts';
 import { isRefused } from '../../contract/files.ts';
-import { batch, communityService, isMail } from '../../contract/services/community.ts';
+import { batch, isMail } from '../../contract/services/community.ts';
+import { stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { alertPhones } from '../domain/alerts.ts';
 import { now } from '../domain/clock.ts';
@@ -44,6 +45,7 @@ import { fileOf } from '../domain/files.ts';
 import { promotionsOf } from '../domain/promotions.ts';
 import { invalid, notAllowed } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
+import { filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
 
 const maxFiles = 15;
@@ -65,7 +67,7 @@ function isOwnFile(caller: Caller, id: string) {
   return file?.module === 'POST' && file.account === caller.account;
 }
 
-serve(communityService, {
+serve(timelineService, {
   contacts(caller) {
     const details = contactOf(caller);
     return {
@@ -103,20 +105,31 @@ serve(communityService, {
 
   post(caller, { key, flag }) {
     if (flag === 'N') return { posts: onePost(caller, key), owner: '' };
+    if (flag === 'I') {
+      const strip = (kind: 'P' | 'V' | 'F') => filesBy(caller, key, kind, '', stripSize).slice(0, stripSize);
+      const posts = postsBy(caller, key, '', timelineBatch);
+      return { posts, owner: '', pictures: strip('P'), media: strip('V'), documents: strip('F') };
+    }
     const page = pageByKey(caller, key) ?? notAllowed;
     if ('errorCode' in page) return page;
     return { posts: postsOn(caller, page, batch), owner: String(page.branch ?? page.organisation) };
   },
 
-  olderPosts: (caller, { anchor, pages, flag }) =>
-    flag === 'N'
-      ? { posts: [], news: newsOf(caller, '', pages[0] ?? '', recentNews) }
-      : { posts: olderPosts(caller, anchor, pages, batch), news: [] },
+  pages: caller => ({ pages: pagesOf(caller) }),
+  postsOfPages: (caller, { pages }) => ({ posts: olderPosts(caller, undefined, pages, batch) }),
+  postedFiles: (caller, { person, kind, anchor }) => ({ files: filesBy(caller, person, kind, anchor, batch) }),
+
+  olderPosts(caller, { anchor, pages, flag }) {
+    const [first = ''] = pages;
+    if (flag === 'N') return { posts: [], news: newsOf(caller, '', first, recentNews) };
+    const posts =
+      flag === 'I' ? postsBy(caller, first, anchor, timelineBatch) : olderPosts(caller, anchor, pages, batch);
+    return { posts, news: [] };
+  },
 
   addPost(caller, { pages, text, files, owner }) {
-    const [page] = pages;
-    if (!page || pages.length > 1) return invalid;
-    if (!mayWriteOn(caller, page)) return notAllowed;
+    if (!pages.length) return invalid;
+    if (!pages.every(page => mayWriteOn(caller, page))) return notAllowed;
     const attached = readList(files);
     // A post takes its files with it when it goes: it can only have the writer's own.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
@@ -124,10 +137,13 @@ serve(communityService, {
     const branch = isWholeInstitute(caller, owner) && isManager(caller) ? null : caller.branch;
     const time = now();
     const list = attached.map(toEntry).join(',') || null;
-    const id = addPost(caller, { page: page.id, branch, text: text.trim(), files: list, time });
+    const post = { branch, text: text.trim(), files: list, time };
+    const places = new Set(pages.map(({ id }) => id));
+    const id = [...places].map(page => addPost(caller, { ...post, page })).at(-1)!;
     tellBranch(caller, branch);
     const readers = branch === null ? { organisation: caller.organisation } : { branch };
-    if (page.active) alertPhones('share', 'New post', [{ ...readers, who: 'everybody' }], caller.account);
+    if (pages.some(({ active }) => active))
+      alertPhones('share', 'New post', [{ ...readers, who: 'everybody' }], caller.account);
     return {
       id: String(id),
       key: opaque('post', id),

@@ -22,27 +22,28 @@ const settings = {
   nothing: own.nothingToPost,
 };
 let composer: Composer;
-const state = store({ page: undefined as Page | undefined, everywhere: false });
+const state = store({ pages: [] as readonly Page[], everywhere: false });
 
 const kinds: Record<Kind, string> = { image: 'P', audio: 'V', video: 'V', file: 'F' };
 
 interface NewPost {
-  page: Page;
+  pages: readonly Page[];
   text: string;
   files?: readonly Attachment[];
   /** For all branches. */
   everywhere: boolean;
 }
-/** Answers whether it was taken; then it stands in the feeds already. */
-export async function sendPost({ page, text, files = [], everywhere }: NewPost) {
+/** Answers whether it was taken; then it stands in the feeds already. Of several pages the reply tells of the last. */
+export async function sendPost({ pages, text, files = [], everywhere }: NewPost) {
+  const page = pages.at(-1)!;
   const call = community.addPost({
-    pages: [page.key],
-    names: [page.name],
+    pages: pages.map(({ key }) => key),
+    names: pages.map(({ name }) => name),
     text,
     files: files.map(toEntry),
     kinds: files.map(file => kinds[kindOf(file.name)]),
     shared: 'N',
-    scope: 'G',
+    scope: WEB && pages.length > 1 ? 'I' : 'G',
     everyPage: 'N',
     owner: everywhere ? account.organisation : account.branch,
   });
@@ -73,10 +74,10 @@ export async function sendPost({ page, text, files = [], everywhere }: NewPost) 
   return true;
 }
 async function post() {
-  const { page, everywhere } = state;
-  if (!page || !(await composer.isReady())) return;
+  const { pages, everywhere } = state;
+  if (!(await composer.isReady())) return;
   const text = composer.text.replaceAll(videoJoiner, ' ').trim();
-  const call = () => sendPost({ page, text, files: composer.files, everywhere });
+  const call = () => sendPost({ pages, text, files: composer.files, everywhere });
   if (!(await withOptions({ entry: composer.entry }, call))) return;
   composer.reset();
   await closeScreen(screen);
@@ -94,7 +95,7 @@ const screen: Screen = {
   actions: () => [{ label: 'Post', run: post }],
   view: () => html`
     <div class="form">
-      <div class="writer">${avatar(name)}<div><b>${name}</b><small>${state.page?.name}</small></div></div>
+      <div class="writer">${avatar(name)}<div><b>${name}</b><small>${state.pages.map(({ name }) => name).join(', ')}</small></div></div>
       ${
         standing.manages
           ? html`<div class="reach"><span id="reach">Applicable for</span>
@@ -106,8 +107,8 @@ const screen: Screen = {
     </div>`,
 };
 
-export function compose(page: Page) {
+export function compose(...pages: Page[]) {
   composer = composerFor('post', settings);
-  Object.assign(state, { page, everywhere: false });
+  Object.assign(state, { pages, everywhere: false });
   go(screen);
 }

@@ -13,7 +13,7 @@ import { go } from '../../kit/screens.ts';
 import { loadComments } from './actions.ts';
 import { savedSeen, saveSeen } from './cache.ts';
 import { openPost } from './page.ts';
-import { community, posts } from './records.ts';
+import { community, nearEnd, posts } from './records.ts';
 import { age } from './words.ts';
 
 interface News extends NewsRow {
@@ -68,10 +68,7 @@ async function loadOlder() {
   news.ended = !reply.news.length;
   news.list = [...news.list, ...records(reply.news, new Date())];
 }
-const onScroll = (event: Event) => {
-  const { scrollTop, clientHeight, scrollHeight } = event.currentTarget as HTMLElement;
-  if (scrollTop + clientHeight > scrollHeight - 500) void loadOlder();
-};
+const onScroll = nearEnd(loadOlder, 500);
 
 const open = (one: News) => () => {
   one.unseen = false;

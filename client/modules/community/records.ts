@@ -110,6 +110,8 @@ export interface Feed {
   ids: string[];
   /** Keys of the pages that it shows; none means all. */
   pages: string[];
+  /** It shows what one person posted, whose key stands there in their place. */
+  personal?: boolean;
   loading: boolean;
   /** There is nothing older. */
   ended: boolean;
@@ -146,17 +148,17 @@ export async function loadOlder(feed: Feed) {
   feed.loading = true;
   const asked = turn();
   const { pages } = feed;
-  const flags = pages.map(() => 'G');
-  const reply = await quietly(() => community.olderPosts({ anchor, pages, flag: 'G', flags }));
+  const flag = WEB && feed.personal ? 'I' : 'G';
+  const reply = await quietly(() => community.olderPosts({ anchor, pages, flag, flags: pages.map(() => flag) }));
   feed.loading = false;
   if (!reply) return;
   feed.ended = !reply.posts.length;
   addTo(feed, keepPosts(reply.posts, asked));
 }
 
-const ahead = 1000;
-/** Loads older posts before the reader has come to the end. */
-export const onScroll = (feed: Feed) => (event: Event) => {
+/** Asks for more before the reader has come to the end. */
+export const nearEnd = (load: () => unknown, ahead: number) => (event: Event) => {
   const { scrollTop, clientHeight, scrollHeight } = event.currentTarget as HTMLElement;
-  if (scrollTop + clientHeight > scrollHeight - ahead) void loadOlder(feed);
+  if (scrollTop + clientHeight > scrollHeight - ahead) void load();
 };
+export const onScroll = (feed: Feed) => nearEnd(() => loadOlder(feed), 1000);

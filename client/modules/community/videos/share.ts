@@ -13,5 +13,5 @@ export async function share({ title, video, picture }: LibraryVideo) {
   const page = main.find(one => !isInstitute(one)) ?? main[0];
   if (!page) return say(own.pageGone);
   const text = [title, addressOf(video), picture].join(videoJoiner);
-  if (await sendPost({ page, text, everywhere: isInstitute(page) })) say('Posted Successfully');
+  if (await sendPost({ pages: [page], text, everywhere: isInstitute(page) })) say('Posted Successfully');
 }

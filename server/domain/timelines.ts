@@ -1,0 +1,40 @@
+/** What one person posted, as far as the caller sees it, and the files of it. */
+import { readList } from '../../contract/attachments.ts';
+import { type Kind, kindOf } from '../../contract/files.ts';
+import type { PostedFile } from '../../contract/services/timelines.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { last, postId, postQuery, postRow, type StoredPost, scope, seenPosts } from './community.ts';
+import { opaque, reveal } from './secrets.ts';
+
+const byPerson = 'p.author = @author and p.id < @before and (g.active = 1 or @manager)';
+const asked = (caller: Caller, person: string, anchor: string, most: number) => ({
+  ...scope(caller),
+  author: reveal('member', person) ?? null,
+  before: postId(anchor) || last,
+  most,
+});
+
+export const postsBy = (caller: Caller, person: string, anchor: string, most: number) =>
+  store
+    .all<StoredPost>(`${postQuery} and ${byPerson} order by p.id desc limit @most`, asked(caller, person, anchor, most))
+    .map(postRow);
+
+const kinds: Record<'P' | 'V' | 'F', readonly Kind[]> = { P: ['image'], V: ['audio', 'video'], F: ['file'] };
+/** Posts in which files of a kind are looked for. */
+const searched = 1000;
+/** Newest first, all of a post together: the post is where the next ones begin. */
+export function filesBy(caller: Caller, person: string, kind: keyof typeof kinds, anchor: string, least: number) {
+  const posts = store.all<{ id: number; files: string }>(
+    `select p.id, p.files from post p join community_page g on g.id = p.page
+     where ${seenPosts} and ${byPerson} and p.files is not null order by p.id desc limit @most`,
+    asked(caller, person, anchor, searched),
+  );
+  const found: PostedFile[] = [];
+  for (const { id, files } of posts) {
+    if (found.length >= least) break;
+    const key = opaque('post', id);
+    found.push(...readList(files).flatMap(file => (kinds[kind].includes(kindOf(file.name)) ? { ...file, key } : [])));
+  }
+  return found;
+}
