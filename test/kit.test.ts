@@ -260,3 +260,17 @@ test('answers of the server are told in words, and texts are safe', async ({ pag
   await frame.getByRole('link', { name: 'www.example.org' }).click();
   await expect(page.locator('#place')).toHaveText('https://www.example.org');
 });
+
+test('a tip lies beside what it is about until a tap elsewhere', async ({ page }) => {
+  const { frame, press } = await open(page);
+  await press('Floating');
+  await press('Options');
+  const tip = frame.getByRole('status').filter({ hasText: 'Edit' });
+  const [own, of] = [await tip.boundingBox(), await frame.getByRole('button', { name: 'Options' }).boundingBox()];
+  expect(own!.x + own!.width).toBeLessThan(of!.x);
+  await frame.getByRole('heading', { name: 'Floating' }).click();
+  await expect(tip).toBeHidden();
+  await press('Dialog');
+  await press('bounce-zoom');
+  await expect(frame.getByRole('dialog', { name: 'bounce-zoom' })).toBeVisible();
+});

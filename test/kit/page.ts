@@ -8,6 +8,7 @@
  * tables          record-table, people-sheet (today's boxes), score-grid (marks and ratings with a pad)
  * over a list     tabs, period (a day or month), search, filter, no-rows (what to do about an empty one)
  * texts           messages, amounts, dates, dateblock, richtext
+ * floating.ts     tips, short messages and overlays with effects, which no screen has
  * around it all   screens, ask (a call and what is said of it), draw (state), composer and attachments (files)
  */
 import '../../client/kit/page.css';
@@ -43,6 +44,7 @@ import { bears } from '../../client/kit/search.ts';
 import { searchScreen } from '../../client/kit/search-screen.ts';
 import { tabBar, toggle } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
+import { openFloating } from './floating.ts';
 
 const state = store({ answer: '', saved: '', calls: 0, late: false, filter: 'all', period: dayOf('2020-01-31') });
 
@@ -365,6 +367,7 @@ const entries: [string, () => unknown][] = [
   ['Question', question],
   ['Options', options],
   ['Overlay', overlay],
+  ['Floating', openFloating],
   [
     'Screen with a fault',
     () => go({ title: 'Fault', view: () => html`${(undefined as never as { name: string }).name}` }),
