@@ -1,13 +1,32 @@
-/** The workbench: a text with pictures, and files that go to the server and come back. */
-import { expect, test } from './fixture.ts';
+/** The workbench: a text with pictures, files that go to the server and come back, and what lies under the app. */
+import config from '../playwright.config.ts';
+import { expect, type Person, type Server, test } from './fixture.ts';
+
+test.use({
+  launchOptions: {
+    ...config.use!.launchOptions,
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
+
+/** A person's workbench, beside the app, where these were tapped. */
+async function openBench(person: Person, server: Server, ...names: (string | RegExp)[]) {
+  const page = await person.page.context().newPage();
+  const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+  const open = async () => {
+    await page.goto(`${server.url}/workbench`);
+    for (const name of names) await tap(name);
+  };
+  await open();
+  return { page, tap, open };
+}
 
 test('a text keeps its caret while pictures are tapped in, and a file arrives, fails, and is fetched again', async ({
   phone,
   server,
 }) => {
   const ravi = await phone('9000000002', /Greenfield/);
-  const page = await ravi.page.context().newPage();
-  await page.goto(`${server.url}/workbench`);
+  const { page, tap } = await openBench(ravi, server, /^Text with pictures/);
   const text = page.getByLabel('Text with pictures');
   await text.fill('Well done!');
   for (let n = 0; n < 6; n++) await text.press('ArrowLeft');
@@ -19,7 +38,9 @@ test('a text keeps its caret while pictures are tapped in, and a file arrives, f
   await page.getByRole('button', { name: 'Erase' }).click();
   await page.keyboard.type('!');
   await expect(text).toHaveValue('Well😀😁! done!');
-  await page.getByRole('button', { name: 'Emoji' }).click();
+  // Back takes the pictures away first.
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: 'Erase' })).toBeHidden();
 
   // The first try hangs until it is stopped.
   await page.route('**/AppUpload', () => {}, { times: 1 });
@@ -43,16 +64,61 @@ test('a text keeps its caret while pictures are tapped in, and a file arrives, f
   await expect((await opened).getByText('At four.')).toBeVisible();
 
   // The same in words, as before; the first edition asks.
+  await tap('Back');
+  await tap(/^Attachments/);
   await page.getByRole('tab', { name: 'First' }).click();
+  await tap('Attach');
   const others = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Others' }).click();
+  await tap('Others');
   await (await others).setFiles({ name: 'List.txt', mimeType: 'text/plain', buffer: Buffer.from('Chalk.') });
-  await page.getByRole('button', { name: 'Yes' }).click();
-  await page.getByRole('button', { name: 'Download: List.txt' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await tap('Yes');
+  await tap('Download: List.txt');
+  await tap('Yes');
+  // One's own copy, and the one that came.
+  await expect(page.getByRole('button', { name: 'Open: List.txt' })).toHaveCount(2);
   const again = page.waitForEvent('popup');
-  await page.getByRole('button', { name: 'Open download: List.txt' }).click();
+  await tap('Open: List.txt');
   await expect((await again).getByText('Chalk.')).toBeVisible();
+
+  await page.close();
+});
+
+test('what is recorded and photographed stands in the register of files, until that goes', async ({
+  phone,
+  server,
+}) => {
+  const ravi = await phone('9000000002', /Greenfield/);
+  const { page, tap } = await openBench(ravi, server, /^Attachments/);
+  const attach = async (source: string) => {
+    await tap('Attach');
+    await tap(source);
+  };
+  await attach('Audio');
+  await expect(page.getByText('2 sec')).toBeVisible();
+  await tap(/^Stop/);
+  await tap(/^Play/);
+  await tap(/^(Pause|Play)/);
+  await attach('Video');
+  await tap('Record');
+  await page.waitForTimeout(1500);
+  await tap('Stop');
+  await attach('Photo');
+  await tap('Take photo');
+  const picture = page.getByRole('button', { name: /^Enlarge/ });
+  const width = async () => (await picture.boundingBox())!.width;
+  const small = await width();
+  await picture.click();
+  await expect.poll(width).toBeGreaterThan(2 * small);
+  await expect(page.getByRole('list', { name: 'Download Attachments' }).getByRole('listitem')).toHaveCount(3);
+
+  await tap('Back');
+  await tap(/^Local database/);
+  await tap('Files, newest first');
+  await expect(page.getByText('3 rows')).toBeVisible();
+  await tap('Drop');
+  await tap('Yes');
+  await tap('Files, newest first');
+  await expect(page.getByText(/SQL ERROR: .*no such table/)).toBeVisible();
   await page.close();
 });
 
@@ -60,17 +126,8 @@ test("a student's time in a chapter's test counts up, also over a reload, until 
   phone,
   server,
 }) => {
-  const bench = async (number: string, account: string | RegExp) => {
-    const person = await phone(number, account);
-    const page = await person.page.context().newPage();
-    const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
-    const openChapter = async () => {
-      await page.goto(`${server.url}/workbench`);
-      for (const name of ['Tests of chapters', 'Physics', 'Motion']) await tap(name);
-    };
-    await openChapter();
-    return { page, tap, openChapter };
-  };
+  const bench = async (number: string, account: string | RegExp) =>
+    openBench(await phone(number, account), server, 'Tests of chapters', 'Physics', 'Motion');
   const ravi = await bench('9000000002', /Summit/);
   await ravi.tap('Add Assignment');
   await ravi.page.getByLabel('Title').fill('Falling');
@@ -100,7 +157,7 @@ test("a student's time in a chapter's test counts up, also over a reload, until 
   await fetch(`${server.url}/clock?now=${encodeURIComponent(new Date(Date.now() + 26 * 3_600_000).toISOString())}`, {
     method: 'POST',
   });
-  await lena.openChapter();
+  await lena.open();
   await lena.tap(/^Falling/);
   await expect(lena.page.getByRole('radio', { name: 'Neither' })).toBeChecked();
   await expect(clock).toHaveText(/^26 hr \d+ min \d+ sec$/);

@@ -3,96 +3,167 @@
  * in, sends, keeps and fetches the files is what the app has today.
  */
 import { html } from 'lit-html';
-import { extensionOf, joinName, nameParts, sizeText } from '../../contract/files.ts';
+import { ref } from 'lit-html/directives/ref.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { durationOf, extensionOf, joinName, kindOf, nameParts, sizeText } from '../../contract/files.ts';
 import { pickFiles, takePhoto } from '../device/capture.ts';
 import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
+import { takeVideo } from '../device/video.ts';
 import { tell } from '../frame/shell.ts';
 import { store } from '../kit/draw.ts';
-import { forget, newOutgoing, type Outgoing, problemOf, send, takeIn } from '../kit/files/outgoing.ts';
+import { forget, type Group, newOutgoing, type Outgoing, problemOf, send, takeIn } from '../kit/files/outgoing.ts';
+import { isPlaying, play, stop } from '../kit/files/player.ts';
 import { cancelFetch, fetchFile, openLocal, received } from '../kit/files/received.ts';
+import { recordInto } from '../kit/files/recording.ts';
 import { say } from '../kit/messages.ts';
-import { askSure } from '../kit/screens.ts';
+import { askSure, go, showMenu } from '../kit/screens.ts';
 import { tabBar } from '../kit/tabs.ts';
+import { typed } from '../kit/typed.ts';
+import { arrived } from './arrived.ts';
 
 interface Edition {
-  /** Whether size and kind are looked at before the server does. */
+  /** Whether size and kind are looked at before the server does, and pictures come from the gallery alone. */
   checks: boolean;
-  /** Letters that a file's name may have before its last dot. */
-  name: number;
-  /** Pixels of a photo's longer side, and its quality. */
-  photo: [most: number, quality: number];
+  /** Letters that a name may have before its last dot, in a field of the row; else the row has the whole name. */
+  name?: number;
+  /** Pixels of a picture's longer side, and its quality. */
+  picture: [most: number, quality: number];
   /** Asks before a file travels. */
   asks: boolean;
 }
-const editions = {
-  Earlier: { checks: true, name: 40, photo: [1200, 0.8], asks: false },
-  First: { checks: false, name: 60, photo: [600, 0.9], asks: true },
-} satisfies Record<string, Edition>;
+const editions: Record<'Earlier' | 'First', Edition> = {
+  Earlier: { checks: true, name: 40, picture: [1200, 0.8], asks: false },
+  First: { checks: false, picture: [600, 0.9], asks: true },
+};
 
-const state = store({ edition: 'Earlier' as keyof typeof editions, items: [] as readonly Outgoing[] });
-const edition = (): Edition => editions[state.edition];
+const state = store({
+  edition: 'Earlier' as keyof typeof editions,
+  items: [] as readonly Outgoing[],
+  /** The picture that has grown, and how far it was turned. */
+  large: 0,
+  turn: 0,
+});
+const edition = () => editions[state.edition];
 const mayTravel = async (name: string) => !edition().asks || askSure(`Transfer: ${name}`);
 
-async function take(group: 'pictures' | 'documents', file: Blob, full: string) {
+function add(group: Group, full: string) {
   const { name, extension } = nameParts(full);
   const item = newOutgoing(group, joinName(name.slice(0, edition().name), extension));
-  const problem = edition().checks && problemOf(file, item.name);
-  if (problem) return say(problem);
-  if (!(await mayTravel(item.name))) return;
   state.items = [...state.items, item];
-  await takeIn(item, file, 'WORKBENCH');
+  return item;
 }
-async function photo() {
-  const taken = await takePhoto();
-  const fitted = taken && (await fitPicture(taken, ...edition().photo));
-  if (fitted) await take('pictures', fitted, newName('jpg'));
-}
-async function documents() {
-  for (const file of await pickFiles({ multiple: true })) await take('documents', file, file.name);
-}
-function remove(item: Outgoing) {
+function remove(item: Outgoing, why = '') {
   forget(item);
   state.items = state.items.filter(one => one !== item);
+  if (why) say(why);
 }
+async function take(item: Outgoing, file: Blob) {
+  const problem = edition().checks && problemOf(file, item.name);
+  if (problem || !(await mayTravel(item.name))) return remove(item, problem || '');
+  await takeIn(item, file, 'WORKBENCH');
+}
+async function takePicture(file: Blob, name: string) {
+  const fitted = await fitPicture(file, ...edition().picture);
+  if (fitted) await take(add('pictures', name), fitted);
+}
+
+const sources = {
+  async Photo() {
+    const photo = await takePhoto();
+    if (photo) await takePicture(photo, newName('jpg'));
+  },
+  async Audio() {
+    const item = add('media', '');
+    const sound = await recordInto(item).catch(() => remove(item, 'The microphone can not be used.'));
+    if (sound) await take(item, sound);
+  },
+  async Video() {
+    const clip = await takeVideo();
+    if (clip) await take(add('media', clip.name), clip);
+  },
+  async Gallery() {
+    for (const file of await pickFiles({ accept: 'image/*', multiple: true })) await takePicture(file, file.name);
+  },
+  async Others() {
+    for (const file of await pickFiles({ multiple: true }))
+      if (edition().checks && kindOf(file.name) === 'image') say('Please upload image using gallery.');
+      else await take(add('documents', file.name), file);
+  },
+};
+const attach = () =>
+  showMenu(
+    Object.entries(sources).map(([label, run]) => ({ label, run })),
+    'Attach',
+  );
 
 const word = (label: string, { name }: { name: string }, run: () => unknown) =>
   html`<button class="chip" aria-label=${`${label}: ${name}`} @click=${run}>${label}</button>`;
 const percent = (part: number) => `${Math.ceil(part * 100)}%`;
-const row = (file: { name: string; size: number | string }, more: unknown) =>
-  html`<li class="words-row">${extensionOf(file.name)} - ${file.name} - ${sizeText(file.size)} ${more}</li>`;
 
-const outgoing = (item: Outgoing) =>
-  row(
-    item,
-    item.state === 'uploading'
-      ? html`${percent(item.part)} ${word('Cancel', item, () => item.control?.abort())}`
-      : html`${
-          item.state === 'sent'
-            ? word('Open', item, () => item.data && tell('openFile', item.data, item.name))
-            : word('Retry', item, () => send(item, 'WORKBENCH'))
-        }${word('Delete', item, () => remove(item))}`,
-  );
-/** What has arrived, as whoever gets it has it. */
-function incoming({ id, name, size, duration }: Outgoing) {
-  const one = received({ id, name, size, duration });
+function pictureOf(item: Outgoing) {
+  if (!item.address || kindOf(item.name) !== 'image') return '';
+  const isLarge = state.large === item.key;
+  const grow = () => Object.assign(state, { large: isLarge ? 0 : item.key, turn: 0 });
+  return html`<button class="grows" aria-label="Enlarge: ${item.name}" aria-pressed=${isLarge} @click=${grow}>
+      <img src=${item.address} alt="" style="rotate:${isLarge ? state.turn : 0}deg"></button>
+    ${isLarge ? word('Turn', item, () => (state.turn += 90)) : ''}`;
+}
+function nameOf(item: Outgoing) {
+  const most = edition().name;
+  const { name, extension } = nameParts(item.name);
+  const rename = (event: Event) => {
+    item.name = joinName(typed(event), extension);
+  };
+  return most
+    ? html`<input aria-label="Name" maxlength=${most} .value=${name} @change=${rename}>`
+    : html`<span>${extension} - ${item.name}</span>`;
+}
+function wordsOf(item: Outgoing) {
+  const { state: at, key, address, duration, data, name } = item;
+  const id = `own${key}`;
+  if (at === 'recording')
+    return html`${durationOf(duration) ?? 0} sec ${word('Stop', item, () => (item.stop ? item.stop() : remove(item)))}`;
+  if (at === 'uploading') return html`${percent(item.part)} ${word('Cancel', item, () => item.control?.abort())}`;
+  return html`${
+    kindOf(name) !== 'audio'
+      ? ''
+      : isPlaying(id)
+        ? word('Pause', item, stop)
+        : word('Play', item, () => play(id, address, duration))
+  }${
+    at === 'sent'
+      ? word('Open', item, () => data && tell('openFile', data, name))
+      : word('Retry', item, () => send(item, 'WORKBENCH'))
+  }${word('Delete', item, () => remove(item))}`;
+}
+const outgoing = (item: Outgoing) => html`
+  <li class="words-row" ${ref(item.state === 'recording' ? item.row : undefined)}>
+    ${pictureOf(item)}${item.state === 'recording' ? '' : html`${nameOf(item)} <span>- ${sizeText(item.size)}</span>`} ${wordsOf(item)}</li>`;
+
+function incoming(item: Outgoing) {
+  const { name, size } = item;
+  const one = received(arrived(item));
   const words = {
     looking: () => '',
     away: () => word('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, true)),
-    moving: () => html`${percent(one.part)} ${word('Cancel download', one.file, () => cancelFetch(one))}`,
-    here: () => word('Open download', one.file, () => openLocal(one)),
+    moving: () => html`${percent(one.part)} ${word('Cancel', one.file, () => cancelFetch(one))}`,
+    here: () => word('Open', one.file, () => openLocal(one)),
     missing: () => 'File Not Found',
   };
-  return row(one.file, words[one.state]());
+  return html`<li class="words-row"><span>${extensionOf(name)} - ${name} - ${sizeText(size)}</span> ${words[one.state]()}</li>`;
 }
 
-export const attachments = () => html`<section class="card">
-  <h2>Attachments of before</h2>
-  ${tabBar(Object.keys(editions) as (keyof typeof editions)[], state.edition, name => {
-    state.edition = name;
-  })}
-  <div class="line"><button class="main soft" @click=${photo}>Photo</button>
-    <button class="main soft" @click=${documents}>Others</button></div>
-  <ul aria-label="Attachments">${state.items.map(outgoing)}</ul>
-  <ul aria-label="Download Attachments">${state.items.filter(item => item.state === 'sent').map(incoming)}</ul>
-</section>`;
+export const showAttachments = () =>
+  go({
+    title: 'Attachments',
+    look: 'workbench',
+    view: () => html`
+      ${tabBar(Object.keys(editions) as (keyof typeof editions)[], state.edition, name => {
+        state.edition = name;
+      })}
+      <div class="card"><button class="main soft" @click=${attach}>Attach</button>
+        <ul aria-label="Attachments">${repeat(state.items, item => item.key, outgoing)}</ul></div>
+      <div class="card"><h2>Download Attachments</h2>
+        <ul aria-label="Download Attachments">${state.items.filter(item => item.state === 'sent').map(incoming)}</ul></div>`,
+  });

@@ -38,17 +38,32 @@ function erase(field: Field) {
 
 export function createEmojiPanel(field: () => Field) {
   const state = store({ open: false, group: emoji[0]!.name });
-  function toggle() {
-    state.open = !state.open;
-    field().inputMode = state.open ? 'none' : '';
+  /** Answers false when it was not open. */
+  function close() {
+    if (!state.open) return false;
+    state.open = false;
+    field().inputMode = '';
     // A keyboard comes and goes with the focus alone.
     field().blur();
+    return true;
+  }
+  function toggle() {
+    if (!close()) {
+      state.open = true;
+      field().inputMode = 'none';
+      field().blur();
+    }
     field().focus();
   }
+  window.addEventListener(
+    'pointerdown',
+    ({ target }) => (target as Element).closest('.emoji, .emoji-button') || close(),
+  );
   /** A tap must not take the focus, and the caret with it, from the field. */
   const hold = (event: Event) => event.preventDefault();
   return {
-    button: () => html`<button type="button" class="tool" aria-pressed=${state.open} aria-label="Emoji"
+    close,
+    button: () => html`<button type="button" class="tool emoji-button" aria-pressed=${state.open} aria-label="Emoji"
       @pointerdown=${hold} @mousedown=${hold} @click=${toggle}>${emoji[0]!.pictures[0]}</button>`,
     view: () =>
       state.open

@@ -1,47 +1,59 @@
 /**
- * The workbench of the demo: pieces that no screen of the app uses as they stand here, on real servers. Files go to the
- * account that is open in this browser.
+ * The workbench of the demo: pieces that no screen of the app uses as they stand here, on real servers. Each works for
+ * the account that is open in this browser.
  */
 import './workbench.css';
 import { html } from 'lit-html';
-import type { Attachment } from '../../contract/attachments.ts';
+import { createDatabase } from '../device/database.ts';
 import { account } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
-import { showAttachments } from '../kit/attachments.ts';
-import { createComposer } from '../kit/composer.ts';
-import { store } from '../kit/draw.ts';
+import { icon } from '../kit/icons.ts';
 import { startPage } from '../kit/page.ts';
-import { toggle } from '../kit/tabs.ts';
 import { messages } from '../modules/learning/texts.ts';
 import { showChrome } from '../shell/alone.ts';
-import { attachments } from './attachments.ts';
-import { createEmojiPanel } from './emoji-panel.ts';
+import type { Picture } from '../shell/gallery.ts';
 
-interface Sent {
-  text: string;
-  files: readonly Attachment[];
+interface Piece {
+  name: string;
+  /** What there is to try. */
+  note: string;
+  open(): Promise<unknown>;
 }
-const state = store({ sent: [] as Sent[], auto: false });
-
-const composer = createComposer({ module: 'WORKBENCH', placeholder: 'Text with pictures', maxFiles: 5 });
-const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
-
-async function send() {
-  if (!(await composer.isReady())) return;
-  state.sent = [{ text: composer.text, files: composer.files.map(file => ({ ...file })) }, ...state.sent];
-  composer.reset();
-}
-
-const openTests = async () => (await import('./chapter-tests.ts')).showSubjects();
+const pieces: Record<string, (Piece | false)[]> = {
+  'Texts and files': [
+    {
+      name: 'Text with pictures',
+      note: 'A composer whose keyboard makes room for an emoji panel',
+      open: async () => (await import('./text.ts')).showText(),
+    },
+    {
+      name: 'Attachments',
+      note: 'Photo, audio, video, gallery and others, in rows of words',
+      open: async () => (await import('./attachments.ts')).showAttachments(),
+    },
+  ],
+  'At the institute': [
+    account.type === 'C' && {
+      name: 'Tests of chapters',
+      note: 'Given to batches without an end; the time counts up',
+      open: async () => (await import('./chapter-tests.ts')).showSubjects(),
+    },
+  ],
+  'Under the hood': [
+    {
+      name: 'Local database',
+      note: 'Any statement, and the register of files',
+      open: async () => (await import('./database.ts')).showDatabase(),
+    },
+  ],
+};
 
 showChrome();
-// There is no database here: answers wait in the page's journal until the server has them.
+const database = createDatabase('../app/database.js?memory', () => {});
+database.open();
 Object.assign(shell, {
-  runSql: async (statements: readonly unknown[]) =>
-    Object.assign(
-      statements.map(() => ({ rows: [], count: 0 })),
-      { unstored: true },
-    ),
+  runSql: database.run,
+  launchGal: (pictures: readonly Picture[], at: number) => void window.open(pictures[at]?.src),
 });
 startPage({
   frame: 'workbench',
@@ -50,23 +62,16 @@ startPage({
   leave() {},
   home: {
     title: 'Workbench',
-    look: 'workbench',
     view: () => html`
-      <div class="scroll">
-        ${window.getCookie('ovUserLoginKey') ? '' : html`<p class="none">Files need an account: <a href="/login">open one</a> in this browser.</p>`}
-        <div class="form">${composer.view()}
-          <div class="line">${pictures.button()}<button class="main" @click=${send}>Send</button></div></div>
-        <div class="line">${toggle('Fetch what is in view', state.auto, () => (state.auto = !state.auto))}</div>
-        ${state.sent.map(
-          ({ text, files }) => html`<section class="card"><p>${text}</p>${showAttachments(files, state)}</section>`,
-        )}
-        ${attachments()}
-        ${
-          account.type === 'C'
-            ? html`<div class="line"><button class="main soft" @click=${openTests}>Tests of chapters</button></div>`
-            : ''
-        }
-      </div>
-      ${pictures.view()}`,
+      ${window.getCookie('ovUserLoginKey') ? '' : html`<p class="none">Files need an account: <a href="/login">open one</a> in this browser.</p>`}
+      ${Object.entries(pieces).map(
+        ([group, offered]) => html`<h2 class="section">${group}</h2>
+          <ul class="list">${offered.map(piece =>
+            piece
+              ? html`<li><button class="row" @click=${piece.open}><span class="text"><b>${piece.name}</b>
+                  <small>${piece.note}</small></span>${icon('next')}</button></li>`
+              : '',
+          )}</ul>`,
+      )}`,
   },
 });

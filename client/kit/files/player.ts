@@ -18,12 +18,13 @@ sound.onloadedmetadata = () => {
   if (Number.isFinite(sound.duration) && sound.duration > 0) state.length = Math.round(sound.duration);
 };
 
-function stop() {
+export const isPlaying = (id: string) => state.playing === id;
+export function stop() {
   state.playing = '';
   sound.pause();
   sound.removeAttribute('src');
 }
-async function play(id: string, address: string, duration: string) {
+export async function play(id: string, address: string, duration: string) {
   Object.assign(state, { playing: id, position: 0, length: durationOf(duration) ?? 0 });
   sound.src = address;
   void touch(id);
@@ -38,7 +39,7 @@ async function play(id: string, address: string, duration: string) {
 }
 
 export function player(id: string, address: string, duration: string) {
-  const playing = state.playing === id;
+  const playing = isPlaying(id);
   const { length } = state;
   const position = Math.ceil(state.position);
   const time = !playing

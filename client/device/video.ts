@@ -1,0 +1,28 @@
+/** Short videos, recorded by the page where the device has no camera app of its own. */
+import { cameraStream, pickFiles, recordStream, showCamera } from './capture.ts';
+import { newName } from './media.ts';
+
+const longest = 60_000;
+const size = { width: 640, height: 640 };
+
+/** One clip of at most a minute; nothing when the person gives up. */
+export async function takeVideo(): Promise<File | undefined> {
+  const stream = await cameraStream({ video: { facingMode: 'environment', ...size }, audio: true });
+  if (!stream) return (await pickFiles({ accept: 'video/*', camera: true }))[0];
+  return showCamera(stream, 'Record', async (_, button) => {
+    const formats = [
+      ['video/mp4', 'mp4'],
+      ['video/webm', 'webm'],
+    ] as const;
+    const { extension, stop } = recordStream(stream, formats, {
+      videoBitsPerSecond: 951_000,
+      audioBitsPerSecond: 97_000,
+    });
+    button.textContent = 'Stop';
+    await new Promise(end => {
+      button.onclick = end;
+      setTimeout(end, longest);
+    });
+    return new File([await stop()], newName(extension));
+  });
+}

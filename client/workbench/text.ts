@@ -1,0 +1,42 @@
+/** A text with pictures and files, as it is written, and as whoever gets it sees it. */
+import { html } from 'lit-html';
+import type { Attachment } from '../../contract/attachments.ts';
+import { showAttachments } from '../kit/attachments.ts';
+import { createComposer } from '../kit/composer.ts';
+import { store } from '../kit/draw.ts';
+import { go } from '../kit/screens.ts';
+import { toggle } from '../kit/tabs.ts';
+import { arrived } from './arrived.ts';
+import { createEmojiPanel } from './emoji-panel.ts';
+
+interface Sent {
+  text: string;
+  files: readonly Attachment[];
+}
+const state = store({ sent: [] as Sent[], auto: false });
+
+const composer = createComposer({ module: 'WORKBENCH', placeholder: 'Text with pictures', maxFiles: 5 });
+const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
+
+async function send() {
+  if (!(await composer.isReady())) return;
+  state.sent = [{ text: composer.text, files: composer.files.map(arrived) }, ...state.sent];
+  composer.reset();
+}
+
+export const showText = () =>
+  go({
+    title: 'Text with pictures',
+    look: 'workbench',
+    leave: () => !pictures.close(),
+    view: () => html`
+      <div class="scroll">
+        <div class="form">${composer.view()}
+          <div class="line">${pictures.button()}<button class="main" @click=${send}>Send</button></div></div>
+        <div class="line">${toggle('Fetch what is in view', state.auto, () => (state.auto = !state.auto))}</div>
+        ${state.sent.map(
+          ({ text, files }) => html`<section class="card"><p>${text}</p>${showAttachments(files, state)}</section>`,
+        )}
+      </div>
+      ${pictures.view()}`,
+  });
