@@ -166,3 +166,11 @@ test("a student's time in a chapter's test counts up, also over a reload, until 
   await expect(lena.page.getByText(/^1\/1 in 26 hr \d+ min \d+ sec$/)).toBeVisible();
   await expect(lena.page.getByText('Your Answer')).toBeVisible();
 });
+
+test('two calls travel as one request, and each is answered', async ({ phone, server }) => {
+  const { page, tap } = await openBench(await phone('9000000002', /Greenfield/), server, /^Calls/);
+  const sent = page.waitForRequest('**/Multiple.2.dwr');
+  await tap('Call: module');
+  await sent;
+  await expect(page.getByText(/Answered in/)).toBeVisible();
+});

@@ -55,6 +55,8 @@ export interface CallOptions {
   /** What a form calls the entry that it adds: it is added once, also when its words changed after a lost reply. */
   entry?: string | undefined;
 }
+/** Those of one request. */
+type Calls = readonly WireCall[];
 type Own = Pick<CallOptions, 'keepalive' | 'account'> & { key?: string | undefined };
 
 const repeatWindow = 2000;
@@ -65,10 +67,13 @@ function base64(number: number) {
   for (let rest = Math.floor(number); rest > 0; rest = Math.floor(rest / 64)) text += digits[rest % 64];
   return text;
 }
+const nameOf = (calls: Calls) =>
+  calls.length > 1 ? `Multiple.${calls.length}` : `${calls[0]!.service}.${calls[0]!.method}`;
 const pageId = `${base64(Date.now())}-${base64(Math.random() * 1e16)}`;
 
 export function createRemote(server: string, policy: Policy, around: Surroundings, connection: Connection) {
   const texts = textsThatTravel(policy.markup);
+  const missing = policy.markup ? '' : null;
   let batchId = 0;
   let openingSession: Promise<void> | undefined;
   /** The last writing call of each service. */
@@ -76,18 +81,18 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
 
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
 
-  /** One request and its answer. */
-  async function post(path: string, call: WireCall, signal: AbortSignal, own: Own = {}) {
+  /** One request and its answers. */
+  async function post(path: string, calls: Calls, signal: AbortSignal, own: Own = {}) {
     const { keepalive = false, account, key } = own;
     const id = batchId++;
     const session = sessionId();
-    const body = encodeRequest([call], {
+    const body = encodeRequest(calls, {
       batchId: id,
       page: location.pathname + (account ? `?account=${account}` : location.search),
       windowName: window.name,
       scriptSessionId: session && `${session}/${pageId}`,
     });
-    const response = await fetch(`${server}${path}/call/plaincall/${call.service}.${call.method}.dwr`, {
+    const response = await fetch(`${server}${path}/call/plaincall/${nameOf(calls)}.dwr`, {
       method: 'POST',
       headers: { 'Content-Type': 'text/plain', ...(key && { [callKey]: key }) },
       credentials: policy.credentials ? 'include' : 'omit',
@@ -107,23 +112,22 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     const text = await response.text();
     if (!text) throw new CallError('No data received from server', 'broken');
     if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');
-    const { failed, answers } = decodeReply(text, id);
-    return { failed, answer: answers[0] };
+    return decodeReply(text, id);
   }
   /** A call that finds its account closed at the server waits until it is open again. */
   async function postOpened(...request: Parameters<typeof post>) {
-    let { failed, answer } = await post(...request);
-    const error = failed ?? (answer && 'error' in answer ? answer.error : undefined);
-    if (error?.name === notOpen && (await around.reopen?.())) ({ failed, answer } = await post(...request));
+    let { failed, answers } = await post(...request);
+    const isClosed = [{ error: failed }, ...answers].some(one => 'error' in one && one.error?.name === notOpen);
+    if (isClosed && (await around.reopen?.())) ({ failed, answers } = await post(...request));
     if (failed) throw new CallError(failed.message, 'server');
-    if (!answer) throw new CallError('Incomplete reply from server', 'broken');
-    return answer;
+    if (answers.length < request[1].length) throw new CallError('Incomplete reply from server', 'broken');
+    return answers.sort((a, b) => a.id - b.id);
   }
 
   /** The first request of a device asks for the session id; requests beside it wait for the same answer. */
   function openSession(path: string, signal: AbortSignal) {
-    openingSession ??= post(path, { service: '__System', method: 'generateId', args: [] }, signal)
-      .then(({ answer }) => {
+    openingSession ??= post(path, [{ service: '__System', method: 'generateId', args: [] }], signal)
+      .then(({ answers: [answer] }) => {
         // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every web view
         if (answer && 'result' in answer) document.cookie = `${sessionCookie}=${answer.result}; path=/`;
       })
@@ -139,16 +143,17 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
   }
 
   /** Refuses a second tap: the same call again, with nothing between, while the first is fresh and has not failed. */
-  function begin(call: WireCall) {
-    const before = last.get(call.service);
-    const begun = { words: JSON.stringify(call), time: performance.now() };
+  function begin(calls: Calls) {
+    const { service } = calls[0]!;
+    const before = last.get(service);
+    const begun = { service, words: JSON.stringify(calls), time: performance.now() };
     if (before?.words === begun.words && begun.time < before.time + repeatWindow)
       throw new CallError('Timeout', 'repeated');
-    last.set(call.service, begun);
+    last.set(service, begun);
     return begun;
   }
 
-  async function send(path: string, call: WireCall, options: CallOptions) {
+  async function send(path: string, calls: Calls, options: CallOptions) {
     const { timeout = policy.timeout, signal, silent, keepalive, account, entry, effect = 'does' } = options;
     const showsBar = policy.bar !== 'none' && !silent;
     const abort = new AbortController();
@@ -169,25 +174,25 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       abort.signal.throwIfAborted();
       if (policy.tellsOffline && !connection.online && !(await connection.check()))
         throw new CallError('No internet connection.', 'offline');
-      if (policy.refusesRepeats && effect !== 'reads') begun = begin(call);
+      if (policy.refusesRepeats && effect !== 'reads') begun = begin(calls);
       if (policy.tellsOffline) around.hideNoInternet();
       if (showsBar) startBar();
       if (!sessionId()) await openSession(path, abort.signal);
       const own = begun && {
         words: `${location.search} ${begun.words}`,
-        address: `${call.service}.${call.method}`,
+        address: nameOf(calls),
         ...{ effect, entry },
       };
-      const answer = await postOpened(path, call, abort.signal, {
+      const answers = await postOpened(path, calls, abort.signal, {
         keepalive,
         account,
         key: own && keyFor(own),
       });
       if (own) answered(own);
       if (showsBar) around.endOperation();
-      return answer;
+      return answers;
     } catch (thrown) {
-      if (begun && last.get(call.service) === begun) last.delete(call.service);
+      if (begun && last.get(begun.service) === begun) last.delete(begun.service);
       let error = thrown as CallError;
       if (ended) error = new CallError('Timeout', ended);
       else if (!(thrown instanceof CallError)) {
@@ -204,14 +209,21 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
     }
   }
 
-  return {
-    /** Calls a method with its arguments in their order. */
-    async call(path: string, service: string, method: string, args: readonly unknown[], options: CallOptions = {}) {
-      const missing = policy.markup ? '' : null;
-      const sent = args.map(arg => texts.write(arg ?? missing));
-      const answer = await send(path, { service, method, args: sent }, options);
+  /** Calls methods of one server in one request. Each reply is a promise of its own. */
+  async function callAll(path: string, calls: Calls, options: CallOptions = {}) {
+    const written = calls.map(call => ({ ...call, args: call.args.map(arg => texts.write(arg ?? missing)) }));
+    const answers = await send(path, written, options);
+    return answers.map(async answer => {
       if ('error' in answer) throw new CallError(answer.error.message ?? '', 'server');
       return texts.read(answer.result ?? missing);
+    });
+  }
+  return {
+    callAll,
+    /** Calls a method with its arguments in their order. */
+    async call(path: string, service: string, method: string, args: readonly unknown[], options?: CallOptions) {
+      const [reply] = await callAll(path, [{ service, method, args }], options);
+      return reply;
     },
   };
 }

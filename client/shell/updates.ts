@@ -20,7 +20,7 @@ interface Row {
 }
 
 /** The module table as it is stored; stamps that were there before hold. */
-function moduleTable(): Row[] {
+export function moduleTable(): Row[] {
   const installed = kept.get('timestamp') ?? '0';
   const before = kept.read<{ settings: Row[] }>('setting')?.settings ?? [];
   return (['S', 'C'] as const).flatMap(org =>

@@ -45,6 +45,21 @@ const pieces: Record<string, (Piece | false)[]> = {
       note: 'Any statement, and the register of files',
       open: async () => (await import('./database.ts')).showDatabase(),
     },
+    {
+      name: 'Push messages',
+      note: 'The last ones, and the topics that they come for',
+      open: async () => (await import('./push.ts')).showPush(),
+    },
+    {
+      name: 'Updates',
+      note: 'The archive of each module, and whether there is a newer one',
+      open: async () => (await import('./updates.ts')).showUpdates(),
+    },
+    {
+      name: 'Calls',
+      note: 'How they differ from page to page',
+      open: async () => (await import('./calls.ts')).showCalls(),
+    },
   ],
 };
 

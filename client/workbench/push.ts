@@ -1,0 +1,32 @@
+/** Push messages as they come: for the topics that the app holds in this browser. */
+import { html } from 'lit-html';
+import type { PushWord } from '../../contract/topics.ts';
+import { kept } from '../device/kept.ts';
+import { push } from '../device/push.ts';
+import { clockText } from '../kit/dates.ts';
+import { store } from '../kit/draw.ts';
+import { noRows } from '../kit/no-rows.ts';
+import { go } from '../kit/screens.ts';
+
+const state = store({ messages: [] as readonly { word: PushWord; time: number }[] });
+push.onMessage(word => {
+  state.messages = [{ word, time: Date.now() }, ...state.messages].slice(0, 20);
+});
+
+export const showPush = () =>
+  go({
+    title: 'Push messages',
+    look: 'workbench',
+    view: () => html`
+      <h2 class="section">Topics</h2>
+      <p class="card">${kept.read<string[]>('device.topics')?.join(', ')}</p>
+      <h2 class="section">Messages</h2>
+      ${
+        state.messages.length
+          ? html`<ul class="list" aria-label="Messages">${state.messages.map(
+              ({ word, time }) =>
+                html`<li class="row"><span class="text"><b>${word}</b><small>${clockText(time)}</small></span></li>`,
+            )}</ul>`
+          : noRows('bell', true, { text: 'No messages yet', hint: 'They come when something is sent to these topics.' })
+      }`,
+  });

@@ -1,0 +1,28 @@
+/** Each module of the app: the archive that this browser has of it, and what an update would bring. */
+import { html } from 'lit-html';
+import { store } from '../kit/draw.ts';
+import { recordTable } from '../kit/record-table.ts';
+import { go } from '../kit/screens.ts';
+import { accountsService, quietly } from '../shell/server.ts';
+import { moduleTable } from '../shell/updates.ts';
+
+const state = store({ updates: {} as Record<string, string> });
+
+export function showUpdates() {
+  state.updates = {};
+  const modules = moduleTable().filter(({ ignore }) => !ignore);
+  for (const { name, timestamp: stamp } of modules)
+    void quietly(() => accountsService.moduleUpdate({ module: name, stamp })).then(archive => {
+      state.updates = { ...state.updates, [name]: archive ?? 'None' };
+    });
+  go({
+    title: 'Initialising',
+    look: 'workbench',
+    view: () => html`<h2 class="section">Checking for Update</h2>
+      ${recordTable(modules, {
+        Module: ({ name }) => name,
+        Stamp: ({ timestamp }) => timestamp,
+        Update: ({ name }) => state.updates[name] ?? 'pending',
+      })}`,
+  });
+}
