@@ -174,3 +174,20 @@ test('two calls travel as one request, and each is answered', async ({ phone, se
   await sent;
   await expect(page.getByText(/Answered in/)).toBeVisible();
 });
+
+test('a post for several pages is on the timeline of its writer', async ({ phone, server }) => {
+  const asha = await phone('9000000001', /Greenfield/);
+  const { page, tap } = await openBench(asha, server, /^Several pages/);
+  await tap('Write Something');
+  await expect(page.getByText('Please select apllicable for')).toBeVisible();
+  for (const name of ['Science Club', 'Library Corner', 'Write Something']) await tap(name);
+  await page.getByLabel('Type a message').fill('The fair is on Friday.');
+  await tap('Post');
+  await tap('Posts');
+  const posts = page.getByText('The fair is on Friday.');
+  await expect(posts).toHaveCount(2);
+  for (const name of ['Back', 'Back', /^Timelines/]) await tap(name);
+  await expect(posts).toHaveCount(2);
+  await tap('Isha Nair');
+  await expect(page.getByRole('heading', { name: 'Isha Nair' })).toBeVisible();
+});

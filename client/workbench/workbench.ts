@@ -33,6 +33,21 @@ const pieces: Record<string, (Piece | false)[]> = {
     },
   ],
   'At the institute': [
+    {
+      name: 'Timelines',
+      note: 'What one person posted in the community, with photos and files',
+      open: async () => (await import('./timelines.ts')).showTimeline(),
+    },
+    {
+      name: 'Several pages',
+      note: 'One post for all of them, and their posts together',
+      open: async () => (await import('./several-pages.ts')).showPages(),
+    },
+    {
+      name: 'Feed by kind',
+      note: 'The newest of each kind that an account hears of',
+      open: async () => (await import('./feed.ts')).showFeed(),
+    },
     account.type === 'C' && {
       name: 'Tests of chapters',
       note: 'Given to batches without an end; the time counts up',

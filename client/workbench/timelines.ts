@@ -1,0 +1,105 @@
+/** What one person posted in the community: their photos, recordings and files, and the posts themselves. */
+import '../modules/community/community.css';
+import { html } from 'lit-html';
+import { type PostedFile, stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
+import { serviceOf } from '../frame/server.ts';
+import { ask } from '../kit/ask.ts';
+import { showAttachments } from '../kit/attachments.ts';
+import { avatar } from '../kit/avatar.ts';
+import { store } from '../kit/draw.ts';
+import { fetchAhead } from '../kit/files/received.ts';
+import { icon } from '../kit/icons.ts';
+import { noRows } from '../kit/no-rows.ts';
+import { go } from '../kit/screens.ts';
+import { createTables } from '../modules/community/cache.ts';
+import { refreshFeed } from '../modules/community/home.ts';
+import { openPage } from '../modules/community/page.ts';
+import { postList } from '../modules/community/post.ts';
+import { addTo, createFeed, keepPosts, onScroll, posts, postsOf, turn } from '../modules/community/records.ts';
+
+const server = serviceOf(timelineService);
+
+interface Person {
+  name: string;
+  key: string;
+}
+const state = store({ friends: [] as readonly Person[] });
+
+const strips = {
+  pictures: { kind: 'P', title: 'Photos', more: 'See All Photos', all: 'All Photos' },
+  media: { kind: 'V', title: 'Audio / Video', more: 'See All Videos', all: 'Video & Audio' },
+  documents: { kind: 'F', title: 'Files', more: 'See All Files', all: 'All Files' },
+} as const;
+type Strip = keyof typeof strips;
+
+const filesView = (files: readonly PostedFile[] = []) =>
+  files.length ? showAttachments(files, { auto: true }) : html`<p class="none">No records found</p>`;
+
+async function openFiles(person: Person, { kind, all }: (typeof strips)[Strip]) {
+  const view = store({ files: [] as readonly PostedFile[], ended: false });
+  async function load() {
+    const anchor = view.files.at(-1)?.key ?? '0';
+    const reply = await ask(server.postedFiles({ person: person.key, kind, anchor }), { cover: true });
+    fetchAhead(reply?.files ?? []);
+    if (reply) Object.assign(view, { files: [...view.files, ...reply.files], ended: !reply.files.length });
+    return reply;
+  }
+  if (await load())
+    go({
+      title: all,
+      look: 'workbench',
+      view: () => html`<div class="card">${filesView(view.files)}</div>
+        ${view.ended ? '' : html`<button class="quiet" @click=${load}>More</button>`}`,
+    });
+}
+
+const friendRow = (person: Person) => html`
+  <li><button class="row" @click=${() => openTimeline(person)}>${avatar(person.name)}
+    <span class="text"><b>${person.name}</b></span>${icon('next')}</button></li>`;
+const openFriends = () =>
+  go({ title: 'Friends', view: () => html`<ul class="list">${state.friends.map(friendRow)}</ul>` });
+const most = 6;
+const friends = () => html`
+  <h2 class="section">Friends</h2>
+  ${state.friends.length ? html`<ul class="list" aria-label="Friends">${state.friends.slice(0, most).map(friendRow)}</ul>` : noRows('people', true)}
+  ${state.friends.length > most ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
+
+async function openTimeline(person: Person) {
+  const asked = turn();
+  const reply = await ask(server.post({ key: person.key, flag: 'I' }), { cover: true });
+  if (!reply) return;
+  // They stand in their posts too, and those alone are fetched once they are in view.
+  for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
+  const feed = Object.assign(createFeed(person.key), { personal: true, ended: reply.posts.length < timelineBatch });
+  addTo(feed, keepPosts(reply.posts, asked));
+  go({
+    title: person.name,
+    look: 'workbench',
+    view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
+      ${(Object.keys(strips) as Strip[]).map(
+        strip => html`<h2 class="section">${strips[strip].title}</h2>
+          <div class="card">${filesView(reply[strip])}</div>
+          ${
+            reply[strip]?.length === stripSize
+              ? html`<button class="quiet" @click=${() => openFiles(person, strips[strip])}>${strips[strip].more}</button>`
+              : ''
+          }`,
+      )}
+      ${friends()}
+      <h2 class="section">Posts</h2>
+      ${postsOf(feed).length ? postList(postsOf(feed), { open: openPage }) : noRows('share', true)}</div>`,
+  });
+}
+
+/** One's own; friends are those whose posts one sees. */
+export async function showTimeline() {
+  void createTables();
+  const [reply] = await Promise.all([ask(server.contacts(), { cover: true }), refreshFeed()]);
+  const [own] = reply?.people ?? [];
+  if (!own) return;
+  const authors = [...posts.values()].map(
+    ({ author, authorKey }) => [authorKey, { name: author, key: authorKey }] as const,
+  );
+  state.friends = [...new Map(authors).values()].filter(({ key }) => key !== own.key);
+  await openTimeline(own);
+}
