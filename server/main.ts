@@ -143,7 +143,7 @@ export async function startServer() {
   await server.register(serveBank);
   if (settings.demo) demoRoutes();
 
-  /** The outbox and the clock of the demo: for this machine only, also when a page of another name points here. */
+  /** What the demo alone has: for this machine only, also when a page of another name points here. */
   function demoRoutes() {
     const here = (request: FastifyRequest) =>
       /^(127\.|::1$|::ffff:127\.)/.test(request.ip) &&
@@ -152,6 +152,10 @@ export async function startServer() {
     server.get('/outbox', async (request, reply) =>
       here(request) ? reply.type('text/html').send(outboxPage(readOutbox())) : reply.code(404).send(),
     );
+    server.get('/test-account.json', async (request, reply) => {
+      const [, user, password] = /^(.+?):(.+)$/.exec(settings.testAccount) ?? [];
+      return here(request) && user ? [user, password] : reply.code(404).send();
+    });
     server.post<{ Querystring: { now?: string } }>('/clock', async (request, reply) => {
       if (!here(request)) return reply.code(404).send();
       const time = request.query.now ? Date.parse(request.query.now) : Date.now();

@@ -76,6 +76,8 @@ export const settings = {
   mail: { server: env.ORVELLIUM_MAIL_SERVER || '', from: env.ORVELLIUM_MAIL_FROM || '' },
   /** A module that takes payments, see `bank.ts`. */
   bank: env.ORVELLIUM_BANK && resolve(env.ORVELLIUM_BANK),
+  /** Who signs in at the portal from the workbench: user id and password, joined by a colon. */
+  testAccount: env.ORVELLIUM_TEST_ACCOUNT || '',
   /** The demo institutes, with their outbox and clock and a page that stands in for the bank. */
   demo: env.ORVELLIUM_DEMO === 'yes',
 };

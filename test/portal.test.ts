@@ -26,7 +26,7 @@ const test = base.extend<Sites>({
     pages.close();
   },
   server: async ({ site }, use) => {
-    const server = await startServer({ ORVELLIUM_PORTAL_SITES: site });
+    const server = await startServer({ ORVELLIUM_PORTAL_SITES: site, ORVELLIUM_TEST_ACCOUNT: '1:Summer2026' });
     await use(server);
     await server.end();
   },
@@ -74,6 +74,11 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await page.getByRole('button', { name: 'My Profile' }).waitFor();
   await page.getByRole('button', { name: 'Log Out' }).click();
   await expect(page.getByLabel('User id')).toBeVisible();
+
+  // Developers come in again by the workbench.
+  await page.goto(`${server.url}/workbench`);
+  await page.getByRole('button', { name: /^Sign-in/ }).click();
+  await expect(page.getByRole('button', { name: 'My Profile' })).toBeVisible();
 });
 
 test('on the site of an institute only its own people sign in', async ({ page, server, site }) => {

@@ -7,7 +7,8 @@ import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 import { connection } from '../shell/alone.ts';
 import * as chrome from '../shell/chrome.ts';
-import { server, writeCookie } from './window.ts';
+import { writeCookie } from './cookies.ts';
+import { server } from './window.ts';
 
 /** Passwords travel as they were typed. */
 const plain = { ...policies.module, markup: false };

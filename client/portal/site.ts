@@ -2,7 +2,7 @@
  * The institute's site around the portal: it sends the id of its institute, again and again until it is answered. The
  * server lets no other site than those of its settings show this page in a frame, so whoever sends is one of them.
  */
-import { site, writeCookie } from './window.ts';
+import { site, writeCookie } from './cookies.ts';
 
 const name = 'lstOrgId';
 /** The institute that the site belongs to. */

@@ -71,6 +71,16 @@ const pieces: Record<string, (Piece | false)[]> = {
       open: async () => (await import('./updates.ts')).showUpdates(),
     },
     {
+      name: 'Sign-in',
+      note: 'Into the portal, as the test account of this server',
+      open: async () => (await import('./sign-in.ts')).signIn(),
+    },
+    {
+      name: 'Activity',
+      note: 'The page without a shell around it',
+      open: async () => location.replace(`../notification/${account.type === 'C' ? 'coaching' : 'index'}`),
+    },
+    {
       name: 'Calls',
       note: 'How they differ from page to page',
       open: async () => (await import('./calls.ts')).showCalls(),

@@ -1,0 +1,23 @@
+/** The portal's sign-in with the account that ORVELLIUM_TEST_ACCOUNT names, and from there into the portal. */
+import { portalSignIn } from '../../contract/services/portal.ts';
+import { ask } from '../kit/ask.ts';
+import { say } from '../kit/messages.ts';
+import { writeCookie } from '../portal/cookies.ts';
+import { connect } from '../remote/client.ts';
+import { policies } from '../remote/policy.ts';
+import { createRemote } from '../remote/remote.ts';
+import { connection } from '../shell/alone.ts';
+import * as chrome from '../shell/chrome.ts';
+
+const portal = `${window.OVConfig.account}/portal`;
+
+export async function signIn() {
+  const answer = await fetch('/test-account.json');
+  if (!answer.ok) return say('ORVELLIUM_TEST_ACCOUNT names no account.');
+  const [user, password] = await answer.json();
+  const remote = createRemote(portal, { ...policies.module, markup: false }, chrome, connection);
+  const opened = await ask(connect(portalSignIn, remote).signIn({ user, password }), { cover: true });
+  if (!opened) return undefined;
+  writeCookie('ovUserLoginKey', opened.key);
+  return location.assign(portal);
+}
