@@ -68,6 +68,16 @@ test('marks become sums, percentages and grades', () => {
   );
 });
 
+test('who has no mark at all has no total, grade or remark either', () => {
+  const none = read(exam([['-1:English:N:1:S'], ['-1:History:N:2:S'], ['9:Art:Y:3:S']]));
+  assert.deepEqual(none.rows.at(-1), ['Total', '-', '', '-', '-']);
+  assert.deepEqual([none.note, none.lines], [undefined, undefined]);
+  assert.equal(read(exam([['-1:English:N:1:S', 50, true]])).rows.at(-1)?.[1], '0/50');
+  const grades = read(exam([['-1:Art:Y:1:S'], ['-1:Music:Y:2:S']]));
+  assert.deepEqual(grades.rows.at(-1), ['Total', '-', 'A', '-']);
+  assert.deepEqual(grades.lines, []);
+});
+
 test('an exam without a practical part has such subjects as any other', () => {
   const results = exam([['40:Lab Practical:N:1:S']]);
   results.exams[0]!.practical = '0';

@@ -52,6 +52,9 @@ const readSubjects = ({ subjects, absent }: Results['exams'][number]): Subject[]
     });
 };
 const isNone = (value: string | undefined) => value === undefined || Number(value) === -1;
+/** What stands where there is no mark: nothing follows from it. */
+const noMark: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
+const isUnmarked = (subjects: readonly Subject[]) => subjects.every(({ mark, absent }) => !absent && isNone(mark));
 
 /** `own`: the student reads them; staff see marks as they were sent. */
 export function panelOf(exam: Results['exams'][number], results: Results, own: boolean): Panel {
@@ -81,11 +84,11 @@ export function panelOf(exam: Results['exams'][number], results: Results, own: b
         Highest: onlyGrades ? gradeOfPoint(Highest, bands) : Highest,
       };
     if (subject.graded) {
-      if (isNone(mark)) return { Subject, Marks: '-', 'Grade Pt.': '-', Grade: '-' };
+      if (isNone(mark)) return { Subject, ...noMark };
       const Grade = gradeOfPoint(mark, bands);
       return { Subject, Marks: Grade, 'Grade Pt.': mark, Grade, Highest: gradeOf(Highest, 10, bands)?.grade ?? '' };
     }
-    if (isNone(mark)) return { Subject, Marks: '-', 'Grade Pt.': '-', Grade: '-', Highest };
+    if (isNone(mark)) return { Subject, ...noMark, Highest };
     const maximum = ownMaximum(subject) ?? (isPractical(subject) ? practical : undefined);
     const grade = gradeOf(mark, maximum ?? theory + practical, bands);
     const Marks = `${own ? Number(mark) : mark}/${maximum ?? theory}`;
@@ -122,19 +125,21 @@ export function panelOf(exam: Results['exams'][number], results: Results, own: b
     const top = gradeOf(best('points') / graded.length, 10, bands)?.grade ?? '';
     // The grades stand in the place of the marks.
     hidden.add('Grade');
+    const none = isUnmarked(graded);
+    const own = none ? noMark : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
     return {
       title: exam.name,
       note: gradesAlone ? '' : top,
-      ...table(
-        { Subject: 'Total', Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '', Highest: top },
-        { Marks: 'Grade' },
-      ),
-      lines: gradesAlone ? [] : [remarkOf(percent(points, graded.length * 10), bands)],
+      ...table({ Subject: 'Total', ...own, Highest: top }, { Marks: 'Grade' }),
+      lines: gradesAlone || none ? [] : [remarkOf(percent(points, graded.length * 10), bands)],
     };
   }
 
+  if (gradesAlone) hidden.add('Marks');
+  const marked = subjects.filter(one => !one.graded);
+  if (isUnmarked(marked)) return { title: exam.name, ...table({ Subject: 'Total', ...noMark }) };
   let [sum, most] = [0, 0];
-  for (const subject of subjects.filter(one => !one.graded)) {
+  for (const subject of marked) {
     if (!subject.absent && !isNone(subject.mark)) sum += Number(subject.mark);
     most += ownMaximum(subject) ?? (isPractical(subject) ? 0 : theory + practical);
   }
@@ -142,7 +147,6 @@ export function panelOf(exam: Results['exams'][number], results: Results, own: b
   sum = Math.round(sum * 100) / 100;
   const total = gradeOf(sum, most, bands);
   const share = most ? percent(sum, most) : undefined;
-  if (gradesAlone) hidden.add('Marks');
   return {
     title: exam.name,
     note: total && !gradesAlone ? `${sum}/${most}` : '',
