@@ -15,6 +15,7 @@ export interface Worksheet {
   class: number;
   section: number | null;
   day: string;
+  branch: number;
   code: string;
   subject: string;
   topic: string;
@@ -59,10 +60,10 @@ export const worksheetsOn = (caller: Caller, group: Group, students: readonly Na
   );
 
 /** Whether students of the class have the worksheet on that day: twice is no more homework than once. */
-const isGiven = (sheet: Pick<Worksheet, 'class' | 'section' | 'day' | 'code'>) =>
+const isGiven = (sheet: Pick<Worksheet, 'branch' | 'class' | 'section' | 'day' | 'code'>) =>
   !!store.one(
-    'select 1 from worksheet where class = ? and section is ? and day = ? and code = ? and deleted = 0',
-    ...[sheet.class, sheet.section, sheet.day, sheet.code],
+    `select 1 from worksheet where branch = ? and class = ? and section is ? and day = ? and code = ? and deleted = 0`,
+    ...[sheet.branch, sheet.class, sheet.section, sheet.day, sheet.code],
   );
 const given: Refusal = refuse('The class already has this worksheet on that day');
 
@@ -71,12 +72,12 @@ export function give(
   group: Group,
   sheet: Pick<Worksheet, 'day' | 'code' | 'subject' | 'topic' | 'stars'>,
 ): Refusal | {} {
-  const own = { ...sheet, class: group.class!, section: group.section };
+  const own = { ...sheet, branch: caller.branch, class: group.class!, section: group.section };
   if (isGiven(own)) return given;
   store.run(
     `insert into worksheet(branch, class, section, day, code, subject, topic, stars, creator)
      values (@branch, @class, @section, @day, @code, @subject, @topic, @stars, @creator)`,
-    { ...own, branch: caller.branch, creator: caller.account },
+    { ...own, creator: caller.account },
   );
   notifyGroup(group, caller, null);
   return {};

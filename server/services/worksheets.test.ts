@@ -83,6 +83,13 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   const sheet = { section, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
   const found = async (who: typeof asha) =>
     (await who.worksheets({ day: today(), section })).worksheets.filter(({ code }) => code === sheet.code);
+  // Another branch, which teaches the same class, has given it already.
+  const { class: of, creator } = store.one<{ class: number; creator: number }>('select * from worksheet')!;
+  const elsewhere = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;
+  store.run(
+    `insert into worksheet(branch, class, section, day, code, subject, topic, creator) values (?, ?, ?, ?, ?, '', '', ?)`,
+    ...[elsewhere, of, Number(section), today(), sheet.code, creator],
+  );
   await asha.giveWorksheet(sheet);
   const [given] = await found(tara);
   assert.deepEqual([given?.stars, given?.creator, given?.topic], ['10', 'Asha Rao', 'Adding']);
@@ -102,7 +109,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
     await assert.rejects(asha.giveWorksheet({ ...sheet, ...wrong }), refused(code), JSON.stringify(wrong));
 
   const id = given!.id;
-  await asha.deleteWorksheet({ id, deleted: 'Y' });
+  for (const deleted of ['Y', 'N', 'Y']) await asha.deleteWorksheet({ id, deleted });
   assert.deepEqual(await found(tara), []);
   // Somebody was still playing.
   await assert.rejects(tara.submitWorksheet({ id, work: '2', stars: '10', kind: 'D' }), refused(2000));
