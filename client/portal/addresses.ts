@@ -47,7 +47,7 @@ const screen = formScreen({
 function show(branch: BranchAddress) {
   branches.open(branch);
   form.reset();
-  form.fill(Object.fromEntries(Object.entries(branch).map(([name, value]) => [name, value ?? ''])));
+  form.fill(branch);
   go(screen);
 }
 

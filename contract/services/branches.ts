@@ -13,7 +13,7 @@ export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 export const addressService = service('dwrBranchService', {
   addresses: reads('getBranchList', 'staff', '', {
     branches:
-      'beans: id=branchId name=bName code=branchCode? mail=bEmail? phone=telephone? address=al1? postcode=postCode? city? state? country?',
+      'beans: id=branchId name=bName code=branchCode mail=bEmail phone=telephone address=al1 postcode=postCode city state country',
   }),
   /** Answers empty texts for a postcode that nobody knows. */
   placeOfPostcode: reads('getPostcodeDetails', 'mnMnu_19', 'postcode', {

@@ -38,11 +38,13 @@ export function renameBranch({ id }: Branch, name: string) {
 export const switchBranch = ({ id }: Branch, isActive: boolean) =>
   store.run('update branch set active = ? where id = ?', Number(isActive), id);
 
-/** Who manages the branches sees all of them, others their own. */
+const details = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];
+/** Who manages the branches sees all of them, others their own. Nothing is written down of a new one yet. */
 export const addressesOf = ({ organisation, branch, role, access }: Caller) =>
   store.all<BranchAddress>(
-    `select b.id, b.name, d.code, d.mail, d.phone, d.address, d.postcode, d.city, d.state, d.country
-       from branch b left join branch_details d on d.branch = b.id where b.organisation = ? and b.active = 1 and (b.id = ? or ? = 1) order by b.id`,
+    `select b.id, b.name, ${details.map(name => `coalesce(d.${name}, '') ${name}`).join()}
+       from branch b left join branch_details d on d.branch = b.id
+       where b.organisation = ? and b.active = 1 and (b.id = ? or ? = 1) order by b.id`,
     ...[organisation, branch, Number(holds({ role, access }, 'mnMnu_19'))],
   );
 export type Address = Omit<BranchAddress, 'id' | 'name'>;

@@ -43,8 +43,8 @@ serve(addressService, {
   addresses: caller => ({ branches: addressesOf(caller) }),
   placeOfPostcode: async (_, { postcode }) => (await placeOfPostcode(postcode)) ?? { city: '', state: '', country: '' },
   changeAddress(caller, { id: branch, changed, ...entered }) {
-    const stored = addressesOf(caller).find(({ id }) => Number(id) === branch.id);
-    changeAddress(branch, withChanges<Address>({ ...entered, ...stored }, entered, changed));
+    const stored = addressesOf(caller).find(({ id }) => Number(id) === branch.id) ?? entered;
+    changeAddress(branch, withChanges<Address>(stored, entered, changed));
     return {};
   },
 });

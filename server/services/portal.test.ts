@@ -146,6 +146,9 @@ test('whoever looks after the branches writes their addresses, and staff read th
   const branch = { id: '2', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
   assert.equal((await asha!.placeOfPostcode({ postcode: '560001' })).city, 'Bangalore');
   assert.equal((await asha!.placeOfPostcode({ postcode: '999999' })).city, '');
+  // Of a branch without any address one field is enough to begin with.
+  await asha!.changeAddress({ ...branch, code: '', changed: 'phone' });
+  assert.deepEqual((await asha!.addresses()).branches.map(({ phone, city }) => [phone, city])[1], [address.phone, '']);
   await asha!.changeAddress(branch);
   // Somebody else had opened it before that.
   await asha!.changeAddress({ ...branch, code: 'LS', phone: '', changed: 'code' });
