@@ -2,32 +2,46 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import {
   absencesIn,
-  blankDays,
   lastAbsence,
+  letterOn,
   monthFigures,
   monthsBetween,
-  placeIn,
-  positionOf,
   presence,
+  startingOn,
   toSheet,
   withLetter,
 } from './days.ts';
 
-const session = (absent: string[], start: string) => {
-  const days = [...'P'.repeat(366)];
-  for (const date of absent) days[positionOf(date, start)] = 'A';
-  return days.join('');
-};
+const session = (absent: string[], start: string) =>
+  absent.reduce((days, date) => withLetter(days, 'A', date, start), 'P'.repeat(366));
 
-test('a day keeps its place in every year', () => {
-  const cases = [
-    ['2026-04-01', '2026-04-01', 0],
-    ['2027-01-01', '2026-04-01', 275],
-    ['2027-03-05', '2026-04-01', 339],
-    ['2027-03-31', '2026-04-01', 365],
-    ['2026-05-01', '2026-04-10', 21],
-  ] as const;
-  for (const [date, start, position] of cases) assert.equal(positionOf(date, start), position, date);
+test('a day has its letter in every year, whatever was sent', () => {
+  for (const [date, start, kept, sent] of [
+    ['2026-04-01', '2026-04-01', 0, 0],
+    ['2026-05-01', '2026-04-10', 21, 21],
+    ['2027-01-01', '2026-04-01', 275, 275],
+    ['2027-02-28', '2026-04-01', 333, 333],
+    // Only what is kept has a place for 29 February then.
+    ['2027-03-01', '2026-04-01', 335, 334],
+    ['2027-03-31', '2026-04-01', 365, 364],
+    ['2026-03-01', '2026-01-10', 51, 50],
+    ['2028-02-29', '2027-04-01', 334, 334],
+    ['2028-03-01', '2027-04-01', 335, 335],
+    // A session of 366 days, and one day more.
+    ['2027-04-10', '2026-04-10', 366, 365],
+  ] as const) {
+    const days = withLetter(null, 'A', date, start);
+    const sheet = toSheet(days, start);
+    assert.deepEqual([days.indexOf('A'), sheet.indexOf('A')], [kept, sent], date);
+    assert.deepEqual([letterOn(days, date, start), letterOn(sheet, date, start, 'sheet')], ['A', 'A'], date);
+    assert.equal(withLetter(toSheet(withLetter(null, 'X', date, start), start), 'A', date, start, 'sheet'), sheet);
+  }
+  assert.equal(letterOn('P', '2026-04-02', '2026-04-01'), '');
+  const moved = startingOn('2026-04-10', session(['2026-04-12', '2027-03-05'], '2026-04-01'), '2026-04-01');
+  assert.deepEqual(
+    [absencesIn(moved, '2026-04-10', '2026-04'), absencesIn(moved, '2026-04-10', '2027-03')],
+    [[12], [5]],
+  );
 });
 
 test('absences are found up to today, and month by month', () => {
@@ -41,7 +55,7 @@ test('absences are found up to today, and month by month', () => {
   assert.deepEqual(absencesIn(days, start, '2027-02'), [28]);
   assert.deepEqual(absencesIn(days, start, '2026-05'), []);
   // A session can end in the month in which it began, and on the same day.
-  const longest = withLetter(withLetter(days, positionOf('2027-04-02', start), 'A'), placeIn('2027-04-10', start), 'A');
+  const longest = withLetter(withLetter(days, 'A', '2027-04-02', start), 'A', '2027-04-10', start);
   assert.deepEqual(absencesIn(longest, start, '2026-04'), [10, 30]);
   assert.deepEqual(absencesIn(longest, start, '2027-04'), [2, 10]);
   assert.equal(lastAbsence(longest, start, '2027-04-11'), '04-10');
@@ -56,19 +70,6 @@ test('half days count for staff only', () => {
   assert.equal(presence('', 'E'), '');
 });
 
-test('a sheet has the days that there are', () => {
-  const marked = (date: string, start: string) => withLetter(blankDays, positionOf(date, start), 'A');
-  for (const [date, start, index] of [
-    ['2027-02-28', '2026-04-01', 333],
-    ['2027-03-01', '2026-04-01', 334],
-    ['2028-03-01', '2027-04-01', 335],
-    ['2026-03-01', '2026-01-10', 50],
-  ] as const)
-    assert.equal(toSheet(marked(date, start), start).indexOf('A'), index, date);
-  // A session of 366 days and one more.
-  assert.equal(withLetter(blankDays, 366, 'P').length, 367);
-});
-
 test('months of a session and what was missed in them', () => {
   assert.equal(monthsBetween('2019-06-15', '2020-05-31').length, 12);
   assert.deepEqual(monthsBetween('2019-12-01', '2020-01-31'), ['2019-12', '2020-01']);
@@ -78,6 +79,6 @@ test('months of a session and what was missed in them', () => {
   // The last of June stands at 15, so the first absence is one of July.
   assert.deepEqual(monthFigures(days, '2019-06', start), { absent: 1, late: 2 });
   assert.deepEqual(monthFigures(days, '2019-07', start), { absent: 2, late: 0 });
-  assert.deepEqual(monthFigures(blankDays, '2019-08', start), { absent: 0, late: 0 });
+  assert.deepEqual(monthFigures('X'.repeat(366), '2019-08', start), { absent: 0, late: 0 });
   assert.deepEqual(monthFigures('A', '2019-05', start), { absent: 0, late: 0 });
 });

@@ -1,7 +1,8 @@
 /**
  * Attendance as a text with a letter for each day, from the session's first day on, or from 1 January for the lessons of
  * a coaching institute. Days are counted as in a leap year, so that 29 February always has its place. The sheets of a
- * school are sent with the days that there really are: `toSheet` makes their text, `indexOn` finds a day in it.
+ * school are sent with the days that there really are, as `toSheet` makes them. Where a day stands in either is known
+ * here alone: all others ask for its letter by its date.
  *
  * "X" nothing taken, "Z" not counted, "A" absent. Students: "P" present, "L" late. Staff: `staffLetters`, and "Q" for
  * those who only checked in.
@@ -15,15 +16,42 @@ const dayNumber = (month: number, day: number) => Date.UTC(leapYear, month - 1, 
 /** Month and day of "YYYY-MM-DD". */
 const monthAndDay = (date: string) => [Number(date.slice(5, 7)), Number(date.slice(8, 10))] as const;
 
-/** Where a day stands in the text. */
-export function positionOf(date: string, start: string) {
+/** How many days of a leap year lie between two dates, whatever their years. */
+function positionOf(date: string, start: string) {
   const days = dayNumber(...monthAndDay(date)) - dayNumber(...monthAndDay(start));
   return days < 0 ? days + year : days;
 }
-
 /** The same for a session, which may end a year after it began or later: those days follow the others. */
-export const placeIn = (date: string, start: string) =>
+const placeIn = (date: string, start: string) =>
   positionOf(date, start) + (date < `${Number(start.slice(0, 4)) + 1}${start.slice(4)}` ? 0 : year);
+/** Days from the first to the other; negative when that is earlier. */
+const indexOn = (date: string, start: string) => (Date.parse(date) - Date.parse(start)) / length;
+
+/** "kept": as days are stored, and sent for all but the sheets of a school. */
+export type Count = 'kept' | 'sheet';
+const places = { kept: placeIn, sheet: indexOn };
+
+/** The letter of a day, or nothing when the text doesn't reach it. */
+export const letterOn = (days: string | null | undefined, date: string, start: string, count: Count = 'kept') =>
+  days?.[places[count](date, start)] ?? '';
+/** The days with another letter on one of them; before there are any, a whole year of which nothing was taken. */
+export function withLetter(
+  days: string | null | undefined,
+  letter: string,
+  date: string,
+  start: string,
+  count: Count = 'kept',
+) {
+  const place = places[count](date, start);
+  const all = (days || 'X'.repeat(year)).padEnd(place, 'X');
+  return all.slice(0, place) + letter + all.slice(place + 1);
+}
+/** The same days of a session that begins on another one. */
+export function startingOn(start: string, days: string, before: string) {
+  const first = positionOf(start, before);
+  const all = days.padEnd(year, 'X');
+  return all.slice(first) + all.slice(0, first);
+}
 
 /** The last absence up to a day, as "MM-DD". */
 export function lastAbsence(days: string, start: string, until: string): string | undefined {
@@ -39,7 +67,7 @@ export function absencesIn(days: string, start: string, month: string): number[]
   const count = new Date(Date.UTC(year, number, 0)).getUTCDate();
   return Array.from({ length: count }, (_, at) => at + 1).filter(day => {
     const date = `${month}-${String(day).padStart(2, '0')}`;
-    return date >= start && days[placeIn(date, start)] === 'A';
+    return date >= start && letterOn(days, date, start) === 'A';
   });
 }
 
@@ -52,18 +80,6 @@ export function presence(days: string, role: string): string {
   return counted ? (((counted - missed) / counted) * 100).toFixed(1) : '';
 }
 
-/** The days of somebody of whom nothing was taken yet. */
-export const blankDays = 'X'.repeat(year);
-/** Where the lessons of a coaching institute begin. */
-export const newYearsDay = '0000-01-01';
-
-export function withLetter(days: string, position: number, letter: string) {
-  const all = days.padEnd(position, 'X');
-  return all.slice(0, position) + letter + all.slice(position + 1);
-}
-
-/** Days from the first to the other; negative when that is earlier. */
-export const indexOn = (date: string, start: string) => (Date.parse(date) - Date.parse(start)) / length;
 /** Without the place of a 29 February that the session doesn't have. */
 export function toSheet(days: string, start: string) {
   const place = positionOf('0000-02-29', start);

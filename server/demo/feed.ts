@@ -1,5 +1,5 @@
 /** What the demo institutes told their people in the last weeks, and their calendars, absences and drive. */
-import { positionOf } from '../../contract/days.ts';
+import { withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Group } from '../../contract/topics.ts';
 import { indianTime, now, today } from '../domain/clock.ts';
@@ -108,15 +108,15 @@ function fillAttendance(branch: number) {
     Isha: { 15: 'A' },
   };
   for (const [name, own] of Object.entries(missed)) {
-    const days = Array<string>(366).fill('X');
+    let days = '';
     const present = ['Ravi', 'Isha'].includes(name) ? 'p' : 'P';
     for (let ago = 1, date = shift(today(), -1); date >= starts; date = shift(today(), -++ago))
-      days[positionOf(date, starts)] = own[ago] ?? (new Date(date).getUTCDay() === 0 ? 'X' : present);
+      days = withLetter(days, own[ago] ?? (new Date(date).getUTCDay() === 0 ? 'X' : present), date, starts);
     store.run(
       'insert into attendance(account, academic_session, days) values (?, ?, ?)',
       accountOf(branch, name),
       id,
-      days.join(''),
+      days,
     );
   }
 }

@@ -9,6 +9,7 @@ import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 import { addPhone } from './alerts.ts';
 import { take } from './attendance.ts';
+import { today } from './clock.ts';
 import { endOtherSessions, endSession, sessionByKey } from './signin.ts';
 
 let service: Awaited<ReturnType<typeof startPushService>>;
@@ -48,7 +49,7 @@ test('a closed phone hears whom news concern and of what kind, and nothing once 
   await familyHears('Kiran Das, Notice', 'Meera Das, Notice');
 
   const id = Number(meera.account.id);
-  const register = { today: 0, read: () => '', write() {} };
+  const register = { starts: today(), read: () => '', write() {} };
   take('S', register, [{ id, name: 'Meera Das' }], new Map([[String(id), 'A']]));
   await familyHears('Meera Das, Absent today');
 

@@ -3,7 +3,7 @@
  * as they are; who became absent by it, or is no longer, hears of that once.
  */
 import { dateText } from '../../contract/dates.ts';
-import { newYearsDay, placeIn, positionOf, withLetter } from '../../contract/days.ts';
+import { letterOn, withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -14,16 +14,16 @@ import { addFeedItem } from './feed.ts';
 import { wholeName } from './names.ts';
 import { refuse } from './refusals.ts';
 
-/** Where the days of people are kept, and the place of today in them. */
+/** Where the days of people are kept, and the first of them. */
 interface Register {
-  today: number;
+  starts: string;
   read(account: number): string | undefined;
   write(account: number, days: string): void;
   /** What was taken, when it isn't the whole day: "in Physics". */
   of?: string;
 }
 export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
-  today: placeIn(today(), starts),
+  starts,
   read: account =>
     store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', account, id)
       ?.days,
@@ -38,7 +38,7 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
 export function lessonRegister({ id, name }: Named): Register {
   const year = today().slice(0, 4);
   return {
-    today: positionOf(today(), newYearsDay),
+    starts: `${year}-01-01`,
     of: `in ${name}`,
     read: account =>
       store.one<{ days: string }>(
@@ -53,6 +53,9 @@ export function lessonRegister({ id, name }: Named): Register {
       ),
   };
 }
+const letterToday = ({ starts }: Register, days: string | undefined) => letterOn(days, today(), starts);
+const writeToday = ({ starts, write }: Register, account: number, days: string | undefined, letter: string) =>
+  write(account, withLetter(days, letter, today(), starts));
 
 const whatNext = ' The next one begins once students are promoted into it.';
 /** Why nothing can be taken today. */
@@ -85,10 +88,10 @@ export function take(
   const known = people.filter(({ id }) => letters.has(String(id)));
   store.transaction(() => {
     for (const { id, name } of known) {
-      const days = register.read(id) ?? '';
-      const [before, letter] = [days[register.today], letters.get(String(id))!];
+      const days = register.read(id);
+      const [before, letter] = [letterToday(register, days), letters.get(String(id))!];
       if (before === letter) continue;
-      register.write(id, withLetter(days, register.today, letter).padEnd(366, 'X'));
+      writeToday(register, id, days, letter);
       if (letter === 'A' || before === 'A') tell(type, id, name, letter === 'A' ? 'absent' : 'present', register.of);
     }
   });
@@ -163,13 +166,13 @@ export function checkIn(caller: Caller, session: AcademicSession, place: CheckIn
   const times = ownTimes(caller);
   if (!times) return undefined;
   const register = sessionRegister(session);
-  const days = register.read(caller.account) ?? '';
-  const before = days[register.today] ?? 'X';
+  const days = register.read(caller.account);
+  const before = letterToday(register, days) || 'X';
   const letter = letterOf(times, place);
   const isOwn = before === 'X' || before === letterOf({ ...times, left: null }, place);
   // The office can have marked the first half, as late, before the second one was over.
   const whole = !comes && /p/i.test(letter) ? { f: 'p', F: 'P' }[before] : undefined;
   const next = isOwn || (comes && before === 'A') ? letter : whole;
-  if (changed && next) register.write(caller.account, withLetter(days, register.today, next).padEnd(366, 'X'));
+  if (changed && next) writeToday(register, caller.account, days, next);
   return times[direction];
 }

@@ -1,7 +1,7 @@
 /** Academic sessions: they never overlap, and a new one can begin with what an older one has. */
 
 import { isDay } from '../../contract/dates.ts';
-import { positionOf } from '../../contract/days.ts';
+import { startingOn } from '../../contract/days.ts';
 import type { Refusal, Row } from '../../contract/service.ts';
 import { longestSession } from '../../contract/services/sessions.ts';
 import { store } from '../store/store.ts';
@@ -80,17 +80,14 @@ export const changeSession = ({ id, starts: before }: AcademicSession, { name, s
   store.transaction(() => {
     store.run('update academic_session set name = ?, starts = ?, ends = ? where id = ?', name, starts, ends, id);
     if (starts === before) return;
-    const first = positionOf(starts, before);
     for (const { account, days } of store.all<{ account: number; days: string }>(
       'select account, days from attendance where academic_session = ?',
       id,
-    )) {
-      const year = days.padEnd(366, 'X');
+    ))
       store.run(
         'update attendance set days = ? where account = ? and academic_session = ?',
-        ...[year.slice(first) + year.slice(0, first), account, id],
+        ...[startingOn(starts, days, before), account, id],
       );
-    }
   });
 
 /** As their screen lists them, the newest first. */

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, beforeEach, test } from 'node:test';
 import { dateText } from '../../contract/dates.ts';
-import { lastAbsence } from '../../contract/days.ts';
+import { letterOn } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
@@ -50,8 +50,8 @@ async function open(who = ravi()) {
       notified: Object.keys(letters).map(idOf),
       codes: Object.values(letters),
     });
-  const place = (Date.parse(today()) - Date.parse(starts)) / 86_400_000;
-  const letters = async () => (await load()).people.map(({ name, days }) => `${name[0]}${days?.[place]}`).join(' ');
+  const letters = async () =>
+    (await load()).people.map(({ name, days }) => name[0] + letterOn(days, today(), starts, 'sheet')).join(' ');
   return { save, letters, load };
 }
 
@@ -73,14 +73,14 @@ test('two teachers and a stale sheet change nothing but their own day, and an ab
   assert.match((await attendanceNews(meera()))[0]!, /was present/);
 });
 
-test('the dashboard shows the day that the sheet took, before and after a February', async () => {
-  for (const day of ['2026-06-20', '2027-03-05']) {
+test('the dashboard shows the day that the sheet took, before, on and after the last day of a February', async () => {
+  for (const day of ['2026-06-20', '2027-02-28', '2027-03-01', '2027-03-05']) {
     noon(day);
     const { save, letters } = await open();
     await save({ Meera: 'A' });
     assert.match(await letters(), /^MA/);
     const { days, starts } = (await meera().service(feedService).dashboard({ part: 'P' })).state;
-    assert.equal(lastAbsence(days, starts!, day), day.slice(5));
+    assert.equal(letterOn(days, day, starts!), 'A');
   }
 });
 
@@ -164,7 +164,7 @@ test('the times of a check-in say who was late and who was there for half a day'
   ] as const) {
     const letter = async () => {
       const { records, sessions } = await isha().service(attendanceService).ownAttendance();
-      return records[0]!.days![(Date.parse(today()) - Date.parse(sessions[0]!.starts)) / 86_400_000];
+      return letterOn(records[0]!.days, today(), sessions[0]!.starts, 'sheet');
     };
     setClock(Date.parse(`2026-06-${day}T${came}+05:30`));
     await direction('1');
@@ -203,19 +203,19 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
     type: 'S',
   });
   assert.deepEqual([checksIn, times], ['1', [{ id, came: '08:05', left: null }]]);
-  const at = (Date.parse(today()) - Date.parse(sessions[0]!.starts)) / 86_400_000;
-  assert.equal(people.find(row => row.id === id)!.days![at], 'Q');
+  const letter = (days: string | null) => letterOn(days, today(), sessions[0]!.starts, 'sheet');
+  assert.equal(letter(people.find(row => row.id === id)!.days), 'Q');
   assert.ok(!people.some(row => row.id === asha().account.member));
   await mark('A');
   assert.equal((await direction('1')).time, '08:05');
-  assert.equal((await own.ownAttendance()).records[0]!.days![at], 'A');
+  assert.equal(letter((await own.ownAttendance()).records[0]!.days), 'A');
   // Who is marked late in the morning can still be there for the whole day.
   await mark('F');
   setClock(Date.parse(`${today()}T14:05+05:30`));
   assert.equal((await direction('2')).time, '14:05');
   assert.equal((await direction('2')).time, '14:05');
   const [row] = (await own.ownAttendance()).records;
-  assert.deepEqual([row!.days![at], row!.came, row!.left], ['P', '08:05', '14:05']);
+  assert.deepEqual([letter(row!.days), row!.came, row!.left], ['P', '08:05', '14:05']);
 });
 
 test('a coaching institute takes each subject by itself, on the same place every year', async () => {

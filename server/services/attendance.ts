@@ -1,5 +1,5 @@
 /** Attendance. Day, names and rights are the server's own; a call only says who has which letter today. */
-import { newYearsDay, staffLetters, toSheet } from '../../contract/days.ts';
+import { staffLetters, toSheet } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import type { Caller } from '../domain/accounts.ts';
 import {
@@ -160,7 +160,7 @@ serve(lessonService, {
         {
           section: placeIdOf(group),
           session: year,
-          starts: newYearsDay.replace('0000', year),
+          starts: `${year}-01-01`,
           ends: `${year}-12-31`,
           className: group.name,
         },

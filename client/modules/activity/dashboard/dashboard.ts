@@ -3,7 +3,7 @@
  * answer replaces what the device keeps, and the tiles are drawn from there, with or without a connection.
  */
 import { html, type TemplateResult } from 'lit-html';
-import { absencesIn, indexOn, lastAbsence, monthsBetween, presence } from '../../../../contract/days.ts';
+import { absencesIn, lastAbsence, letterOn, monthsBetween, presence } from '../../../../contract/days.ts';
 import { feedService } from '../../../../contract/services/feed.ts';
 import {
   attendance as attendanceTable,
@@ -121,7 +121,7 @@ function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
     name: 'Attendance',
     icon: 'present',
     title: last ? `Last Absent on ${dayAndMonth(last)}` : 'No absents',
-    about: isStudent ? (todays[days[indexOn(schoolDay(), starts)] ?? ''] ?? 'Not taken yet today') : undefined,
+    about: isStudent ? (todays[letterOn(days, schoolDay(), starts)] ?? 'Not taken yet today') : undefined,
     note: share && `${share} %`,
     details: () => attendanceMonths(months, schoolDay().slice(0, 7)),
   });

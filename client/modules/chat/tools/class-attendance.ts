@@ -1,11 +1,11 @@
 /** Today's attendance of a class, from its card; a coaching institute takes it in each subject. */
 import { html } from 'lit-html';
-import { indexOn, newYearsDay, positionOf } from '../../../../contract/days.ts';
+import { type Count, letterOn } from '../../../../contract/days.ts';
 import { type LessonSheet, lessonService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { dateText, schoolDay } from '../../../kit/dates.ts';
+import { dateText, plusDays, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -35,22 +35,24 @@ const ticks: Record<string, { present?: true; late?: true }> = {
   P: { present: true },
   L: { present: true, late: true },
 };
-/** The place of today in the days of a row. */
-const placeOfToday = ({ sessions: [session] }: LessonSheet) =>
-  isSchool ? indexOn(schoolDay(), session!.starts) : positionOf(schoolDay(), newYearsDay);
+const count: Count = isSchool ? 'sheet' : 'kept';
+const letterOf = ({ days }: LessonSheet['people'][number], { sessions: [session] }: LessonSheet, day = schoolDay()) =>
+  letterOn(days, day, session!.starts, count);
+const isTaken = (loaded: LessonSheet, day?: string) =>
+  loaded.people.some(person => letterOf(person, loaded, day) in ticks);
 
 const reasonOf = ({ from, to, reason }: LessonSheet['leaves'][number]) =>
   from === to ? reason : `${reason} (Till ${dateText(to)})`;
 /** With the taps that are not saved. */
 function fill(loaded: LessonSheet) {
-  const place = placeOfToday(loaded);
   sheet.fill(
-    loaded.people.map(({ id, name, days }) => {
+    loaded.people.map(person => {
+      const { id, name } = person;
       const leave = loaded.leaves.find(one => one.id === id);
       return {
         id,
         name,
-        ticks: ticks[days?.[place] ?? ''] ?? { present: !leave },
+        ticks: ticks[letterOf(person, loaded)] ?? { present: !leave },
         away: leave && reasonOf(leave),
       };
     }),
@@ -59,9 +61,8 @@ function fill(loaded: LessonSheet) {
   Object.assign(state, { loaded, day: schoolDay() });
 }
 function show(loaded: LessonSheet) {
-  const place = placeOfToday(loaded);
   fill(loaded);
-  state.taken = loaded.people.some(({ days }) => (days?.[place] ?? '') in ticks);
+  state.taken = isTaken(loaded);
 }
 
 const asked = (group: Group) => ({ group: group.key, branch: group.branch, type: group.type });
@@ -76,10 +77,11 @@ async function save() {
   if (!loaded) return;
   if (loaded !== opened) fill(loaded);
   // Whom a colleague has marked meanwhile, and nobody tapped here, stays as marked.
-  const place = placeOfToday(loaded);
   const tapped = sheet.changed();
   const all = sheet.state.rows;
-  const before = loaded.people.filter(({ days }, at) => tapped.includes(all[at]!) || !((days?.[place] ?? '') in ticks));
+  const before = loaded.people.filter(
+    (person, at) => tapped.includes(all[at]!) || !(letterOf(person, loaded) in ticks),
+  );
   const rows = all.filter((_, at) => before.includes(loaded.people[at]!));
   const codes = rows.map(({ ticks }) => (ticks.late ? 'L' : ticks.present ? 'P' : 'A'));
   const [absent, present, late] = ['A', 'P', 'L'].map(code => rows.filter((_, at) => codes[at] === code));
@@ -87,9 +89,9 @@ async function save() {
   const told = (people = rows) => (isSchool || !state.taken ? people : []);
   const ids = (people = rows) => told(people).map(({ id }) => id);
   const names = (people = rows) => told(people).map(({ name }) => name.split('-')[0]!.trim());
-  const { section, session, className } = loaded.sessions[0]!;
+  const { section, session, starts, className } = loaded.sessions[0]!;
   const sent = {
-    ...marksOf(before, codes, place),
+    ...marksOf(before, codes, starts, count),
     ...{ section, session, className, type: group!.type },
     ...{ absent: ids(absent), present: ids(present), late: ids(late) },
     ...{ absentNames: names(absent), presentNames: names(present), lateNames: names(late) },
@@ -130,18 +132,14 @@ async function loadLesson() {
 
 /** The last days on which anything was taken, for who has room to read them. */
 function earlier(loaded: LessonSheet) {
-  const today = placeOfToday(loaded);
-  const letters = new Map(loaded.people.map(({ id, days }) => [id, days ?? '']));
-  const places = Array.from({ length: Math.min(today, 30) }, (_, at) => today - 1 - at);
-  const taken = places.filter(place => loaded.people.some(({ days }) => (days?.[place] ?? '') in ticks)).slice(0, 7);
-  const dayOf = (place: number) => new Date(Date.parse(schoolDay()) - (today - place) * 86_400_000).toISOString();
+  const { starts } = loaded.sessions[0]!;
+  const days = Array.from({ length: 30 }, (_, ago) => plusDays(schoolDay(), -1 - ago));
+  const taken = days.filter(day => day >= starts && isTaken(loaded, day)).slice(0, 7);
+  const people = new Map(loaded.people.map(person => [person.id, person]));
   return Object.fromEntries(
     taken
       .reverse()
-      .map(place => [
-        dateText(dayOf(place).slice(0, 10), 'dd Mmm'),
-        ({ id }: { id: string }) => letters.get(id)?.[place] ?? '',
-      ]),
+      .map(day => [dateText(day, 'dd Mmm'), ({ id }: { id: string }) => letterOf(people.get(id)!, loaded, day)]),
   );
 }
 function view() {

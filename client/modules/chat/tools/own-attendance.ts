@@ -1,7 +1,7 @@
 /** A colleague checks in and out where the branch stands, and sees the own absences of a month. */
 import './own-attendance.css';
 import { html } from 'lit-html';
-import { blankDays, indexOn, withLetter } from '../../../../contract/days.ts';
+import { withLetter } from '../../../../contract/days.ts';
 import type { OwnAttendance } from '../../../../contract/services/attendance.ts';
 import { distance, position } from '../../../device/position.ts';
 import { account } from '../../../frame/session.ts';
@@ -41,7 +41,7 @@ async function check(direction: '1' | '2') {
   const call = server.checkIn({
     ...{ starts: place.starts, latest: place.latest, ends: place.ends },
     ...{ session: session.session, sessionStarts: session.starts, sessionEnds: session.ends },
-    days: withLetter(own?.days ?? blankDays, indexOn(schoolDay(), session.starts), 'Q'),
+    days: withLetter(own?.days, 'Q', schoolDay(), session.starts, 'sheet'),
     record: own?.record,
     id: own?.id ?? account.member,
     came: own?.came,

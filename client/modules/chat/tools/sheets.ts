@@ -1,6 +1,6 @@
 /** What the sheets of classes and of the staff have in common. */
 import { html } from 'lit-html';
-import { blankDays, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
+import { type Count, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
 import { attendanceService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -21,14 +21,14 @@ export interface SentRow {
   id: string;
   name: string;
 }
-/** Today's letters as every save sends them, of those whom it changes; `position` is the place of today in the days. */
-export function marksOf(rows: readonly SentRow[], codes: readonly string[], position: number) {
+/** Today's letters as every save sends them, of those whom it changes. */
+export function marksOf(rows: readonly SentRow[], codes: readonly string[], starts: string, count: Count) {
   const ids = rows.map(({ id }) => id);
   const records = rows.flatMap(({ record }) => record ?? []);
   return {
     ids,
     records,
-    days: rows.map(({ days }, at) => withLetter(days ?? blankDays, position, codes[at]!)),
+    days: rows.map(({ days }, at) => withLetter(days, codes[at]!, schoolDay(), starts, count)),
     notified: ids,
     codes,
     mode: records.length === rows.length ? 'O' : 'N',

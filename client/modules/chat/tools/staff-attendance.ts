@@ -3,7 +3,7 @@
  * check-in is locked: the first tap opens it, and the colleague hears of what is marked there.
  */
 import { html } from 'lit-html';
-import { indexOn, staffLetters } from '../../../../contract/days.ts';
+import { letterOn, staffLetters } from '../../../../contract/days.ts';
 import type { StaffReport, StaffSheet } from '../../../../contract/services/attendance.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -32,9 +32,8 @@ const months = createMonthChoice();
 
 const halves = ['first', 'second'] as const;
 const checksIn = () => state.loaded?.checksIn === '1';
-const placeOfToday = ({ sessions: [session] }: StaffSheet) => indexOn(schoolDay(), session!.starts);
-const letterAt = (days: string | null, place: number) => {
-  const letter = days?.[place] ?? '';
+const letterToday = (days: string | null, { sessions: [session] }: StaffSheet) => {
+  const letter = letterOn(days, schoolDay(), session!.starts, 'sheet');
   return letter === 'Z' ? 'A' : letter;
 };
 
@@ -44,7 +43,7 @@ function rowOf({ id, name, days }: StaffSheet['people'][number], loaded: StaffSh
   const missing = halves.filter(half => !(half === 'first' ? times?.came : times?.left));
   // Where colleagues check in, a half is theirs once its time is recorded. What the office marked stays as it is.
   const recorded = isLocking ? halves.filter(half => !missing.includes(half)) : halves;
-  const boxes = staffLetters[letterAt(days, placeOfToday(loaded))] ?? recorded;
+  const boxes = staffLetters[letterToday(days, loaded)] ?? recorded;
   return {
     id,
     name,
@@ -61,10 +60,9 @@ function fill(loaded: StaffSheet) {
   Object.assign(state, { loaded, day: schoolDay() });
 }
 function show(loaded: StaffSheet) {
-  const place = placeOfToday(loaded);
   fill(loaded);
   months.fill(loaded.sessions[0]!);
-  const isTaken = loaded.people.some(({ days }) => letterAt(days, place) in staffLetters);
+  const isTaken = loaded.people.some(({ days }) => letterToday(days, loaded) in staffLetters);
   Object.assign(state, { taken: isTaken, tab: 'Take Attendance' });
 }
 
@@ -97,16 +95,15 @@ async function save() {
   if (!loaded) return;
   if (loaded !== opened) fill(loaded);
   // Of whom nothing was tapped, the recorded times speak; without any, the sheet is taken as it is on view.
-  const place = placeOfToday(loaded);
   const tapped = sheet.changed();
   const isSaved = (row: Row, { days }: StaffSheet['people'][number]) =>
-    tapped.includes(row) || !(checksIn() || letterAt(days, place) in staffLetters);
+    tapped.includes(row) || !(checksIn() || letterToday(days, loaded) in staffLetters);
   const all = sheet.state.rows;
   const before = loaded.people.filter((sent, at) => isSaved(all[at]!, sent));
   const rows = all.filter((_, at) => before.includes(loaded.people[at]!));
   const people = (list: string) => (state.taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
   const call = server.saveStaffSheet({
-    ...marksOf(before, rows.map(codeOf), place),
+    ...marksOf(before, rows.map(codeOf), loaded.sessions[0]!.starts, 'sheet'),
     session: loaded.sessions[0]!.session,
     type: group!.type,
     absent: people('absent'),
