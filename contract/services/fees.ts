@@ -24,9 +24,9 @@ const sheet = 'names[] days[] amounts[] total types[] paid:sum student:student $
 const newLine = 'names[] components[] days:day[] amounts:paise[] types:C|D[] notes:text30[]';
 
 export const counterService = service('dwrChatService', {
-  /** `cancellable`: "N", "Y" while it is the newest, or "A" for always; `more` is added to the balance. */
+  /** `cancellable`: "N", "Y" while it is the newest, or "A" for always; `stays` says why not; `more` is added to the balance. */
   receipts: reads('getStuReceipt', profile, 'student:student $session $bid $otype $role', {
-    receipts: 'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable=title more=key',
+    receipts: 'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable=title more=key stays=reason?',
   }),
   /** `settled`: receipts up to this one can't be cancelled any more. */
   receiptLines: reads('getStuReceiptComp', profile, 'student:student id:receipt $otype', {

@@ -1,5 +1,5 @@
 /** Online payments of students. The server issues all figures; a page passes them on to the payment page unchanged. */
-import { as, does, recordToWire, service, sets, takesBack, type Wired } from '../service.ts';
+import { as, does, reads, recordToWire, service, takesBack, type Wired } from '../service.ts';
 
 export interface Payment {
   /** "Y": by the wallet, else by card. */
@@ -62,8 +62,8 @@ export const paymentService = service('dwrPaymentService', {
     },
   ),
   cancelPayment: takesBack('deleteTxnA', 'student', 'id:payment $otype'),
-  /** "2": the payment page has taken over, so the payment can't be cancelled any more. */
-  handOverPayment: sets('updateTxnStatusA', 'student', 'status id:payment $otype'),
+  /** "2": asks whether its page can take over. */
+  handOverPayment: reads('updateTxnStatusA', 'student', 'status id:payment $otype'),
 });
 
 /*

@@ -64,7 +64,7 @@ test('what a student owes, and the dues of the branch, follow from charges and r
   assert.equal(isHeld(1), false);
   // What is paid for a trip takes over no balance, so it is in no way.
   takePayment(openPayment(1, charge(1, { name: 'Museum', amount: 100, optional: 1 }))!);
-  assert.equal(cancelReceipt({ id: last }), true);
+  assert.equal(cancelReceipt({ id: last }), undefined);
   assert.equal(isHeld(1), true);
 });
 
@@ -94,7 +94,41 @@ test('money that a bank has taken is booked once and never lost', () => {
   cancelPayment(second);
   takePayment(second);
   assert.equal(balanceOf(1), -3000);
-  assert.deepEqual([receiptsOf(1).length, receiptsOf(1)[0]!.cancellable], [2, 0]);
+  assert.deepEqual(
+    receiptsOf(1).map(({ stays }) => !!stays),
+    [true, true],
+  );
+});
+
+test('after an online payment the last receipt of the counter can be cancelled, unless its balance went on', () => {
+  for (const [student, paid, isFree] of [
+    [1, 3000, true],
+    [2, 5000, false],
+  ] as const) {
+    charge(student, { name: 'Fee', amount: 3000 });
+    const earlier = receive(student, { mode: 'B', amount: 3000, day, charges: openCharges(student) });
+    charge(student, { name: 'Books', amount: 3000 });
+    const last = receive(student, { mode: 'B', amount: paid, day, charges: openCharges(student) });
+    charge(student, { name: 'Bus', amount: 9000 });
+    takePayment(openPayment(student, null)!);
+    assert.match(cancelReceipt({ id: earlier })!, /Only the last/);
+    assert.equal(cancelReceipt({ id: last }) === undefined, isFree);
+    assert.equal(balanceOf(student), isFree ? 3000 : 0);
+    // The next receipt takes over what the bank's has left.
+    assert.equal(carriedBy(student), 0);
+  }
+});
+
+test('a payment covers what was owed when it was opened', () => {
+  charge(1, { name: 'Fee', amount: 3000 });
+  const payment = openPayment(1, null)!;
+  charge(1, { name: 'Books', amount: 500 });
+  takePayment(payment);
+  assert.deepEqual(
+    openCharges(1).map(({ name }) => name),
+    ['Books'],
+  );
+  assert.deepEqual([balanceOf(1), carriedBy(1)], [500, 0]);
 });
 
 /** The same numbers in every run of a seed. */
@@ -135,9 +169,9 @@ for (const seed of [1, 20, 300, 4000])
       },
       student => {
         const receipt = pick(receiptsOf(student));
-        const due = receipt?.cancellable === 1;
-        assert.equal(receipt ? cancelReceipt(receipt) : false, due);
-        if (!due) return;
+        if (!receipt) return;
+        assert.equal(cancelReceipt(receipt) ?? null, receipt.stays);
+        if (receipt.stays) return;
         change(student, receipt.amount);
         earned -= receipt.amount;
       },

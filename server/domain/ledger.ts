@@ -30,11 +30,12 @@ export interface Booking {
 const range = 'l.branch = ? and l.type = ? and l.day between ? and ?';
 const valuesOf = ({ branch }: Caller, { type, from, to }: LedgerQuery) => [branch, type, from, to];
 
-/** Of a receipt `r`: a coaching institute's, and money that no bank has taken. */
+/** Of a receipt `r`: a coaching institute's. */
 export const forBatches = 'exists (select 1 from batch_money where receipt = r.id)';
-export const notByBank = 'not exists (select 1 from payment where receipt = r.id)';
+/** A bank has taken its money. */
+export const byBank = (receipt: string) => `exists (select 1 from payment where receipt = ${receipt}.id)`;
 const bookings = `select l.*, l.receipt is not null and not exists (
-  select 1 from receipt r where r.id = l.receipt and ${forBatches} and ${notByBank}) fixed from ledger l`;
+  select 1 from receipt r where r.id = l.receipt and ${forBatches} and not ${byBank('r')}) fixed from ledger l`;
 
 /** A voucher settles a fee and stands in the list, but brings no money. */
 export const isMoney = "mode <> 'V'";

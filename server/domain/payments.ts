@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { tellOfReceipt } from './dues.ts';
-import { balanceOf, openCharges, optionalCharges } from './fees.ts';
+import { balanceOf, type Charge, openCharges, optionalCharges } from './fees.ts';
 import { receive } from './receipts.ts';
 import { reveal } from './secrets.ts';
 
@@ -17,7 +17,7 @@ export interface Payment {
   /** The optional charge that it is for; none for the fee. */
   charge: number | null;
   amount: number;
-  state: 'open' | 'handed' | 'cancelled' | 'paid';
+  state: 'open' | 'cancelled' | 'paid';
   receipt: number | null;
 }
 const optional = (account: number, charge: number | null) => optionalCharges(account).find(({ id }) => id === charge);
@@ -34,11 +34,22 @@ export const merchantOf = (organisation: number) =>
 export function openPayment(account: number, charge: number | null) {
   const amount = owedFor(account, charge);
   if (amount <= 0) return undefined;
-  return store.one<Payment>(
+  const payment = store.one<Payment>(
     'insert into payment(account, charge, amount, opened) values (?, ?, ?, ?) returning *',
     ...[account, charge, amount, now()],
-  );
+  )!;
+  if (charge === null)
+    for (const { id } of openCharges(account))
+      store.run('insert into payment_charge(payment, charge) values (?, ?)', payment.id, id);
+  return payment;
 }
+/** What it was opened for, but for what stands on a receipt by now. */
+const chargesFor = ({ id }: Pick<Payment, 'id'>) =>
+  store.all<Charge>(
+    `select c.* from payment_charge p join charge c on c.id = p.charge
+     where p.payment = ? and c.receipt is null order by c.day, c.id`,
+    id,
+  );
 const query = 'select * from payment where id = ?';
 export const paymentByKey = (key: string) => store.one<Payment>(query, reveal('payment', key));
 export function paymentOf({ account }: Caller, key: string) {
@@ -47,17 +58,13 @@ export function paymentOf({ account }: Caller, key: string) {
 }
 export const subjectOf = ({ charge }: Payment) =>
   store.one<{ name: string }>('select name from charge where id = ?', charge)?.name ?? 'Fee';
-/** Answers whether it was still open. */
+/** Its page takes no money any more; what a bank has taken all the same is booked. */
 export const cancelPayment = ({ id }: Payment) =>
-  store.run("update payment set state = 'cancelled' where id = ? and state = 'open'", id) > 0;
-
-/** The payment page has it now. */
-export const handOver = ({ id }: Payment) =>
-  store.run("update payment set state = 'handed' where id = ? and state in ('open', 'handed')", id) > 0;
+  store.run("update payment set state = 'cancelled' where id = ? and state = 'open'", id);
 
 /** Asked right before the bank takes the money: another payment may have come first. */
 export const isWanted = ({ state, account, charge, amount }: Payment) =>
-  ['open', 'handed'].includes(state) && owedFor(account, charge) === amount;
+  state === 'open' && owedFor(account, charge) === amount;
 
 /** Two payments for the same thing may come at once: the second finds what the first has done. */
 export const inTurnOf = <T>({ account }: Payment, work: () => T) =>
@@ -78,7 +85,7 @@ export const takePayment = ({ id }: Payment) =>
     const paid = receive(account, {
       mode: 'O',
       amount,
-      ...(wanted ? { optional: wanted } : { charges: openCharges(account) }),
+      ...(wanted ? { optional: wanted } : { charges: chargesFor({ id }) }),
     });
     store.run("update payment set state = 'paid', receipt = ? where id = ?", paid, id);
     tellOfReceipt(account, amount, ' online');

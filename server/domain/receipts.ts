@@ -5,7 +5,7 @@ import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 import { tellOfFees } from './dues.ts';
 import { type Charge, carriedBy, nameOrNumber } from './fees.ts';
-import { book, forBatches, notByBank } from './ledger.ts';
+import { book, byBank, forBatches } from './ledger.ts';
 import { newestBatchOf } from './places.ts';
 
 export interface Receipt {
@@ -99,20 +99,32 @@ export const receive = (account: number, taken: Taken) =>
     return receipt;
   });
 
-const last = `(select max(id) from receipt where account = r.account and charge is null and cancelled = 0)`;
-/**
- * Only the last one can be cancelled, since later ones took over its balance; those for trips and the like, and a
- * coaching institute's, take over none. No money is cancelled that a bank has taken.
- */
-const canBeCancelled = `(${forBatches} or r.id = ${last}) and ${notByBank}`;
+const later = (which: string) => `exists (
+  select 1 from receipt n where n.account = r.account and n.id > r.id and n.charge is null and n.cancelled = 0 ${which})`;
+/** Why receipts stay. Later ones took over their balance; those of a coaching institute take over none. */
+const obstacles = {
+  bank: "This was paid online, so it can't be cancelled.",
+  later: 'Only the last receipt can be cancelled.',
+  balance: "A later online payment took over its balance, so this receipt can't be cancelled.",
+};
+type Obstacle = keyof typeof obstacles;
+/** Behind the last one at the counter a bank's can stand, which stays true when that one left its balance as it was. */
+const obstacle = `case
+  when ${byBank('r')} then 'bank'
+  when ${forBatches} then null
+  when ${later(`and not ${byBank('n')}`)} then 'later'
+  when ${later('')} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id) then 'balance'
+  end`;
 
 export const receiptsOf = (account: number) =>
-  store.all<Receipt & { due: number; cancellable: number }>(
-    `select r.*, r.previous + coalesce(
-       (select sum(amount) from charge where receipt = r.id or id = r.charge), 0) due, ${canBeCancelled} cancellable
-     from receipt r where r.account = ? and r.cancelled = 0 order by r.id desc`,
-    account,
-  );
+  store
+    .all<Receipt & { due: number; obstacle: Obstacle | null }>(
+      `select r.*, r.previous + coalesce(
+         (select sum(amount) from charge where receipt = r.id or id = r.charge), 0) due, ${obstacle} obstacle
+       from receipt r where r.account = ? and r.cancelled = 0 order by r.id desc`,
+      account,
+    )
+    .map(({ obstacle, ...receipt }) => ({ ...receipt, stays: obstacle && obstacles[obstacle] }));
 /** A receipt of oneself, or of somebody in the branch. */
 export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
   store.one<Receipt>(
@@ -122,19 +134,21 @@ export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
 export const chargesOn = ({ id, charge }: Receipt) =>
   store.all<Charge>('select * from charge where receipt = ? or id = ? order by day, id', id, charge);
 
-/** What stood on it is open again, and the student hears of it. Answers whether it could be cancelled. */
+/** What stood on it is open again, and the student hears of it. Answers why it stays, if it does. */
 export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
   store.transaction(() => {
-    const cancelled = store.one<Receipt>(
-      `update receipt as r set cancelled = 1 where r.id = ? and r.cancelled = 0 and ${canBeCancelled} returning *`,
+    const found = store.one<{ obstacle: Obstacle | null }>(
+      `select ${obstacle} obstacle from receipt r where r.id = ? and r.cancelled = 0`,
       id,
     );
-    if (!cancelled) return false;
+    if (!found) return 'This receipt was cancelled already.';
+    if (found.obstacle) return obstacles[found.obstacle];
+    const cancelled = store.one<Receipt>('update receipt set cancelled = 1 where id = ? returning *', id)!;
     store.run('update charge set receipt = null where receipt = ?', id);
     store.run('update ledger set cancelled = 1 where receipt = ?', id);
     const { account, amount } = cancelled;
     tellOfFees(account, 'Fee Receipt Cancelled', `The receipt of Rs. ${rupees(amount)} was cancelled.`);
-    return true;
+    return undefined;
   });
 
 export interface Transaction {
@@ -153,7 +167,7 @@ export const transactionsOf = (account: number) =>
        select day, amount, name || coalesce(', ' || nullif(about, ''), '') note, null mode, id, null receipt from charge
        where account = :account and optional = 0
        union all
-       select day, -amount, note, mode, id, case when ${canBeCancelled} then id end from receipt r
+       select day, -amount, note, mode, id, case when ${obstacle} is null then id end from receipt r
        where account = :account and charge is null and cancelled = 0 and amount <> 0) t
      order by day desc, mode is null, id desc`,
     { account },

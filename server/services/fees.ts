@@ -7,7 +7,6 @@ import {
   type LineType,
   receiptService,
 } from '../../contract/services/fees.ts';
-import { flag } from '../../contract/wire.ts';
 import { balancesIn, duesOf, refreshHome, remind, tellOfFees, tellOfReceipt } from '../domain/dues.ts';
 import {
   balanceOf,
@@ -48,7 +47,6 @@ function refusalOf(student: number, seen: string) {
   const reason = `Something was booked meanwhile: the balance is Rs. ${owed} now. Nothing else was saved.`;
   return { errorCode: 2000, reason, owed };
 }
-const cantCancel = refuse('Only the last receipt can be cancelled.');
 
 const size = (amount: number) => rupees(Math.abs(amount));
 const typeOf = (amount: number): LineType => (amount < 0 ? 'C' : 'D');
@@ -82,20 +80,22 @@ serve(counterService, {
   receipts: (_, { student }) => ({
     receipts: receiptsOf(student.id).map((receipt, at) => ({
       ...listed(receipt),
-      cancellable: receipt.cancellable && at ? 'A' : flag(receipt.cancellable),
+      cancellable: receipt.stays ? 'N' : at ? 'A' : 'Y',
       more: '0',
+      stays: receipt.stays,
     })),
   }),
 
   receiptLines(_, { student, id: receipt }) {
     const receipts = receiptsOf(student.id);
-    const fixed = receipts.slice(receipts.findIndex(one => one.cancellable) + 1).find(one => !one.cancellable);
+    const fixed = receipts[receipts.findLastIndex(({ stays }) => !stays) + 1];
     return { settled: String(fixed?.id ?? 0), lines: linesOf(receipt) };
   },
 
   cancelReceipt(_, { student, id: receipt }) {
     if (receipt.account !== student.id) return notAllowed;
-    if (!cancelReceipt(receipt)) return cantCancel;
+    const reason = cancelReceipt(receipt);
+    if (reason) return refuse(reason);
     return { owed: rupees(balanceOf(student.id)) };
   },
 

@@ -37,7 +37,7 @@ serve(ledgerService, {
   cancelBooking(_, { id: booking }) {
     if (booking.cancelled) return {};
     if (booking.fixed) return notAllowed;
-    if (booking.receipt) return cancelReceipt({ id: booking.receipt }) ? {} : notAllowed;
+    if (booking.receipt) return cancelReceipt({ id: booking.receipt }) ? notAllowed : {};
     cancelBooking(booking);
     return {};
   },

@@ -3,14 +3,13 @@ import { rupees } from '../../contract/money.ts';
 import { paymentService } from '../../contract/services/payments.ts';
 import { chargeForActivity } from '../domain/activities.ts';
 import { reachAccounts } from '../domain/messages.ts';
-import { cancelPayment, handOver, isWanted, merchantOf, openPayment, subjectOf } from '../domain/payments.ts';
+import { cancelPayment, isWanted, merchantOf, openPayment, subjectOf } from '../domain/payments.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const nothingDue = refuse('You have no outstanding fees');
 const paid = refuse('This payment has already been made.');
-const handedOver = refuse('The payment page has this payment now. Please go on there.');
 const unwanted = refuse('The fee has changed since this payment was started. Please start it again.');
 
 serve(paymentService, {
@@ -50,10 +49,11 @@ serve(paymentService, {
   handOverPayment(_, { status, id: payment }) {
     if (status !== '2') return invalid;
     if (payment.receipt) return paid;
-    return isWanted(payment) && handOver(payment) ? {} : unwanted;
+    return isWanted(payment) ? {} : unwanted;
   },
   cancelPayment(_, { id: payment }) {
-    if (cancelPayment(payment) || payment.state === 'cancelled') return {};
-    return payment.receipt ? paid : handedOver;
+    if (payment.receipt) return paid;
+    cancelPayment(payment);
+    return {};
   },
 });

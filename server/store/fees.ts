@@ -49,3 +49,11 @@ create table payment(
 create index payment_of on payment(account);
 create index payment_for on payment(charge) where charge is not null;
 `;
+
+/** What was owed when a payment was opened: its receipt covers that, and nothing that was charged since. */
+export const paidCharges = `
+create table payment_charge(
+  payment integer not null references payment on delete cascade, charge integer not null references charge on delete cascade,
+  primary key (payment, charge)) without rowid;
+create index payment_charge_for on payment_charge(charge);
+`;

@@ -22,7 +22,7 @@ import { drive } from './drive.ts';
 import { enquiries } from './enquiries.ts';
 import { exams } from './exams.ts';
 import { feed } from './feed.ts';
-import { fees } from './fees.ts';
+import { fees, paidCharges } from './fees.ts';
 import { files } from './files.ts';
 import { institutes } from './institutes.ts';
 import { leave } from './leave.ts';
@@ -103,4 +103,7 @@ const tables = [
   databaseErrors,
 ];
 
-export const steps: Record<string, string> = { tables: tables.join('') };
+export const steps: Record<string, string> = {
+  tables: tables.join(''),
+  'what a payment covers': paidCharges,
+};

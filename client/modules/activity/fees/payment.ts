@@ -39,14 +39,20 @@ export async function pay(sum: string, activity?: PaidActivity) {
     Name: `${firstName} ${lastName}`,
     'Phone Number': phone,
   };
+  /** Cancelled, or on its way: until then whoever leaves the window cancels it. */
+  let isSettled = false;
+  const settle = () => {
+    isSettled = true;
+    close();
+  };
   const cancel = async () => {
-    if (await ask(server.cancelPayment({ id }))) close();
+    if (await ask(server.cancelPayment({ id }))) settle();
   };
   const open = async (event: Event) => {
     event.preventDefault();
-    if (!(await ask(server.handOverPayment({ status: '2', id })))) return;
+    if (!(await ask(server.handOverPayment({ status: '2', id }), { cover: true }))) return;
     tell('openBrowser', address);
-    close();
+    settle();
   };
   const close = showOverlay(
     'Payment',
@@ -54,6 +60,6 @@ export async function pay(sum: string, activity?: PaidActivity) {
       <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
       <div class="answers"><button class="main soft" @click=${cancel}>Cancel</button>
         <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${open}>Pay</a></div></div>`,
-    { firm: true, closed: () => void ask(server.cancelPayment({ id }), { quiet: true }) },
+    { firm: true, closed: () => isSettled || void ask(server.cancelPayment({ id }), { quiet: true }) },
   );
 }

@@ -33,6 +33,8 @@ interface Receipt {
   day: string;
   cancellable?: string;
   more?: string;
+  /** Why it can't be cancelled. */
+  stays?: string | null;
   /** Fetched when it is opened for the first time. */
   lines?: Line[];
 }
@@ -89,6 +91,11 @@ const money = (paise: number) => amount(rupees(paise));
 const isCancellable = (receipt: Receipt) =>
   receipt.cancellable === 'Y' ? receipt === state.receipts[0] : receipt.cancellable === 'A';
 
+const cancelling = (receipt: Receipt) =>
+  isCancellable(receipt)
+    ? html`<button class="main soft" @click=${() => cancel(receipt)}>Cancel Receipt</button>`
+    : receipt.stays && html`<p class="hint">${receipt.stays}</p>`;
+
 function details(receipt: Receipt): TemplateResult {
   const { lines, paid } = receipt;
   if (!lines) return html`<p class="none" role="status">Please wait..</p>`;
@@ -107,11 +114,7 @@ function details(receipt: Receipt): TemplateResult {
     }
     <p>Prev Bal (${money(before)}) + Unbilled Amt (${money(unbilled)}) = ${money(before + unbilled)}</p>
     <p>Paid Amount (${amount(paid)}) , Balance (${money(balanceOf(receipt))})</p>
-    ${
-      isCancellable(receipt) && may('mnMnu_16')
-        ? html`<button class="main soft" @click=${() => cancel(receipt)}>Cancel Receipt</button>`
-        : ''
-    }`;
+    ${may('mnMnu_16') ? cancelling(receipt) : ''}`;
 }
 const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
 const current = () => state.receipts.find(({ id }) => id === state.open);
