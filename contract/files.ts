@@ -17,9 +17,13 @@ const refused = new Set(
   run u3p vbscript workflow`.split(/\s+/),
 );
 
-/** What follows the last ".", or the whole name without one. Some systems drop blanks and dots at a name's end. */
+/**
+ * What follows the last ".", or the whole name without one, up to a "?": names that were addresses have more behind it.
+ * Some systems drop blanks and dots at a name's end.
+ */
 export const extensionOf = (name: string) =>
   name
+    .replace(/\?[^.]*$/, '')
     .replace(/[. ]+$/, '')
     .split('.')
     .pop()!
@@ -34,11 +38,11 @@ export const isRefused = (name: string) => refused.has(extensionOf(name));
 
 export type Kind = 'image' | 'audio' | 'video' | 'file';
 const kinds: [Kind, RegExp][] = [
-  ['image', /(jpg|jpeg|png)$/i],
-  ['audio', /(wav|mp3|aac|ogg|wma|alac|m4a|weba)$/i],
-  ['video', /(mov|mp4|wmv|flv|avi)$/i],
+  ['image', /(jpg|jpeg|png)$/],
+  ['audio', /(wav|mp3|aac|ogg|wma|alac|m4a|weba)$/],
+  ['video', /(mov|mp4|wmv|flv|avi)$/],
 ];
-export const kindOf = (name: string): Kind => kinds.find(([, ending]) => ending.test(name))?.[0] ?? 'file';
+export const kindOf = (name: string): Kind => kinds.find(([, ending]) => ending.test(extensionOf(name)))?.[0] ?? 'file';
 
 /** Bytes as people read them; a text that has its unit stays. */
 export function sizeText(size: string | number) {

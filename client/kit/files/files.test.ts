@@ -20,8 +20,20 @@ test('names and numbers of files read as people know them', () => {
     assert.equal(sizeText(size), text);
   assert.deepEqual([5, 60, 3600].map(durationText), ['00:05', '01:00', '60:00']);
   assert.deepEqual(['01:30', '', 'null'].map(durationOf), [90, undefined, undefined]);
-  assert.deepEqual(['RUN.EXE', 'run.exe .', 'apk', 'a.exe.pdf'].map(isRefused), [true, true, true, false]);
-  assert.deepEqual(['A.JPG', 'a.m4a', 'a.mp4', 'a.pdf'].map(kindOf), ['image', 'audio', 'video', 'file']);
+  assert.deepEqual(['RUN.EXE', 'run.exe .', 'apk', 'run.exe?1', 'a.exe.pdf'].map(isRefused), [
+    true,
+    true,
+    true,
+    true,
+    false,
+  ]);
+  assert.deepEqual(['A.JPG', 'a.png?12', 'a.m4a', 'a.mp4', 'Why?.pdf'].map(kindOf), [
+    'image',
+    'image',
+    'audio',
+    'video',
+    'file',
+  ]);
 });
 
 test('an id in a text leads to a file or nowhere', () => {
