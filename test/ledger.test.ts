@@ -71,7 +71,19 @@ test('the office books what came in, finds and cancels it, and follows up who as
   await home.getByLabel('Add Remark').fill('Visits on Monday');
   await home.getByRole('button', { name: 'Send remark' }).click();
   await expect(home.getByRole('list', { name: 'Remarks' })).toContainText('Now Visits on Monday');
-  await home.getByRole('button', { name: 'Send SMS' }).click();
+  const sms = home.getByRole('button', { name: 'Send SMS' });
+  await sms.click();
+  await home.getByLabel('Message').fill('Dear Rita,');
+  for (const _ of [1, 2]) await back.click();
+  // What was begun for one of them is not for all.
+  await sms.click();
+  await expect(home.getByText(/^To .*Rita Bose/)).toBeVisible();
+  await expect(home.getByLabel('Message')).toHaveValue('');
+  await back.click();
+  await rita.getByRole('button').click();
+  await sms.click();
+  await expect(home.getByText('To Rita Bose', { exact: true })).toBeVisible();
+  await expect(home.getByLabel('Message')).toHaveValue('Dear Rita,');
   await home.getByLabel('Message').fill('We look forward to your visit.');
   await home.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(asha.page.getByText('SMS Sent Successfully')).toBeVisible();

@@ -24,7 +24,12 @@ const server = serviceOf(enquiryService);
 const enquiries = createRecords<Enquiry>();
 const isOpen = ({ state }: Enquiry) => state === 'O';
 const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
-const listed = () => enquiries.rows.filter(tabs[enquiries.state.tab === 'Closed' ? 'Closed' : 'Open']);
+/** Whose enquiries are on view. */
+let chosen = '';
+function writeToListed() {
+  const tab = enquiries.state.tab === 'Closed' ? 'Closed' : 'Open';
+  writeSms(`enquiries ${chosen} ${tab}`, enquiries.rows.filter(tabs[tab]));
+}
 
 /** Red once the day is over. */
 function due({ reminder }: Enquiry) {
@@ -40,7 +45,7 @@ const columns = {
 const list: Screen = {
   title: 'Enquiry',
   stays: true,
-  actions: () => [{ label: 'Send SMS', run: () => writeSms(listed().map(({ phone }) => phone)) }],
+  actions: () => [{ label: 'Send SMS', run: writeToListed }],
   view: () =>
     enquiries.view(
       one =>
@@ -56,8 +61,10 @@ const list: Screen = {
 };
 export const showEnquiries = () => chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: '3' }, showThose);
 async function showThose({ id }: Class) {
-  if (await enquiries.load(async () => (await ask(server.enquiries({ class: id }), { cover: true }))?.enquiries))
-    go(list);
+  const read = async () => (await ask(server.enquiries({ class: id }), { cover: true }))?.enquiries;
+  if (!(await enquiries.load(read))) return;
+  chosen = id;
+  go(list);
 }
 
 const state = store({ remarks: [] as { text: string; day: string }[] });
@@ -127,7 +134,7 @@ const details: Screen = {
   actions: () => (isOpen(enquiries.current()!) ? [{ label: 'Close', run: close }, ...editing.actions!()] : []),
   view: () => html`${editing.view()}
     <section class="form remarks"><header><h2>Remarks</h2>
-      <button class="quiet" @click=${() => writeSms([form.values.phone].filter(Boolean))}>Send SMS</button></header>
+      <button class="quiet" @click=${() => writeSms(`enquiry ${enquiries.current()!.id}`, [enquiries.current()!])}>Send SMS</button></header>
       <ul aria-label="Remarks">${state.remarks.map(
         ({ text, day }) => html`<li><time>${dateText(day, 'dd Mmm yyyy') || 'Now'}</time> ${text}</li>`,
       )}</ul>

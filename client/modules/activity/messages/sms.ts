@@ -1,4 +1,4 @@
-/** An SMS to numbers that another screen knows. */
+/** An SMS to people whom another screen knows. */
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -9,23 +9,36 @@ import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(messageService);
 
-let numbers: readonly string[] = [];
+interface Recipient {
+  name: string;
+  phone: string;
+}
+let recipients: readonly Recipient[] = [];
 const form = createForm([
   { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type message here ...' },
 ]);
-form.begin('sms to numbers');
+/** As many names as a phone has room for above the message. */
+const named = 4;
+function everybody() {
+  const names = recipients.map(({ name }) => name);
+  const rest = names.length - named;
+  return `To ${rest > 1 ? `${names.slice(0, named).join(', ')} and ${rest} others` : names.join(', ')}`;
+}
 const writing = formScreen({
   title: 'Send SMS',
+  purpose: everybody,
   form,
   button: 'Send',
   keeps: true,
   save: ({ text }) =>
-    ask(server.send({ audience: 'X', text, to: numbers.join(), class: '' }), {
+    ask(server.send({ audience: 'X', text, to: recipients.map(({ phone }) => phone).join(), class: '' }), {
       done: 'SMS Sent Successfully',
     }),
 });
-export function writeSms(to: readonly string[]) {
+/** What is written stays with those whom it is for: `draft` names them. */
+export function writeSms(draft: string, to: readonly Recipient[]) {
   if (!to.length) return say('No Participants');
-  numbers = to;
+  recipients = to;
+  form.begin(`sms ${draft}`);
   go(writing);
 }
