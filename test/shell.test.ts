@@ -91,12 +91,20 @@ test('a save waits until its account is open again, and Log Out leaves nothing o
   await asha.page.context().clearCookies({ name: 'ovUserLoginKey' });
   await office.getByRole('button', { name: 'Send' }).click();
   await expect(text).toHaveValue('');
+  await text.fill('Half a notice');
   await office.getByRole('button', { name: 'Back' }).click();
   await expect(office.getByText('Written while the server restarted')).toBeVisible();
 
-  // Whoever has the phone next finds nothing of hers on it, also when she closes the app at once.
+  // What only she can finish would go.
   await asha.go('Switch');
-  await asha.page.getByRole('button', { name: 'Log Out' }).evaluate(button => {
+  await asha.page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(asha.page.getByText('Not sent yet: 1 draft')).toBeVisible();
+  await asha.page.getByRole('button', { name: 'No' }).click();
+  await expect(asha.page.getByRole('heading', { name: 'Users' })).toBeVisible();
+
+  // Whoever has the phone next finds nothing of hers on it, also when she closes the app at once.
+  await asha.page.getByRole('button', { name: 'Log Out' }).click();
+  await asha.page.getByRole('button', { name: 'Yes' }).evaluate(button => {
     (button as HTMLElement).click();
     location.reload();
   });

@@ -1,25 +1,18 @@
-/** The account list, Refresh, Log Out and the contact page. */
+/** The account list, Refresh and the contact page. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
-import { active } from '../../contract/tables.ts';
 import { device } from '../device/device.ts';
-import { kept } from '../device/kept.ts';
 import { avatar, hueOf } from '../kit/avatar.ts';
-import { wait } from '../kit/draw.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
-import { endOperation, showError, startOperation } from './chrome.ts';
-import { forgetAccounts } from './forget.ts';
-import { endPages } from './menu.ts';
+import { showError } from './chrome.ts';
+import { leave, logOut } from './leaving.ts';
 import { openAccount, opened } from './open.ts';
 import { acceptPerson, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
-import { accountsService, ask, endSession, quietly, sessionEnd } from './server.ts';
-import { leaveNext, leaveSites } from './sites.ts';
-import { saveRows } from './tables.ts';
-import { forgetTopics } from './topics.ts';
+import { accountsService, ask, quietly } from './server.ts';
 import { download } from './updates.ts';
 import { openWorksheets } from './worksheets.ts';
 
@@ -82,26 +75,6 @@ export async function followNumber(person: string) {
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }
 
-/** `forgets` when the person wants to leave; who is signed out by the server finds everything again. */
-export async function logOut(forgets = false) {
-  if (view.leaving) return;
-  view.leaving = true;
-  if (WEB) leaveSites();
-  endPages();
-  forgetTopics();
-  startOperation();
-  showError('Please wait....', 'note');
-  endSession();
-  for (const key of ['iswrksht', 'autouser', 'afname', 'alname']) kept.set(key, '');
-  for (const key of ['user', 'account', 'aobj']) kept.remove(key);
-  if (forgets) await forgetAccounts().catch(console.error);
-  saveRows(active, []);
-  await Promise.race([sessionEnd, wait(3000)]);
-  endOperation();
-  if (WEB) leaveNext(forgets);
-  else location.reload();
-}
-
 export const accountList = () => {
   const all = listedAccounts();
   const accounts = all.filter(isShown);
@@ -111,7 +84,7 @@ export const accountList = () => {
         <span class="side"></span>
         <h1 tabindex="-1">Users</h1>
         <button class="word" @click=${() => refresh()}>Refresh</button>
-        <button class="word" @click=${() => (WEB ? window.cmnLogOut('logout') : logOut(true))}>Log Out</button>
+        <button class="word" @click=${() => (WEB ? window.cmnLogOut('logout') : leave())}>Log Out</button>
       </header>
       <div class="scroll accounts">
         ${

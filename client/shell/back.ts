@@ -6,6 +6,7 @@ import { isCoverHeld } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import { closeDocument } from './documents.ts';
 import { closeGallery } from './gallery.ts';
+import { stay as stayHere } from './leaving.ts';
 import { state as menu, pageOf, routeSwitch } from './menu.ts';
 import { focusScreen, goBack, view } from './screens.ts';
 import { stopLoading } from './worksheets.ts';
@@ -20,6 +21,7 @@ export function onBackKey() {
 
 function routeBack() {
   if (isCoverHeld() || view.leaving || closeGallery() || (WEB && closeDocument()) || stopLoading()) return;
+  if (stayHere()) return;
   if (view.inModules && menu.active) {
     const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
     // A frame without a page has nothing to close.

@@ -59,18 +59,23 @@ const unsavedPages = () =>
   [...document.querySelectorAll<HTMLIFrameElement>('.frame iframe')].filter(
     ({ contentWindow: page }) => !(page?.dispatchEvent(new Event('beforeunload', { cancelable: true })) ?? true),
   ).length;
-const several = (count: number, what: string) => (count ? [`${count} ${what}${count === 1 ? '' : 's'}`] : []);
-/** What a Log Out on a shared computer would throw away, in words; empty when everything was sent. */
-export function unsentHere() {
-  const count = (kind: RegExp) =>
-    kept.keys().reduce((sum, key) => sum + (kind.test(key) ? Object.keys(kept.read<object>(key) ?? {}).length : 0), 0);
-  return new Intl.ListFormat('en-IN').format([
-    ...several(count(/^chtout/), 'message'),
-    ...several(count(/^exmout/) + unsentPhotos().length, 'answer'),
-    ...several(begunWorksheets(), 'worksheet'),
-    ...several(begunDrafts() + unsavedPages(), 'draft'),
-  ]);
-}
+const entriesIn = (kind: RegExp) =>
+  kept.keys().reduce((sum, key) => sum + (kind.test(key) ? Object.keys(kept.read<object>(key) ?? {}).length : 0), 0);
+/** What can be unsent. Some of it waits for its writer; all else goes out at the next sign-in, where that is kept. */
+const unsentKinds: { what: string; waits?: true; count(): number }[] = [
+  { what: 'message', count: () => entriesIn(/^chtout/) },
+  { what: 'answer', count: () => entriesIn(/^exmout/) + unsentPhotos().length },
+  { what: 'worksheet', count: begunWorksheets },
+  { what: 'draft', waits: true, count: () => begunDrafts() + unsavedPages() },
+];
+/** What a Log Out here would throw away, in words; empty when there is nothing. */
+export const unsentHere = () =>
+  new Intl.ListFormat('en-IN').format(
+    unsentKinds
+      .filter(({ waits }) => WEB || waits)
+      .map(({ what, count }) => ({ what, number: count() }))
+      .flatMap(({ what, number }) => (number ? [`${number} ${what}${number === 1 ? '' : 's'}`] : [])),
+  );
 
 /** Others use the computer too: there nothing waits until its writer comes back, and no number signs in with a PIN. */
 async function forgetAll() {

@@ -6,12 +6,13 @@ import { installed, shellAddress } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { isFull } from '../device/media.ts';
 import { mount } from '../kit/draw.ts';
-import { accountList, contactScreen, logOut, refresh } from './accounts.ts';
+import { accountList, contactScreen, refresh } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
 import { openDatabase, ownership } from './database.ts';
 import { keepDrawn, replaceDrawn } from './drawn.ts';
 import { finishForgetting } from './forget.ts';
+import { asksToLeave, leaveQuestion, logOut } from './leaving.ts';
 import { prepareMediaFolders } from './media.ts';
 import { followServer } from './news.ts';
 import { signInAgain } from './open.ts';
@@ -68,8 +69,8 @@ replaceDrawn(home!, () =>
 );
 mount(above!, () => {
   // Below a question nothing can be reached, by keyboard neither.
-  frames!.inert = home!.inert = view.askExit || view.leaving || ownership.elsewhere;
-  return html`${chrome()}${exitQuestion()}${ownership.elsewhere ? elsewhere() : ''}`;
+  frames!.inert = home!.inert = view.askExit || view.leaving || asksToLeave() || ownership.elsewhere;
+  return html`${chrome()}${exitQuestion()}${leaveQuestion()}${ownership.elsewhere ? elsewhere() : ''}`;
 });
 
 window.addEventListener('unhandledrejection', ({ reason }) => {

@@ -2,14 +2,14 @@
 import './web.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
-import { drawn, mount, store } from '../kit/draw.ts';
+import { mount } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
-import { accountList, contactScreen, logOut, refresh } from './accounts.ts';
+import { accountList, contactScreen, refresh } from './accounts.ts';
 import { onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
 import { openDatabase } from './database.ts';
 import { documentView } from './documents.ts';
-import { unsentHere } from './forget.ts';
+import { asksToLeave, leave, leaveQuestion, logOut } from './leaving.ts';
 import { followServer } from './news.ts';
 import { openAccount, signInAgain } from './open.ts';
 import { people } from './people.ts';
@@ -21,29 +21,6 @@ import { forgetSite, isNewBuild, isSite, ownAccount, watchSession } from './site
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
-
-/** What Log Out would throw away: on a shared computer nobody comes back to send it. */
-const state = store({ unsent: '' });
-async function leave() {
-  state.unsent = unsentHere();
-  if (!state.unsent) return logOut(true);
-  await drawn();
-  document.querySelector<HTMLElement>('#above .answers button')?.focus();
-}
-const stay = () => {
-  state.unsent = '';
-  if (location.pathname === '/logout') window.cmnLogOut('login');
-};
-const leaveQuestion = () => html`
-  <div class="layer box" @keydown=${(event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    stay();
-  }}><div class="panel" role="dialog" aria-modal="true" aria-label="Log Out">
-    <p class="of-what danger">Not sent yet: ${state.unsent}</p>
-    <p class="ask">Log Out deletes what was not sent. Are you sure ?</p>
-    <div class="answers"><button class="main soft" @click=${stay}>No</button>
-      <button class="main danger" @click=${() => logOut(true)}>Yes</button></div></div></div>`;
 
 const signInPage = () => html`
   <div class="welcome"><img src="/icon.svg" alt=""><b>Orvellium</b>
@@ -88,9 +65,9 @@ const leaveLink = (covered: boolean) =>
 mount(above!, () => {
   const document = documentView();
   // Below a question, or a file, nothing can be reached, by keyboard neither.
-  const isCovered = !!document || !!state.unsent;
+  const isCovered = !!document || asksToLeave();
   frames!.inert = home!.inert = isCovered;
-  return html`${chrome()}${view.inModules ? leaveLink(isCovered) : ''}${document}${state.unsent ? leaveQuestion() : ''}`;
+  return html`${chrome()}${view.inModules ? leaveLink(isCovered) : ''}${document}${leaveQuestion()}`;
 });
 if (location.pathname === '/logout') void leave();
 // Everybody signs in once more; what was not sent goes out then.
