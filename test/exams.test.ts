@@ -145,6 +145,39 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
 });
 
+test('a photo that an old phone was still sending counts on the new one, and is sent once', async ({ phone }) => {
+  const [nina, ravi] = [await phone('9000000008', 'Nina Paul'), await phone('9000000002', /Greenfield/)];
+  const exam = await openExams(nina);
+  await exam.getByRole('button', { name: start }).click();
+  await exam.getByRole('button', { name: 'Continue' }).click();
+  await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
+  await exam.getByLabel('Answer', { exact: true }).fill('See the photo');
+  await nina.page.route('**/AppUpload', route => route.abort());
+  const chooser = nina.page.waitForEvent('filechooser');
+  await exam.getByRole('button', { name: 'Photos' }).click();
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  const retry = exam.getByRole('button', { name: /^Retry/ });
+  await retry.waitFor();
+  await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
+
+  const { exams } = await nina.service(sittingService).givenExams({ kind: 'A', month: '-1' });
+  const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
+  const checking = ravi.service(sittingService);
+  const { students } = await checking.sheets({ exam: key, section: '-1' });
+  await checking.freeDevice({ sheet: students.find(({ name }) => name === 'Nina Paul')!.key, flag: 'P' });
+  const third = async () => (await answersOf(nina, 'another'))[2]!;
+  expect((await third()).answerFiles).toBe('');
+  // The phones' clocks know whole seconds.
+  await nina.page.waitForTimeout(1500);
+  await nina.page.unroute('**/AppUpload');
+  await retry.click();
+  await expect.poll(async () => readList((await third()).answerFiles).length).toBe(1);
+  expect((await third()).answer).toBe('See the photo');
+  // The first try ends later than the one that was asked for.
+  await nina.page.waitForTimeout(5500);
+  await expect(exam.getByRole('dialog', { name: /another device/ })).toBeHidden();
+});
+
 test('the time ends by the clock of the server, and what was typed last counts', async ({ phone, server }) => {
   const ravi = await phone('9000000002', /Greenfield/);
   const meera = await phone('9000000003', 'Meera Das');

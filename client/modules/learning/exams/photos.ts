@@ -14,13 +14,14 @@ interface Photos {
 }
 const open = new Map<string, Photos>();
 
-/** The photos of a question; `changed` hears of every new list. */
+/** The photos of a question; `changed` hears when the first is added, which begins the answer, and of every new list. */
 export function photosOf(question: string, files: string, changed: Photos['changed']) {
   const found = open.get(question);
   if (found) {
     found.changed = changed;
     return found.composer;
   }
+  let told = toList(readList(files));
   let taken: number | undefined;
   const composer = createComposer({
     module: 'LMSASMTA',
@@ -30,12 +31,19 @@ export function photosOf(question: string, files: string, changed: Photos['chang
       files: readList(files),
       changed() {
         const { busy, files } = own.composer;
+        const begins = busy && taken === undefined;
         const time = taken ?? clock.now();
         taken = busy ? time : undefined;
-        own.changed(toList(files.slice(0, limits.files)), time);
+        const list = toList(files.slice(0, limits.files));
+        // An upload can end twice, after a retry: what is told again would count as given now.
+        if (list === told && !begins) return;
+        told = list;
+        own.changed(list, time);
       },
     },
   });
+  // Those of an earlier run of the page belong to what was given then.
+  if (composer.busy) taken = 0;
   const own: Photos = { composer, changed };
   open.set(question, own);
   return composer;
