@@ -42,7 +42,7 @@ type ParamName<W> = W extends `$${string}` | ''
     : W extends `${infer N}[]` | `${infer N}#` | `${infer N}?`
       ? N
       : W;
-type Sent<P extends string> = {
+export type Sent<P extends string> = {
   [W in Words<P> as W extends `${string}?` ? never : ParamName<W>]: W extends `${string}[]`
     ? readonly Text[]
     : W extends `${string}#`
@@ -119,10 +119,10 @@ export type RowOf<S, K extends PropertyKey, L extends keyof ReplyOf<S, K>> = Rep
 
 /** What a call does to what is stored. */
 export type Effect = 'reads' | 'adds' | 'sets' | 'takesBack' | 'does';
-export interface Method<P extends string = string, R = unknown> {
+export interface Method<P extends string = string, R = unknown, E extends Effect = Effect> {
   /** Its name on the wire. */
   readonly wire: string;
-  readonly effect: Effect;
+  readonly effect: E;
   /** Who may call it: any of several rights is enough. */
   readonly right: Right | readonly Right[];
   readonly params: P;
@@ -133,17 +133,17 @@ export interface Method<P extends string = string, R = unknown> {
   readonly again?: boolean;
 }
 const method =
-  (effect: Effect) =>
+  <const E extends Effect>(effect: E) =>
   <const P extends string, const R = {}>(
     wire: string,
     right: Method['right'],
     params: P,
     reply?: R,
     more: Pick<Method, 'late' | 'again'> = {},
-  ): Method<P, R> => ({ wire, effect, right, params, reply: reply ?? ({} as R), ...more });
+  ): Method<P, R, E> => ({ wire, effect, right, params, reply: reply ?? ({} as R), ...more });
 /** A method that only reads, by its name on the wire. All others are done once, also when their reply is lost. */
 export const reads = method('reads');
-/** Adds a record: what a form holds is added once, whatever its words are by then. */
+/** Adds a record: what a form holds is added once, whatever its words are by then. So the call names the form. */
 export const adds = method('adds');
 /** Says how something is from now on: whoever said otherwise meanwhile and says it again has a new wish. */
 export const sets = method('sets');
@@ -196,12 +196,6 @@ export const changedMeanwhile = 1005;
 /** Name of the failure of a call whose account is not open at the server any more. */
 export const notOpen = 'NotOpen';
 
-type Call<P extends string, R> =
-  {} extends Sent<P> ? (args?: Sent<P>) => Promise<Reply<R>> : (args: Sent<P>) => Promise<Reply<R>>;
-export type Client<S> =
-  S extends Service<infer M>
-    ? { readonly [K in keyof M]: M[K] extends Method<infer P, infer R> ? Call<P, R> : never }
-    : never;
 type Outcome<R> = Reply<R> | Refusal;
 /** `Kinds` names the records that ids stand for. What is saved after a wait is saved by a function that the wait ends in. */
 export type Handlers<S, Caller, Kinds = {}> =

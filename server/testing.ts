@@ -1,9 +1,9 @@
 /** For tests: the demo in memory, and its people as callers, in milliseconds and along the whole way of a call. */
-import { connect } from '../client/remote/client.ts';
+import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
 import { type Account, contextOf } from '../contract/records.ts';
-import type { Client, Service } from '../contract/service.ts';
+import type { Service } from '../contract/service.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
@@ -25,7 +25,7 @@ export interface Acting {
   account: Account;
   /** What travels beside the body of each call; tests may change it. */
   sender: Sender;
-  service<M>(service: Service<M>): Client<Service<M>>;
+  service<M>(service: Service<M>): Client<M, [written?: Written]>;
 }
 /** Somebody with an open account: the number's first, or the one that `which` chooses. */
 export function actAs(phone: string, which: (account: Account) => boolean = () => true, supplied = {}): Acting {

@@ -154,5 +154,5 @@ export async function tryMethod(
   const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
   const [name, called] = path.split('.') as [string, string];
   const client = by[only].service(service(name, { [called]: method }, context));
-  return (client as Record<string, (args: object) => Promise<object>>)[called]!(args);
+  return (client as unknown as Record<string, (args: object) => Promise<object>>)[called]!(args);
 }

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base, expect, type Frame, type Page, type Route } from '@playwright/test';
 
-import { connect } from '../client/remote/client.ts';
+import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
 import type { Service } from '../contract/service.ts';
@@ -138,7 +138,7 @@ export class Person {
     return this.page.frameLocator(`iframe[title="${caption}"]`);
   }
   /** A service as this person's device may call it, without what its screens hide. */
-  service<M>(service: Service<M>, supplied: Record<string, string> = {}) {
+  service<M>(service: Service<M>, supplied: Record<string, string> = {}): Client<M, [written?: Written]> {
     const { page, server } = this;
     const call = async (path: string, name: string, method: string, args: unknown[]) => {
       const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));

@@ -1,12 +1,12 @@
 /**
  * The line under a list that adds a name to it. What was begun there waits there.
  *
- *   const line = createAddLine({ what: 'Topic', add: name => ask(server.addTopic({ name }), { cover: true }) });
+ *   const line = createAddLine({ what: 'Topic', add: (name, line) => ask(server.addTopic({ name }, line)) });
  *   line.begin(chapter.id);   // then line.view() under the list
  */
 import './add-line.css';
 import { html } from 'lit-html';
-import { withOptions } from '../remote/client.ts';
+import type { Written } from '../remote/client.ts';
 import { createForm, type Field } from './form.ts';
 import { icon } from './icons.ts';
 
@@ -17,8 +17,8 @@ interface AddLine {
   rule?: string;
   /** Asked for with the name: the class that it stands for, say. */
   extra?: readonly Field[];
-  /** Makes its call at once. Answers nothing when it was refused: then the text stays. */
-  add(name: string, extra: Record<string, string>): Promise<unknown>;
+  /** Answers nothing when it was refused: then the text stays. */
+  add(name: string, line: Written, extra: Record<string, string>): Promise<unknown>;
 }
 
 export function createAddLine({ what, rule = nameRule, extra = [], add }: AddLine) {
@@ -30,7 +30,7 @@ export function createAddLine({ what, rule = nameRule, extra = [], add }: AddLin
     const sent = { ...form.values };
     const { name = '', ...others }: Record<string, string> = form.read();
     // The next name may have been begun meanwhile.
-    if (await withOptions({ entry: form.entry }, () => add(name, others))) form.reset(sent);
+    if (await add(name, form, others)) form.reset(sent);
   }
   return {
     /** `place` is whose list it is. */

@@ -1,7 +1,7 @@
 /** The screen on which pictures are picked for a gallery and saved together. */
 import { html } from 'lit-html';
 import { toEntry } from '../../contract/attachments.ts';
-import { withOptions } from '../remote/client.ts';
+import type { Written } from '../remote/client.ts';
 import { type ComposerSettings, composerFor } from './composer.ts';
 import { closeScreen, go, type Screen } from './screens.ts';
 
@@ -9,7 +9,7 @@ import { closeScreen, go, type Screen } from './screens.ts';
 export function addPictures(
   draft: string,
   settings: Pick<ComposerSettings, 'module' | 'nothing'>,
-  save: (files: string[]) => Promise<unknown>,
+  save: (files: string[], composer: Written) => Promise<unknown>,
 ) {
   const composer = composerFor(draft, { ...settings, sources: ['camera', 'gallery'] });
   const screen: Screen = {
@@ -21,7 +21,7 @@ export function addPictures(
   async function add() {
     if (!(await composer.isReady())) return;
     const files = composer.files.map(toEntry);
-    if (!(await withOptions({ entry: composer.entry }, () => save(files)))) return;
+    if (!(await save(files, composer))) return;
     composer.reset();
     await closeScreen(screen);
   }

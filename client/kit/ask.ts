@@ -1,6 +1,6 @@
 /** One call from a screen: what the person sees meanwhile and afterwards. */
 import { html } from 'lit-html';
-import { onlyReads, Refused, saves, withOptions } from '../remote/client.ts';
+import { onlyReads, Refused, saves } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { drawn, mount, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
@@ -168,14 +168,14 @@ function explain(error: unknown, { quiet, codes }: AskOptions) {
 }
 
 /** Background work: no progress bar, and a failure says nothing. */
-export const quietly = <T>(call: () => Promise<T>, options: CallOptions = {}) =>
-  ask(withOptions({ silent: true, ...options }, call), { quiet: true });
+export const quietly = <Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) =>
+  ask(method(args, { silent: true }), { quiet: true });
 
 const latest = new Map<string, AbortController>();
 /** For searches: a newer call of the same name cancels the one before. */
-export function newest<T>(name: string, call: () => Promise<T>): Promise<T | undefined> {
+export function newest<T>(name: string, call: (options: CallOptions) => Promise<T>): Promise<T | undefined> {
   latest.get(name)?.abort();
   const control = new AbortController();
   latest.set(name, control);
-  return ask(withOptions({ signal: control.signal }, call));
+  return ask(call({ signal: control.signal }));
 }

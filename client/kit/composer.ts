@@ -81,7 +81,7 @@ export interface Composer {
   isReady(): Promise<boolean>;
   /** The uploaded files as one text. */
   list(): string;
-  /** What it holds is one entry, until it is sent or given up: for `withOptions`. */
+  /** What it holds is one entry, until it is sent or given up. */
   readonly entry: string;
   /** Shows what was sent before, unless something was begun; its files stay on the server until the change is saved. */
   begin(text: string, files: readonly Attachment[]): void;

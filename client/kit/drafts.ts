@@ -5,7 +5,7 @@ import { account } from '../frame/session.ts';
 const texts = new Map<string, string>();
 const keyOf = (name: string) => `draft ${account.id} ${name}`;
 
-/** What is written under a name is one entry, until it was sent or given up: for `withOptions`. */
+/** What is written under a name is one entry, until it was sent or given up. */
 export const entryOf = (name: string) => `${account.id} ${name}`;
 export const readDraft = (name: string) => texts.get(name) ?? kept.get(keyOf(name)) ?? '';
 /** What follows a beginning in the names of drafts that outlived the page. */

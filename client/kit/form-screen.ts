@@ -1,11 +1,11 @@
 /**
  * A screen that is a form: its fields, what else belongs to it, and Save at the foot.
  *
- *   const adding = formScreen({ title: 'Finance', form, save: entry => ask(server.add(entry), { cover: true }) });
+ *   const adding = formScreen({ title: 'Finance', form, save: entry => ask(server.addBooking(entry, form)) });
  *   go(adding);
  */
 import { html, type TemplateResult } from 'lit-html';
-import { withOptions } from '../remote/client.ts';
+import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { whileSaving } from './ask.ts';
 import { closeScreen, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
@@ -26,8 +26,8 @@ interface FormScreen<Values> extends Partial<Screen> {
   form: Form<Values>;
   /** Forms on the same screen that have a button of their own: what was written there is asked for as well. */
   beside?: readonly Pick<Form<never>, 'isChanged' | 'isLoose' | 'reset'>[];
-  /** Nothing or false means refused: then all that was written stays. */
-  save(values: Values): Promise<unknown>;
+  /** Nothing or false means refused: then all that was written stays. What it adds was `written` in this form. */
+  save(values: Values, written: Written): Promise<unknown>;
   /** What the button says. */
   button?: string;
   /** What is sent can't be undone. */
@@ -49,7 +49,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     const sent = { ...form.values };
     // It can be a part of the screen that was opened.
     const opened = screenOnTop();
-    if (!(await whileSaving(withOptions({ entry: form.entry }, () => save(form.read()))))) return;
+    if (!(await whileSaving(save(form.read(), form)))) return;
     if (edits) form.settle(sent);
     else form.reset(sent);
     if (typeof closes === 'function' ? closes() : closes) await closeScreen(opened);

@@ -7,6 +7,7 @@
 import './names.css';
 import { html } from 'lit-html';
 import { connection } from '../frame/server.ts';
+import type { Written } from '../remote/client.ts';
 import { createAddLine, nameRule } from './add-line.ts';
 import { drawn, store } from './draw.ts';
 import type { Field } from './form.ts';
@@ -32,7 +33,7 @@ interface Options<Row extends Named> {
   /** Asked for with a new name: the class that it stands for, say. */
   extra?: readonly Field[];
   /** Answers the new row. */
-  add?(name: string, extra: Record<string, string>): Promise<Row | undefined>;
+  add?(name: string, line: Written, extra: Record<string, string>): Promise<Row | undefined>;
   rename?(row: Row, name: string): Promise<unknown>;
   remove?(row: Row): Promise<unknown>;
   switches?: readonly {
@@ -76,8 +77,8 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       what,
       rule,
       extra,
-      async add(name, extra) {
-        const row = await add(name, extra);
+      async add(name, line, extra) {
+        const row = await add(name, line, extra);
         if (row) records.add(row);
         // Perhaps only the reply to a first try was lost, or a colleague was faster.
         else if (connection.online) void records.refresh();

@@ -6,7 +6,7 @@
 import './upload.css';
 import { html } from 'lit-html';
 import type { Attachment } from '../../contract/attachments.ts';
-import { withOptions } from '../remote/client.ts';
+import type { Written } from '../remote/client.ts';
 import { createComposer, type Source } from './composer.ts';
 import { icon } from './icons.ts';
 import { say } from './messages.ts';
@@ -20,7 +20,7 @@ export interface Upload {
   /** What is said while the file is still on its way. */
   unready?: string;
   /** Answers nothing when it was refused: then it stays on view. */
-  save(file: Attachment): Promise<unknown>;
+  save(file: Attachment, upload: Written): Promise<unknown>;
 }
 
 export async function upload(source: Source, settings: Upload) {
@@ -35,7 +35,7 @@ export async function upload(source: Source, settings: Upload) {
     const file = composer.files.at(-1);
     if (!file) return say(unready);
     if (form && !form.isValid()) return undefined;
-    if (!(await withOptions({ entry: composer.entry }, () => save(file)))) return undefined;
+    if (!(await save(file, composer))) return undefined;
     composer.reset();
     return close();
   }

@@ -10,6 +10,7 @@ import { videoService } from '../../contract/services/videos.ts';
 import { readSiteData, videoOf } from '../../contract/video-links.ts';
 import { serviceOf } from '../frame/server.ts';
 import { tell } from '../frame/shell.ts';
+import type { Written } from '../remote/client.ts';
 import { ask } from './ask.ts';
 import { hide } from './avatar.ts';
 import { dateText, schoolDay } from './dates.ts';
@@ -48,11 +49,11 @@ const title = { name: 'title', label: 'Video Title', rule: 'O_X_X_1_200' } as co
 interface VideoForm<Name extends string> {
   /** What else is asked for. */
   fields?: readonly (Field & { name: Name })[];
-  /** `id` is that of the video which is changed, `written` which fields were, and what stood there. */
+  /** `id` is that of the video which is changed, `written` which fields were, what stood there, and the form. */
   save(
     values: Record<Name, string> & Omit<Linked, 'id'>,
     id: string | undefined,
-    written: { changed: string; seen: string[] },
+    written: Written & { changed: string; seen: string[] },
   ): Promise<unknown>;
 }
 export function createVideoForm<Name extends string = never>({ fields = [], save }: VideoForm<Name>) {
@@ -99,7 +100,7 @@ export function createVideoForm<Name extends string = never>({ fields = [], save
       const changed = form.changed();
       const seen = form.seen().map((text, at) => (changed.split(',')[at] === 'link' ? (videoOf(text) ?? '') : text));
       const picture = video === preview.video ? preview.picture : '';
-      return save({ ...entered, video, picture }, edited?.id, { changed, seen });
+      return save({ ...entered, video, picture }, edited?.id, { changed, seen, entry: form.entry });
     },
   });
   const fieldsOf = ({ video, title }: Linked, others?: Partial<Record<Name, string>>) =>

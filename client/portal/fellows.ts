@@ -46,16 +46,19 @@ const message = createForm([{ name: 'text', label: 'Message', kind: 'area', rule
 const mayText = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
 
 const write = ({ id, name, group }: Fellow, text: string) =>
-  chat.sendMessages({
-    ...{
-      senders: [account.member],
-      senderNames: [ownName],
-      roles: [account.role],
-      devices: [device.info.uuid],
-      localIds: [null],
+  chat.sendMessages(
+    {
+      ...{
+        senders: [account.member],
+        senderNames: [ownName],
+        roles: [account.role],
+        devices: [device.info.uuid],
+        localIds: [null],
+      },
+      ...{ texts: [text], groups: [group], files: [null], groupName: null, addressees: [id], addresseeNames: [name] },
     },
-    ...{ texts: [text], groups: [group], files: [null], groupName: null, addressees: [id], addresseeNames: [name] },
-  });
+    message,
+  );
 async function send(call: (text: string) => Promise<unknown>) {
   if (!message.isValid()) return;
   const sent = { ...message.values };
@@ -87,7 +90,7 @@ async function showCard(one: Fellow) {
 const writing = (one: Fellow) => html`
   <div class="form">${message.fields()}
     <div class="answers">
-      ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }))}>SMS</button>` : ''}
+      ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }, message))}>SMS</button>` : ''}
       <button class="main" @click=${() => send(text => write(one, text))}>Chat</button></div></div>`;
 
 const known = ({ phone, other, mail, address, ...more }: FellowCard) => ({

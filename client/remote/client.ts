@@ -1,11 +1,12 @@
 /** Typed calls from a method table: names in, names out; the order on the wire is nobody else's business. */
 import {
-  type Client,
   lateCall,
   type Method,
   paramsOf,
+  type Reply,
   repeats,
   replyFromWire,
+  type Sent,
   type Service,
 } from '../../contract/service.ts';
 import { CallError, type CallOptions, type Remote } from './remote.ts';
@@ -22,16 +23,22 @@ export class Refused extends Error {
   }
 }
 
-/** Options of the next call that is made; `withOptions` sets them for the calls of one statement. */
-let next: CallOptions = {};
-export function withOptions<T>(options: CallOptions, make: () => T): T {
-  next = options;
-  try {
-    return make();
-  } finally {
-    next = {};
-  }
+/** What adds a record is told where that was written: in a form, or a composer. */
+export interface Written extends CallOptions {
+  entry: string | undefined;
 }
+/** It was not written anywhere: the person tapped. */
+export const unwritten: Written = { entry: undefined };
+
+type Call<P extends string, R, E, Adding extends unknown[]> = 'adds' extends E
+  ? (args: Sent<P>, ...written: Adding) => Promise<Reply<R>>
+  : {} extends Sent<P>
+    ? (args?: Sent<P>, options?: CallOptions) => Promise<Reply<R>>
+    : (args: Sent<P>, options?: CallOptions) => Promise<Reply<R>>;
+/** Tests, which have no forms, may leave out where something was written. */
+export type Client<M, Adding extends unknown[] = [written: Written]> = {
+  readonly [K in keyof M]: M[K] extends Method<infer P, infer R, infer E> ? Call<P, R, E, Adding> : never;
+};
 
 /** Calls by whether they only read. */
 const sent = new WeakMap<Promise<unknown>, boolean>();
@@ -41,15 +48,15 @@ export const onlyReads = (call: Promise<unknown>) => sent.get(call) === true;
 export const saves = (call: Promise<unknown>) => sent.get(call) === false;
 
 /** `context` gives the values that the page's open account supplies. */
-export function connect<M>(
+export function connect<M, Adding extends unknown[] = [written: Written]>(
   service: Service<M>,
   remote: Remote,
   context: () => Record<string, string | null> = () => ({}),
-): Client<Service<M>> {
+): Client<M, Adding> {
   const path = `/${service.context}/dwr`;
   const run =
     (method: Method) =>
-    async (args: Record<string, unknown> = {}) => {
+    async (args: Record<string, unknown> = {}, options: CallOptions = {}) => {
       const known = context();
       const list = paramsOf(method.params).map(param => {
         const own = known[param.name];
@@ -58,7 +65,7 @@ export function connect<M>(
       });
       const reply = await remote.call(path, service.name, method.wire, list, {
         effect: repeats(method) ? 'reads' : method.effect,
-        ...next,
+        ...options,
       });
       const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
       if (code === lateCall) throw new CallError('', 'cancelled');
@@ -67,12 +74,12 @@ export function connect<M>(
     };
   const make = (method: Method) => {
     const send = run(method);
-    return (args?: Record<string, unknown>) => {
-      const call = send(args);
+    return (...given: Parameters<typeof send>) => {
+      const call = send(...given);
       sent.set(call, repeats(method));
       return call;
     };
   };
   const methods = Object.entries(service.methods as Record<string, Method>);
-  return Object.fromEntries(methods.map(([name, method]) => [name, make(method)])) as Client<Service<M>>;
+  return Object.fromEntries(methods.map(([name, method]) => [name, make(method)])) as unknown as Client<M, Adding>;
 }

@@ -57,8 +57,8 @@ export async function refresh(silent = false) {
   const person = people.users.find(({ phone }) => phone === people.number);
   if (!person || view.leaving) return;
   const { uuid, model } = device.info;
-  const call = () => accountsService.signIn({ person: person.numberKey, uuid, model, token: 'token', pin: null });
-  const reply = await (silent ? quietly(call) : ask(call()));
+  const sent = { person: person.numberKey, uuid, model, token: 'token', pin: null };
+  const reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
   // An answer that comes after Log Out would sign the person in again.
   if (!reply || view.leaving) return;
   if (reply.code === loginCode.notSignedIn) {
@@ -70,8 +70,7 @@ export async function refresh(silent = false) {
 /** The person signs in with another number from now on, and has proved it here: the accounts are those of that one. */
 export async function followNumber(person: string) {
   const { uuid, model } = device.info;
-  const call = () => accountsService.signIn({ person, uuid, model, token: 'token', pin: null });
-  const reply = await quietly(call);
+  const reply = await quietly(accountsService.signIn, { person, uuid, model, token: 'token', pin: null });
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }
 

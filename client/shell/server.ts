@@ -2,7 +2,7 @@
 import { appLoginService } from '../../contract/services/login.ts';
 import { createConnection } from '../device/connection.ts';
 import { kept } from '../device/kept.ts';
-import { connect, withOptions } from '../remote/client.ts';
+import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
 import { CallError, type CallOptions, createRemote, inWords } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
@@ -43,5 +43,8 @@ export const isLeaving = () => kept.get('leaving') === '1';
 export const hasLeft = () => kept.remove('leaving');
 
 /** Background work: a failure is nobody's concern, the next start tries again. */
-export const quietly = <T>(call: () => Promise<T>, options: CallOptions = {}): Promise<T | undefined> =>
-  withOptions({ silent: true, ...options }, call).catch(() => undefined);
+export const quietly = <Args, T>(
+  method: (args: Args, options: CallOptions) => Promise<T>,
+  args: Args,
+  options: CallOptions = {},
+): Promise<T | undefined> => method(args, { silent: true, ...options }).catch(() => undefined);

@@ -7,7 +7,7 @@ import { kept } from '../device/kept.ts';
 import { store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { typed } from '../kit/typed.ts';
-import { withOptions } from '../remote/client.ts';
+import type { CallOptions } from '../remote/remote.ts';
 import { showError } from './chrome.ts';
 import { keypad } from './keypad.ts';
 import { acceptPerson } from './people.ts';
@@ -55,9 +55,9 @@ export function open(screen: ScreenName) {
   state.code = '';
   show(screen);
 }
-async function ask<T>(call: () => Promise<T>) {
+async function ask<Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) {
   await sessionEnd;
-  return askServer(withOptions({ signal: staying() }, call));
+  return askServer(method(args, { signal: staying() }));
 }
 
 async function enterNumber() {
@@ -73,7 +73,7 @@ async function enterNumber() {
 /** Sends the password to the number itself, or lets the person choose where else. */
 async function chooseTarget() {
   const { number } = state;
-  const reply = await ask(() => accounts.otpTargets({ phone: number }));
+  const reply = await ask(accounts.otpTargets, { phone: number });
   if (!reply) return;
   if (reply.code === loginCode.unknownNumber) return showError('This number is not registered');
   const { own, phone, phoneId, mail, mailId } = reply;
@@ -99,7 +99,7 @@ async function findOutbox() {
 let countdown: ReturnType<typeof setInterval> | undefined;
 async function sendOtp(target: Target) {
   state.target = target;
-  const reply = await ask(() => accounts.sendOtp({ phone: state.number, kind: 'p', target: target.id }));
+  const reply = await ask(accounts.sendOtp, { phone: state.number, kind: 'p', target: target.id });
   if (!reply) return;
   if (reply.code !== loginCode.ok) return showError('The password could not be sent. Please try again later.');
   Object.assign(state, { digits: reply.digits ?? 4, before: reply.before });
@@ -117,7 +117,7 @@ const tooManyTries = 'Too many tries. Please use "Forgot ?" or try again later.'
 async function enterOtp() {
   // One of four digits may still be good when a longer one is on its way.
   if (state.code.length < 4) return;
-  const reply = await ask(() => accounts.checkOtp({ phone: state.number, otp: state.code }));
+  const reply = await ask(accounts.checkOtp, { phone: state.number, otp: state.code });
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries)
     return showError('Too many tries. Please use "Resend OTP" or try again later.');
@@ -131,7 +131,7 @@ async function enterOtp() {
 
 async function enterPin() {
   if (state.code.length < 4) return;
-  const reply = await ask(() => accounts.checkPin({ person: state.person, pin: state.code }));
+  const reply = await ask(accounts.checkPin, { person: state.person, pin: state.code });
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries) return showError(tooManyTries);
   if (reply.code === loginCode.noPin) {
@@ -145,7 +145,7 @@ async function enterPin() {
 const device1 = () => ({ uuid: device.info.uuid, model: device.info.model });
 /** Fetches the person's accounts, setting a new PIN on the way, and starts the shell anew with them. */
 async function finish(pin: string | null) {
-  const reply = await ask(() => accounts.signIn({ person: state.person, ...device1(), token: 'token', pin }));
+  const reply = await ask(accounts.signIn, { person: state.person, ...device1(), token: 'token', pin });
   if (reply) enter(reply);
 }
 function enter(reply: Parameters<typeof acceptPerson>[0]) {
@@ -162,9 +162,14 @@ async function setPin() {
   if (state.next !== 'NN') return finish(state.code);
   const [firstName, lastName] = [state.firstName.trim(), state.lastName.trim()];
   if (!namePattern.test(firstName) || !namePattern.test(lastName)) return showError('Invalid Name');
-  const reply = await ask(() =>
-    accounts.register({ person: state.person, firstName, lastName, ...device1(), token: null, pin: state.code }),
-  );
+  const reply = await ask(accounts.register, {
+    person: state.person,
+    firstName,
+    lastName,
+    ...device1(),
+    token: null,
+    pin: state.code,
+  });
   if (reply) enter(reply);
 }
 

@@ -91,7 +91,7 @@ export async function ownAccount() {
   const found = find();
   if (found || !id) return found;
   const { uuid, model } = device.info;
-  const reply = await quietly(() => accountsService.signIn({ person: '', uuid, model, token: 'token', pin: null }));
+  const reply = await quietly(accountsService.signIn, { person: '', uuid, model, token: 'token', pin: null });
   return reply && acceptPerson(reply) ? find() : undefined;
 }
 

@@ -2,6 +2,7 @@
  * Tests of a chapter, in coaching institutes: staff write them and give them to batches, and students take as long as
  * they need. They are answered as all tests are; only the clock counts up.
  */
+import { unwritten } from '../remote/client.ts';
 import '../modules/learning/learning.css';
 import { html } from 'lit-html';
 import {
@@ -132,7 +133,7 @@ function add() {
       ...{ title: 'Add Assignment', form, closes: true, keeps: true },
       async save(values) {
         const rows = Number(values.rows);
-        const reply = await ask(written.addTest({ ...entered(values), rows, chapter: state.chapter.key }), {
+        const reply = await ask(written.addTest({ ...entered(values), rows, chapter: state.chapter.key }, form), {
           cover: true,
         });
         made = reply?.key ?? '';
@@ -174,8 +175,9 @@ const give = ({ id, key, type, title }: WrittenChapterTest) => {
       .map(batch => ({
         label: `${batch.className} ${batch.name}`,
         run: async () =>
-          (await ask(server.schedule({ test: key, batch: batch.key, type, kind: 'A', ...noTimes }), { cover: true })) &&
-          read(),
+          (await ask(server.schedule({ test: key, batch: batch.key, type, kind: 'A', ...noTimes }, unwritten), {
+            cover: true,
+          })) && read(),
       })),
     `Give: ${title}`,
   );

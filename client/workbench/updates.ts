@@ -12,7 +12,7 @@ export function showUpdates() {
   state.updates = {};
   const modules = moduleTable().filter(({ ignore }) => !ignore);
   for (const { name, timestamp: stamp } of modules)
-    void quietly(() => accountsService.moduleUpdate({ module: name, stamp })).then(archive => {
+    void quietly(accountsService.moduleUpdate, { module: name, stamp }).then(archive => {
       state.updates = { ...state.updates, [name]: archive ?? 'None' };
     });
   go({

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { connect, Refused } from '../../client/remote/client.ts';
+import { connect, Refused, unwritten } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
 import type { Account } from '../../contract/records.ts';
 import { addressService } from '../../contract/services/branches.ts';
@@ -137,7 +137,7 @@ test('students see names of their class and teachers, staff the cards of colleag
   await ravi.enter(ravi.signIn.signIn({ user, password: 'Summer2026' }));
   const { key } = (await ravi.fellows.staff()).people[0]!;
   assert.equal((await ravi.fellows.card({ key })).cards.length, 1);
-  await assert.rejects(ravi.sms.send({ key, text: 'Hello' }), refusal(1001));
+  await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refusal(1001));
 });
 
 test('whoever looks after the branches writes their addresses, and staff read that of their own', async () => {

@@ -40,7 +40,7 @@ test('each change sets its own tick, and taking the last one away clears it', as
     [5, () => about('V')],
     [6, () => hers.saveReasonPicture({ picture: picture(), item: '1' })],
     [7, () => mine.saveReason({ title: 'Welcome', content: 'Come in.', item: '2', seen })],
-    [undefined, () => mine.addProgramme()],
+    [undefined, () => mine.addProgramme({})],
     [8, () => mine.saveProgramme({ title: 'KG', age: '5', content: 'We play.', number: '3', seen })],
     [12, () => mine.saveFeature({ text: 'Small classes', slot: '' })],
     [undefined, () => mine.saveAdmissionFile({ file: picture() })],

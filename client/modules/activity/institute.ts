@@ -117,7 +117,7 @@ export async function loadInstitute(session = picked()) {
 }
 /** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
 export async function loadDay(day: string) {
-  const reply = await newest('day', () => coaching.home({ day, session: 'null' }));
+  const reply = await newest('day', options => coaching.home({ day, session: 'null' }, options));
   if (reply) takeSlots(reply, day);
 }
 

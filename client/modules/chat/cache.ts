@@ -118,13 +118,13 @@ const waitingGroups = () =>
 
 /** Fetches a whole thread, from its newest message back to its first. */
 async function fetchThread(group: string): Promise<boolean> {
-  let reply = await quietly(() => chat.newestMessages({ group }));
+  let reply = await quietly(chat.newestMessages, { group });
   while (reply) {
     const part = reply.messages;
     if (part.length) await sql(saving(part));
     if (part.length < moreMessages) return true;
     const oldest = part.at(-1)!.key;
-    reply = await quietly(() => chat.olderMessages({ group, oldest }));
+    reply = await quietly(chat.olderMessages, { group, oldest });
   }
   return false;
 }

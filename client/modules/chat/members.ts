@@ -9,6 +9,7 @@ import { store } from '../../kit/draw.ts';
 import { portraitAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
 import { go } from '../../kit/screens.ts';
+import { unwritten } from '../../remote/client.ts';
 import { openPost } from './post.ts';
 import { chat, rights, thread } from './state.ts';
 
@@ -80,7 +81,7 @@ const move = (person: ChatCandidate, membership: string | null) => {
   state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
 };
 async function add(person: ChatCandidate, group: string) {
-  const reply = await ask(chat.addMember({ person: person.key, group }));
+  const reply = await ask(chat.addMember({ person: person.key, group }, unwritten));
   if (reply) move(person, reply.membership);
 }
 async function remove(person: ChatCandidate) {

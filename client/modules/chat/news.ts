@@ -26,7 +26,7 @@ import {
 
 /** Answers whether the server told them. */
 async function loadGroups() {
-  const reply = await quietly(() => chat.groups());
+  const reply = await quietly(chat.groups, {});
   if (!reply) return false;
   rights.seesContacts = reply.role === 'ADMIN' || reply.callsStudents !== 'N';
   const groups = reply.groups
@@ -99,7 +99,7 @@ async function poll() {
   const seen = groups.map(id => fetched[id] ?? 0);
   const known = source.erasures;
   const erased = groups.map(id => known[id] ?? 0).join();
-  const reply = await quietly(() => chat.newMessages({ groups, seen, device: deviceId, erased }));
+  const reply = await quietly(chat.newMessages, { groups, seen, device: deviceId, erased });
   if (reply?.erasures.length) await forgetErased(reply.erasures);
   if (reply?.messages.length) await receive(reply.messages);
   return reply?.messages.length;

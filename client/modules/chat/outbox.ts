@@ -12,7 +12,7 @@ import { refusalInWords } from '../../kit/ask.ts';
 import { rows, sql } from '../../kit/cache.ts';
 import { wait } from '../../kit/draw.ts';
 import { say } from '../../kit/messages.ts';
-import { Refused, withOptions } from '../../remote/client.ts';
+import { Refused, unwritten } from '../../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../../remote/remote.ts';
 import { source } from './kind.ts';
 import { playSent } from './sounds.ts';
@@ -158,8 +158,8 @@ function nextBatch() {
 
 function deliver(batch: readonly Outgoing[], options: CallOptions) {
   const list = <T>(of: (entry: Outgoing) => T) => batch.map(of);
-  const call = () =>
-    chat.sendMessages({
+  return chat.sendMessages(
+    {
       senders: list(() => account.member),
       senderNames: list(() => name),
       texts: list(({ text }) => text),
@@ -171,8 +171,9 @@ function deliver(batch: readonly Outgoing[], options: CallOptions) {
       groupName: batch[0]!.groupName,
       addressees: list(({ toId }) => toId),
       addresseeNames: list(({ toName }) => toName),
-    });
-  return withOptions(options, call);
+    },
+    { ...unwritten, ...options },
+  );
 }
 /** Answers false when it has to be tried again. */
 async function sendBatch(batch: readonly Outgoing[]) {

@@ -9,7 +9,6 @@ import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
-import { withOptions } from '../../remote/client.ts';
 import { homeworkText } from './kind.ts';
 import { send } from './outbox.ts';
 import { toEnd } from './scroll.ts';
@@ -91,8 +90,8 @@ async function postHomework(screen: Screen, group: Group, composer: Composer) {
   if (!form.isValid() || !(await composer.isReady())) return;
   const subject = subjects.list.find(({ key }) => key === form.values.subject)!;
   const text = composer.text.trim() || ' ';
-  const call = withOptions({ entry: composer.entry }, () =>
-    chat.giveHomework({
+  const call = chat.giveHomework(
+    {
       subject: subject.name,
       subjectKey: subject.key,
       text,
@@ -101,7 +100,8 @@ async function postHomework(screen: Screen, group: Group, composer: Composer) {
       names: composer.files.map(toNames),
       type: group.type,
       branch: group.branch,
-    }),
+    },
+    composer,
   );
   if (await ask(call)) await post(screen, group, composer, homeworkText(subject.name, text));
 }

@@ -4,6 +4,7 @@ import { ask } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
+import type { Written } from '../../remote/client.ts';
 import { saveLove } from './cache.ts';
 import { type Comment, community, forgetPost, isLoved, type Post, state, turn } from './records.ts';
 import { isMine, runsPageOf, standing } from './standing.ts';
@@ -41,9 +42,9 @@ export async function loadComments(post: Post) {
   change(post, { thread, comments: thread.length });
 }
 /** Answers whether the comment was taken. */
-export async function addComment(post: Post, text: string) {
+export async function addComment(post: Post, text: string, written: Written) {
   const { key, authorKey: author } = post;
-  const call = community.addComment({ post: key, text, action: 'A', author, counted: post.comments + 1 });
+  const call = community.addComment({ post: key, text, action: 'A', author, counted: post.comments + 1 }, written);
   const reply = await ask(call, { cover: false, ...ifGone(post) });
   if (!reply) return false;
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };

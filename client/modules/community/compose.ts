@@ -9,7 +9,7 @@ import { avatar } from '../../kit/avatar.ts';
 import { type Composer, composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
-import { withOptions } from '../../remote/client.ts';
+import type { Written } from '../../remote/client.ts';
 import { community, deliver, keepPosts, type Page, turn } from './records.ts';
 import { standing } from './standing.ts';
 import { own } from './texts.ts';
@@ -34,19 +34,22 @@ interface NewPost {
   everywhere: boolean;
 }
 /** Answers whether it was taken; then it stands in the feeds already. Of several pages the reply tells of the last. */
-export async function sendPost({ pages, text, files = [], everywhere }: NewPost) {
+export async function sendPost({ pages, text, files = [], everywhere }: NewPost, written: Written) {
   const page = pages.at(-1)!;
-  const call = community.addPost({
-    pages: pages.map(({ key }) => key),
-    names: pages.map(({ name }) => name),
-    text,
-    files: files.map(toEntry),
-    kinds: files.map(file => kinds[kindOf(file.name)]),
-    shared: 'N',
-    scope: WEB && pages.length > 1 ? 'I' : 'G',
-    everyPage: 'N',
-    owner: everywhere ? account.organisation : account.branch,
-  });
+  const call = community.addPost(
+    {
+      pages: pages.map(({ key }) => key),
+      names: pages.map(({ name }) => name),
+      text,
+      files: files.map(toEntry),
+      kinds: files.map(file => kinds[kindOf(file.name)]),
+      shared: 'N',
+      scope: WEB && pages.length > 1 ? 'I' : 'G',
+      everyPage: 'N',
+      owner: everywhere ? account.organisation : account.branch,
+    },
+    written,
+  );
   const asked = turn();
   const reply = await ask(call);
   if (!reply) return false;
@@ -77,8 +80,7 @@ async function post() {
   const { pages, everywhere } = state;
   if (!(await composer.isReady())) return;
   const text = composer.text.replaceAll(videoJoiner, ' ').trim();
-  const call = () => sendPost({ pages, text, files: composer.files, everywhere });
-  if (!(await withOptions({ entry: composer.entry }, call))) return;
+  if (!(await sendPost({ pages, text, files: composer.files, everywhere }, composer))) return;
   composer.reset();
   await closeScreen(screen);
 }

@@ -54,7 +54,7 @@ export const refreshFeed = refresher(async () => {
   const before = home.ids;
   const asked = turn();
   const newest = postsOf(home)[0]?.key ?? '0';
-  const reply = await quietly(() => community.newPosts({ newest }));
+  const reply = await quietly(community.newPosts, { newest });
   view.failed = !reply;
   if (WEB) void drawn().then(() => tell('pageFilled', settings.frame));
   if (!reply) return undefined;

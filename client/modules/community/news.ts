@@ -44,7 +44,7 @@ const records = (rows: readonly NewsRow[], seen: Date) =>
 
 export const refreshNews = refresher(async () => {
   const newest = news.list[0]?.key;
-  const reply = await quietly(() => community.news({ newest: newest ?? '0' }));
+  const reply = await quietly(community.news, { newest: newest ?? '0' });
   if (!reply) return undefined;
   if (!reply.news.length) return false;
   const came = records(reply.news, await savedSeen());
@@ -62,7 +62,7 @@ async function loadOlder() {
   const oldest = news.list.at(-1);
   if (!oldest || news.loading || news.ended) return;
   news.loading = true;
-  const reply = await quietly(() => community.olderPosts({ anchor: '', pages: [oldest.key], flag: 'N', flags: [] }));
+  const reply = await quietly(community.olderPosts, { anchor: '', pages: [oldest.key], flag: 'N', flags: [] });
   news.loading = false;
   if (!reply) return;
   news.ended = !reply.news.length;

@@ -41,7 +41,7 @@ const adding = formScreen({
   closes: true,
   async save(entered) {
     const fields = toFields(entered);
-    const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: 'Y' });
+    const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: 'Y' }, form);
     const reply = await ask(call);
     if (!reply) return false;
     const made = {

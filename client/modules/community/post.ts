@@ -1,5 +1,4 @@
 /** A post as every list shows it. */
-
 import { html, nothing } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { ref } from 'lit-html/directives/ref.js';
@@ -12,7 +11,6 @@ import { entryOf } from '../../kit/drafts.ts';
 import { sharePictures } from '../../kit/files/gallery.ts';
 import { icon } from '../../kit/icons.ts';
 import { richText } from '../../kit/richtext.ts';
-import { withOptions } from '../../remote/client.ts';
 import {
   addComment,
   hasOptions,
@@ -101,7 +99,7 @@ const send = (post: Post) => async (event: SubmitEvent) => {
   if (!text) return input.focus();
   // What was typed meanwhile is the next comment.
   const sent = input.value;
-  const isSent = await withOptions({ entry: entryOf(`comment on post ${post.id}`) }, () => addComment(post, text));
+  const isSent = await addComment(post, text, { entry: entryOf(`comment on post ${post.id}`) });
   if (isSent && input.value === sent) input.value = '';
 };
 

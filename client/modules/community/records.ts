@@ -149,7 +149,7 @@ export async function loadOlder(feed: Feed) {
   const asked = turn();
   const { pages } = feed;
   const flag = WEB && feed.personal ? 'I' : 'G';
-  const reply = await quietly(() => community.olderPosts({ anchor, pages, flag, flags: pages.map(() => flag) }));
+  const reply = await quietly(community.olderPosts, { anchor, pages, flag, flags: pages.map(() => flag) });
   feed.loading = false;
   if (!reply) return;
   feed.ended = !reply.posts.length;

@@ -13,7 +13,7 @@ export const standing = store(standingOf(mayUse('mShare') ? 'mShare' : account.a
 
 /** Asks for the rights as they are now; answers the person's details when they are to be confirmed. */
 export async function loadStanding() {
-  const reply = await quietly(() => community.contacts());
+  const reply = await quietly(community.contacts, {});
   if (!reply) return undefined;
   Object.assign(standing, standingOf(reply.access));
   return reply.people.find(details => details.confirm === '1');

@@ -9,11 +9,12 @@ import { createAddLine, nameRule } from '../../kit/add-line.ts';
 import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { go, type MenuItem, optionsButton, showMenu } from '../../kit/screens.ts';
+import type { Written } from '../../remote/client.ts';
 
 interface Naming<Row> {
   what: string;
   /** These answer nothing when the server refused: then the text stays where it was typed. */
-  add(name: string): Promise<unknown>;
+  add(name: string, line: Written): Promise<unknown>;
   rename(row: Row, name: string): Promise<unknown>;
   remove(row: Row): Promise<unknown>;
   /** After one was added: a list that was narrowed has to show it. */
@@ -25,8 +26,8 @@ interface Naming<Row> {
 export function createNaming<Row extends { name: string }>({ what, add, rename, remove, widen, more }: Naming<Row>) {
   const line = createAddLine({
     what,
-    async add(name) {
-      const added = await add(name);
+    async add(name, line) {
+      const added = await add(name, line);
       if (added) widen();
       return added;
     },

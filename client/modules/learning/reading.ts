@@ -8,9 +8,10 @@ import { store } from '../../kit/draw.ts';
 import { createReading } from '../../kit/reading.ts';
 import { showAdded } from '../../kit/sight.ts';
 import { Refused } from '../../remote/client.ts';
+import type { CallOptions } from '../../remote/remote.ts';
 
 interface Source<Value> {
-  fetch(): Promise<Value>;
+  fetch(options: CallOptions): Promise<Value>;
   keep(value: Value): unknown;
   /** What the device has of it. */
   kept(): Promise<Value | undefined>;
@@ -30,8 +31,8 @@ export function createKeptReading<Value>(name: string) {
           if (source === own) reading.value ??= found;
         });
     let refused = false;
-    const value = await newest(name, () =>
-      own.fetch().catch(error => {
+    const value = await newest(name, options =>
+      own.fetch(options).catch(error => {
         refused = error instanceof Refused && error.code === gone;
         throw error;
       }),

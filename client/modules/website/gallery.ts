@@ -28,8 +28,8 @@ async function showAlbum({ id, name }: Album) {
   const pictures = createReading<readonly { name: string; xi: string }[]>();
   const read = async () => (await ask(server.pictures({ id }), { cover: true }))?.albums[0]?.list;
   const add = () =>
-    addPictures(`website album ${id}`, { module, nothing: 'Nothing to save' }, files =>
-      save(server.addPictures({ id, pictures: files })),
+    addPictures(`website album ${id}`, { module, nothing: 'Nothing to save' }, (files, composer) =>
+      save(server.addPictures({ id, pictures: files }, composer)),
     );
   async function remove(picture: string) {
     if (!(await askSure('Delete: 1 picture', true))) return;
@@ -59,8 +59,8 @@ const [{ rule }] = forms.album;
 const albums = createNames<Album>({
   what: 'Gallery',
   rule,
-  async add(name) {
-    const added = await save(server.addAlbum({ name }));
+  async add(name, line) {
+    const added = await save(server.addAlbum({ name }, line));
     return added && { id: added.id, name, files: null };
   },
   rename: ({ id }, name) => save(server.renameAlbum({ id, name })),

@@ -1,5 +1,6 @@
 /** The sections that list records. */
 import { store } from '../../kit/draw.ts';
+import { unwritten } from '../../remote/client.ts';
 import { picturePlace } from './pictures.ts';
 import { recordSection } from './record-section.ts';
 import { server } from './server.ts';
@@ -44,7 +45,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   title: 'Our Programs',
   one: 'Program',
   read: async () => (await server.programmes()).programmes,
-  make: server.addProgramme,
+  make: () => server.addProgramme({}, unwritten),
   change: ({ number }, values) => server.saveProgramme({ ...values, number }),
   remove: ({ id }) => server.deleteProgramme({ id }),
   isLasting: ({ number }) => Number(number) <= begun.length,

@@ -7,6 +7,7 @@ import { formScreen } from '../../kit/form-screen.ts';
 import { texts } from '../../kit/messages.ts';
 import { createRecords, recordRow } from '../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen, screenOnTop } from '../../kit/screens.ts';
+import type { Written } from '../../remote/client.ts';
 import { formSection, type Values } from './form-section.ts';
 import type { Sampled } from './samples.ts';
 import { type Saved, save } from './server.ts';
@@ -16,7 +17,7 @@ interface Section<Name extends Form, Row> {
   /** "Branch" gives "Add Branch". */
   one: string;
   read(): Promise<readonly Row[]>;
-  add?(values: Values<Name>): Promise<Saved>;
+  add?(values: Values<Name>, written: Written): Promise<Saved>;
   /** In the place of `add`: makes one without asking, which is written afterwards. */
   make?(): Promise<Saved>;
   change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
@@ -40,8 +41,8 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   const adding = formScreen({
     title: `Add ${one}`,
     form: createForm(forms[name] as readonly Field[]),
-    async save(values) {
-      const saved = await save(add!(values as Values<Name>));
+    async save(values, written) {
+      const saved = await save(add!(values as Values<Name>, written));
       if (saved) await records.refresh();
       return saved;
     },

@@ -31,7 +31,7 @@ function choose(subject: Subject, code: string, entry: Entry) {
   const colours = isColouring(entry);
   async function handOut({ day, stars }: { day: string; stars: string }) {
     const sheet = { code, subject, topic: topicOf(subject, entry), stars: colours ? 0 : stars };
-    const call = server.giveWorksheet({ section: asked('section'), day, ...sheet });
+    const call = server.giveWorksheet({ section: asked('section'), day, ...sheet }, form);
     if (!(await ask(call, { done: 'Handed Out Successfully' }))) return;
     tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
     tell('showSubject');

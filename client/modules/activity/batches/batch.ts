@@ -13,7 +13,6 @@ import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
-import { withOptions } from '../../../remote/client.ts';
 import type { Class } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Listing } from './batches.ts';
@@ -37,9 +36,14 @@ const fields = [
 type Entered = Record<(typeof fields)[number]['name'], string>;
 
 /** `change`: "1" saves a batch, "2" adds one to a course. */
-async function save(id: string, change: '1' | '2', { admissionFee, monthlyFee, ...entered }: Entered, changed = '') {
+async function save(id: string, change: '1' | '2', entered: Entered, { entry, changed }: typeof form) {
+  const { admissionFee, monthlyFee, ...others } = entered;
   const fees = { admissionFee: Number(admissionFee), monthlyFee: Number(monthlyFee) };
-  const call = server.saveBatch({ ...entered, ...fees, id: Number(id), change, changed });
+  const batch = { ...others, ...fees, id: Number(id), change };
+  const call =
+    change === '1'
+      ? server.saveBatch({ ...batch, changed: changed() })
+      : server.saveBatch({ ...batch, changed: '' }, { entry, effect: 'adds' });
   const saved = await ask(call, { done: change === '1' ? texts.updated : texts.added });
   if (saved) void refreshInstitute();
   return saved;
@@ -50,7 +54,7 @@ const newBatch = createForm(fields);
 const adding = formScreen({
   title: () => `Add Batch - ${state.course!.name}`,
   form: newBatch,
-  save: entered => withOptions({ entry: newBatch.entry, effect: 'adds' }, () => save(state.course!.id, '2', entered)),
+  save: entered => save(state.course!.id, '2', entered, newBatch),
 });
 export function addBatch(course: Class) {
   state.course = course;
@@ -72,7 +76,7 @@ const lesson = createForm([
 async function addLesson() {
   if (!lesson.isValid()) return;
   const slot = { ...lesson.read(), weekday: String(state.day) };
-  const call = withOptions({ entry: lesson.entry }, () => server.addSlot({ ...slot, batch: state.batch }));
+  const call = server.addSlot({ ...slot, batch: state.batch }, lesson);
   const saved = await ask(call, { done: texts.added });
   if (!saved) return;
   slots.add({ ...slot, id: String(saved.id) });
@@ -125,7 +129,7 @@ const editing = formScreen({
   form,
   beside: [lesson],
   edits: true,
-  save: entered => save(state.batch, '1', entered, form.changed()),
+  save: entered => save(state.batch, '1', entered, form),
 });
 const details: Screen = { ...editing, view: () => html`${editing.view()}${lessons()}` };
 

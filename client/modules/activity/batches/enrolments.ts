@@ -42,7 +42,7 @@ const joining = formScreen({
     const { id: student, name, phone } = joins;
     const { id: place, classId, className: course, name: batch } = chosen;
     const { first } = splitName(name);
-    const call = server.enrol({ ...toFees(entered), first, phone, place, classId, student });
+    const call = server.enrol({ ...toFees(entered), first, phone, place, classId, student }, form);
     const saved = await ask(call, { done: texts.added });
     if (!saved) return false;
     const id = String(saved.id);

@@ -11,8 +11,8 @@ const server = serviceOf(branchService);
 const branches = createNames<Branch>({
   what: 'Branch',
   rule: 'O_X_X_1_100',
-  async add(name) {
-    const saved = await ask(server.addBranch({ name }), { done: texts.added });
+  async add(name, line) {
+    const saved = await ask(server.addBranch({ name }, line), { done: texts.added });
     return saved && { id: String(saved.id), name, active: 'Y' };
   },
   rename: ({ id }, name) => ask(server.renameBranch({ name, id }), { done: texts.updated }),

@@ -13,6 +13,7 @@ import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { toggle } from '../../../kit/tabs.ts';
+import { unwritten } from '../../../remote/client.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 
 const server = serviceOf(calendarService);
@@ -65,7 +66,7 @@ const editing = formScreen({
       ? await ask(server.changeEntry({ id: edited.id, ...entry, changed: form.changed() }), {
           done: texts.updated,
         })
-      : await ask(server.addEntry(entry), { done: texts.added, failed: entries.refresh });
+      : await ask(server.addEntry(entry, form), { done: texts.added, failed: entries.refresh });
     // Whoever has changed the type still finds the entry.
     if (saved && edited && edited.type !== entry.type) entries.state.tab = 'All';
     // In the order of their days, and on the dashboard. Nobody looks for it in vain in another year.
@@ -89,7 +90,7 @@ async function remove(entry: Entry) {
   await refreshDashboard();
 }
 const announce = ({ name, starts, ends, audience, type, reach }: Entry) =>
-  ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: 'Y' }), {
+  ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: 'Y' }, unwritten), {
     done: 'SMS Sent Successfully',
   });
 const showOptions = (entry: Entry) =>

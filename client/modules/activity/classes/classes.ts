@@ -8,6 +8,7 @@ import { ask } from '../../../kit/ask.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
 import { go } from '../../../kit/screens.ts';
+import type { Written } from '../../../remote/client.ts';
 import { chooseClass, readClasses, words } from './choosing.ts';
 
 const school = serviceOf(classService);
@@ -16,7 +17,7 @@ const sections = serviceOf(sectionService);
 /** What both can do, by the names that each has for it. */
 const server = isSchool
   ? {
-      add: (name: string, level: string) => school.addClass({ name, level: Number(level) }),
+      add: (name: string, line: Written, level: string) => school.addClass({ name, level: Number(level) }, line),
       rename: school.renameClass,
       remove: school.deleteClass,
       subjects: async (id: string) => (await school.subjects({ id })).subjects,
@@ -25,7 +26,7 @@ const server = isSchool
       removeSubject: school.deleteSubject,
     }
   : {
-      add: (name: string) => coaching.addCourse({ key: '', name }),
+      add: (name: string, line: Written) => coaching.addCourse({ key: '', name }, line),
       rename: coaching.renameCourse,
       remove: coaching.deleteCourse,
       subjects: async (id: string) => (await coaching.subjects({ id })).subjects,
@@ -59,7 +60,7 @@ const classes = createNames<Named>({
         },
       ]
     : [],
-  add: (name, { level = '' }) => added(name, server.add(name, level)),
+  add: (name, line, { level = '' }) => added(name, server.add(name, line, level)),
   rename: ({ id }, name) => renamed(server.rename({ name, id })),
   remove: ({ id }) => removed(server.remove({ id }), isSchool ? texts.deleted : ''),
   ...(!isSchool && { open: openSubjects }),
@@ -72,7 +73,7 @@ const sectionsOf = (of: Named) =>
   createNames<Named>({
     what: 'Section',
     of: of.id,
-    add: name => added(name, school.addSection({ name, id: of.id })),
+    add: (name, line) => added(name, school.addSection({ name, id: of.id }, line)),
     rename: ({ id }, name) => renamed(school.renameSection({ name, id })),
     remove: ({ id }) => removed(school.deleteSection({ id })),
   });
@@ -80,7 +81,7 @@ const subjectsOf = (of: Named) =>
   createNames<Named>({
     what: 'Subject',
     of: of.id,
-    add: name => added(name, server.addSubject({ name, id: of.id })),
+    add: (name, line) => added(name, server.addSubject({ name, id: of.id }, line)),
     rename: ({ id }, name) => renamed(server.renameSubject({ name, id })),
     remove: ({ id }) => removed(server.removeSubject({ id }), isSchool ? texts.deleted : texts.updated),
   });

@@ -56,7 +56,7 @@ async function show(answered: boolean) {
 }
 
 async function load() {
-  const reply = await quietly(() => server.dashboard({ part: 'D' }));
+  const reply = await quietly(server.dashboard, { part: 'D' });
   if (!reply) return undefined;
   const { calendar, folders, fees, state, polls } = reply;
   const { days, starts, ends, payment, owed, sum } = state;

@@ -12,7 +12,6 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 import { institute } from '../institute.ts';
 import { own } from '../texts.ts';
@@ -57,7 +56,7 @@ const editing = formScreen({
       ? await ask(server.changeFolder({ id, name, access, classes, changed: form.changed() }), {
           done: texts.updated,
         })
-      : await ask(server.addFolder({ name, access, classes }), { done: texts.added, failed: refreshDashboard });
+      : await ask(server.addFolder({ name, access, classes }, form), { done: texts.added, failed: refreshDashboard });
     if (saved) await refreshDashboard();
     return saved;
   },
@@ -82,8 +81,9 @@ export function addFiles(id: string, name: string) {
   async function save() {
     if (!(await composer.isReady())) return;
     const { files } = composer;
-    const call = withOptions({ entry: composer.entry }, () =>
-      server.addFiles({ id, ids: files.map(file => file.id), names: files.map(toNames), files: composer.list() }),
+    const call = server.addFiles(
+      { id, ids: files.map(file => file.id), names: files.map(toNames), files: composer.list() },
+      composer,
     );
     if (!(await ask(call, { done: 'Files Saved Successfully' }))) return;
     composer.reset();

@@ -42,9 +42,10 @@ const adding = formScreen({
   form,
   keeps: true,
   async save({ phone, other, ...entry }) {
-    const saved = await ask(server.addEnquiry({ ...entry, class: chosen.id, phones: `${phone},${other}`, mail: '' }), {
-      done: 'Enquiry Created Successfully',
-    });
+    const saved = await ask(
+      server.addEnquiry({ ...entry, class: chosen.id, phones: `${phone},${other}`, mail: '' }, form),
+      { done: 'Enquiry Created Successfully' },
+    );
     if (saved) void refreshInstitute();
     return saved;
   },

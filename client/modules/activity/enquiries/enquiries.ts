@@ -13,7 +13,6 @@ import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
@@ -108,7 +107,7 @@ async function addRemark() {
   if (!remark.isValid()) return;
   const { text } = remark.read();
   const { id } = enquiries.current()!;
-  const call = withOptions({ entry: remark.entry }, () => server.addRemark({ id, text }));
+  const call = server.addRemark({ id, text }, remark);
   if (!(await ask(call, { done: 'Remark Added Successfully' }))) return;
   remark.reset({ text });
   state.remarks = [...state.remarks, { text, day: '' }];

@@ -77,7 +77,7 @@ async function fetchNew() {
   const [highest] = await ownRows<{ id: number | null }>(feedItems, {}, `max(${columns.id}) AS id`);
   const known = highest?.id ?? 0;
   const mark = from ?? known;
-  const reply = await quietly(() => (isStudent ? server.studentFeed({ mark }) : server.staffFeed({ mark })));
+  const reply = await quietly(isStudent ? server.studentFeed : server.staffFeed, { mark });
   state.failed = !reply;
   if (!reply) return undefined;
   const items = reply.items;

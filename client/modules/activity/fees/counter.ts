@@ -108,21 +108,24 @@ async function receive(entry: Entry) {
   const { paid, mode, day, bank, chequeDay } = entry;
   const reference = ways.map(([[way]]) => (entry as Record<string, string>)[`reference${way}`]).find(Boolean);
   const saved = await ask(
-    server.addReceipt({
-      names: [...lines.map(shownName), 'PBal'],
-      days: [...lines.map(({ day }) => day), schoolDay()],
-      amounts: [...lines.map(({ due }) => due), rupees(Math.abs(before))],
-      total: rupees(sum()),
-      types: [...lines.map(({ type }) => type), before < 0 ? 'N' : 'P'],
-      student: key,
-      lines: [...lines.map(({ key }) => key), carried],
-      details: [reference, bank, chequeDay],
-      class: classId,
-      waived: [...lines.map(({ byHand }) => byHand || '0'), '0'],
-      previous: balance,
-      payable: rupees(payable()),
-      ...{ name, sameName: name, paid, mode, day },
-    }),
+    server.addReceipt(
+      {
+        names: [...lines.map(shownName), 'PBal'],
+        days: [...lines.map(({ day }) => day), schoolDay()],
+        amounts: [...lines.map(({ due }) => due), rupees(Math.abs(before))],
+        total: rupees(sum()),
+        types: [...lines.map(({ type }) => type), before < 0 ? 'N' : 'P'],
+        student: key,
+        lines: [...lines.map(({ key }) => key), carried],
+        details: [reference, bank, chequeDay],
+        class: classId,
+        waived: [...lines.map(({ byHand }) => byHand || '0'), '0'],
+        previous: balance,
+        payable: rupees(payable()),
+        ...{ name, sameName: name, paid, mode, day },
+      },
+      form,
+    ),
     { done: texts.created },
   );
   // Also when it was refused: a colleague may have received the fees meanwhile.

@@ -58,16 +58,19 @@ const adding = formScreen({
   async save({ component, amount, type, note, day }) {
     const { key, classId } = state.student!;
     const saved = await ask(
-      server.addCharge({
-        names: [state.components.find(({ value }) => value === component)?.label],
-        components: [component],
-        days: [day],
-        amounts: [amount],
-        types: [type],
-        notes: [note],
-        none: [],
-        ...{ student: key, class: classId, billed: 'N', draft: 'Y', seen: state.seen },
-      }),
+      server.addCharge(
+        {
+          names: [state.components.find(({ value }) => value === component)?.label],
+          components: [component],
+          days: [day],
+          amounts: [amount],
+          types: [type],
+          notes: [note],
+          none: [],
+          ...{ student: key, class: classId, billed: 'N', draft: 'Y', seen: state.seen },
+        },
+        form,
+      ),
       {
         done: texts.saved,
         codes: {

@@ -59,7 +59,7 @@ const ownScreen = formScreen({
   button: 'Apply',
   keeps: true,
   async save({ from, to, reason }) {
-    const saved = await ask(own.addLeave({ from, to, reason }), { done: 'Sent Successfully' });
+    const saved = await ask(own.addLeave({ from, to, reason }, form), { done: 'Sent Successfully' });
     if (saved) state.applications = [{ days: `${from}@${to}`, reason, sent: true }, ...state.applications];
     return saved;
   },

@@ -40,7 +40,7 @@ function entry(type: Type) {
     more: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
     async save(booking) {
-      const saved = await ask(server.addBooking({ ...booking, type: types[type] }), {
+      const saved = await ask(server.addBooking({ ...booking, type: types[type] }, form), {
         done: texts.added,
       });
       if (!saved) return false;

@@ -48,8 +48,8 @@ const switchOf = async ({ id, name, record }: Cycle, what: 'A' | 'E', value: str
   };
 const cycles = createNames<Cycle>({
   what: 'Cycle',
-  async add(name) {
-    const reply = await ask(server.addCycle({ name, kind: 'B' }), { done: texts.added });
+  async add(name, line) {
+    const reply = await ask(server.addCycle({ name, kind: 'B' }, line), { done: texts.added });
     return reply && { id: String(reply.id), name, record: null, open: 'N', status: 'W' };
   },
   rename: ({ id }, name) => ask(server.renameCycle({ name, id }), { done: texts.updated }),

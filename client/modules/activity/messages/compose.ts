@@ -63,7 +63,7 @@ const composer = formScreen({
     ${state.batch ? html`<div class="choices">${toggle(placeName(state.batch), true, forget)}</div>` : ''}`,
   async save({ audience, text }) {
     const { batch } = state;
-    const call = server.send({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' });
+    const call = server.send({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' }, form);
     const sent = await ask(call, { done: 'SMS Sent Successfully' });
     if (!sent) return false;
     state.batch = undefined;

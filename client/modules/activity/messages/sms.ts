@@ -31,7 +31,7 @@ const writing = formScreen({
   button: 'Send',
   keeps: true,
   save: ({ text }) =>
-    ask(server.send({ audience: 'X', text, to: recipients.map(({ phone }) => phone).join(), class: '' }), {
+    ask(server.send({ audience: 'X', text, to: recipients.map(({ phone }) => phone).join(), class: '' }, form), {
       done: 'SMS Sent Successfully',
     }),
 });

@@ -17,7 +17,6 @@ import { createPages } from '../../../kit/pages.ts';
 import { kept } from '../../../kit/record-table.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { own } from '../texts.ts';
 
 const server = serviceOf(noticeService);
@@ -53,8 +52,8 @@ async function send() {
   const { audience, website } = to;
   const { text } = composer;
   const sent = await ask(
-    withOptions({ entry: composer.entry }, () =>
-      server.addNotice({
+    server.addNotice(
+      {
         title: 'Notice',
         text: text.trim() || ' ',
         audience,
@@ -62,7 +61,8 @@ async function send() {
         names: composer.files.map(toNames),
         files: composer.list(),
         website: website === 'Y' ? 'Y' : 'N',
-      }),
+      },
+      composer,
     ),
     { done: 'Notice Created Successfully' },
   );

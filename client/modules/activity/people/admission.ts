@@ -82,11 +82,14 @@ type Entry = ReturnType<typeof form.read>;
 async function admitToSchool(place: Place, { name, phone, other, withFee, ...entered }: Entry) {
   const { first, last } = splitName(name);
   const { admissionId, gender, birth, mother, father, address, mail } = entered;
-  const call = school.admitStudent({
-    ...{ admissionId, gender, birth, mother, father, address, mail, first, last, fee: withFee },
-    // Today, as the server has it: a second try after midnight is still the same call.
-    ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: '' },
-  });
+  const call = school.admitStudent(
+    {
+      ...{ admissionId, gender, birth, mother, father, address, mail, first, last, fee: withFee },
+      // Today, as the server has it: a second try after midnight is still the same call.
+      ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: '' },
+    },
+    form,
+  );
   const codes = {
     [taken]() {
       if (!state.proposed) return form.tell('admissionId', own.admissionIdTaken);
@@ -105,10 +108,13 @@ async function admitToSchool(place: Place, { name, phone, other, withFee, ...ent
 }
 async function admitToBatch(place: Place, { name, phone, other, mail, ...entered }: Entry) {
   const { first, last } = splitName(name);
-  const call = coaching.admitStudent({
-    ...{ ...toFees(entered), first, last, mail },
-    ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId },
-  });
+  const call = coaching.admitStudent(
+    {
+      ...{ ...toFees(entered), first, last, mail },
+      ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId },
+    },
+    form,
+  );
   const admitted = await ask(call, { done: texts.added });
   if (!admitted) return undefined;
   void refreshInstitute();

@@ -58,9 +58,9 @@ export const documentsOf = (owner: () => { id: string }, module: string): Part =
     <div class="add-document"><span>Add a document</span>${uploadButtons('document', {
       module,
       form: kind,
-      async save({ id: file, name }) {
+      async save({ id: file, name }, upload) {
         const { type } = kind.values;
-        const call = server.addDocument({ file, name, type, id: owner().id });
+        const call = server.addDocument({ file, name, type, id: owner().id }, upload);
         const saved = await ask(call, { done: texts.updated });
         if (saved) documents.add({ id: file, file, name, type });
         return saved;

@@ -12,6 +12,7 @@ import { studentCount } from '../../../kit/people.ts';
 import { figure } from '../../../kit/record-table.ts';
 import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import type { CallOptions } from '../../../remote/remote.ts';
 import { noClasses } from '../classes/choosing.ts';
 import { may } from '../institute.ts';
 
@@ -21,8 +22,8 @@ const coaching = serviceOf(enrolmentService);
 /** A batch also knows what joining it costs. */
 export type Place = Omit<SchoolPlace, 'promoted'> & Partial<SchoolPlace & BatchPlace>;
 type List = '1' | '2';
-const read = (list: List): Promise<{ places: Place[] }> =>
-  isSchool ? school.places({ list }) : coaching.places({ list });
+const read = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
+  isSchool ? school.places({ list }, options) : coaching.places({ list }, options);
 
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 
@@ -30,7 +31,7 @@ export const placeName = ({ className, name }: Place) => (name ? `${className} -
 export const places = store({ all: [] as Place[], current: '' });
 /** Counts anew: somebody may have come, gone or moved. */
 async function refreshPlaces(list: List) {
-  const reply = await quietly(() => read(list));
+  const reply = await quietly(read, list);
   if (reply) places.all = reply.places;
 }
 

@@ -22,7 +22,7 @@ const screen = formScreen({
   purpose: () => state.name,
   form,
   async save({ text }) {
-    const saved = await ask(server.addRemark({ key: state.key, text }), { done: texts.saved });
+    const saved = await ask(server.addRemark({ key: state.key, text }, form), { done: texts.saved });
     if (saved) state.remarks = [{ author: ownName, text, time: 'now' }, ...state.remarks];
     return saved;
   },

@@ -29,7 +29,9 @@ async function look(typed: string) {
   await wait(pause);
   if (state.text !== text) return;
   const { id, starts, ends } = institute.session ?? {};
-  const reply = await newest('people', () => server.search({ text, session: [id, starts, ends].join('@') }));
+  const reply = await newest('people', options =>
+    server.search({ text, session: [id, starts, ends].join('@') }, options),
+  );
   if (reply && state.text === text) state.found = reply.people;
 }
 

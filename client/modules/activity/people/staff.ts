@@ -107,7 +107,7 @@ const adding = formScreen({
   closes: true,
   keeps: true,
   async save({ name, phone, other, ...entered }) {
-    const call = server.addColleague({ ...splitName(name), ...entered, phones: joinPhones(phone, other) });
+    const call = server.addColleague({ ...splitName(name), ...entered, phones: joinPhones(phone, other) }, newcomer);
     const saved = await ask(call, { done: texts.added, failed: staff.refresh });
     if (!saved) return undefined;
     const colleague = {

@@ -31,8 +31,8 @@ const title = 'Add / Edit Route';
 const adding = formScreen({
   title,
   form: fields(),
-  async save(route) {
-    const added = await ask(server.addRoute(route), { done: texts.saved });
+  async save(route, form) {
+    const added = await ask(server.addRoute(route, form), { done: texts.saved });
     if (added) routes.add({ ...route, id: String(added.id), travellers: '0' });
     return added;
   },

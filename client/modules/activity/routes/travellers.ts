@@ -33,7 +33,7 @@ const message = formScreen({
   more: () =>
     html`<p role="status">${letter.values.text.length} ${letter.values.text ? 'Character(s)' : 'characters'}</p>`,
   save: values =>
-    ask(server.send({ ...values, students: travellers.rows.map(({ student }) => student) }), {
+    ask(server.send({ ...values, students: travellers.rows.map(({ student }) => student) }, letter), {
       done: 'Sent Successfully',
     }),
 });

@@ -60,7 +60,10 @@ const editing = formScreen({
       ? await ask(server.changeSession({ id: edited.id, name, starts, ends, changed: form.changed() }), {
           done: texts.updated,
         })
-      : await ask(server.addSession({ name, starts, ends, copy }), { done: texts.added, failed: sessions.refresh });
+      : await ask(server.addSession({ name, starts, ends, copy }, form), {
+          done: texts.added,
+          failed: sessions.refresh,
+        });
     // The home works in a session too, in this one when it is the first.
     if (saved) await Promise.all([load(), loadInstitute()]);
     return saved;

@@ -33,7 +33,7 @@ const screen = formScreen({
   async save({ title, text }) {
     const sender = `${name}@${[account.className, account.sectionName].filter(Boolean).join('-')}`;
     const saved = await ask(
-      isSchool ? server.addSuggestion({ title, text, sender }) : coaching.addSuggestion({ title, text }),
+      isSchool ? server.addSuggestion({ title, text, sender }, form) : coaching.addSuggestion({ title, text }, form),
       { done: 'Sent Successfully' },
     );
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];

@@ -1,7 +1,7 @@
 /** Marks of a class in its active exam, typed on a pad: numbers, or grades where a subject is marked in them. */
 import { type MarkedSubject, markService } from '../../../../contract/services/marks.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { ask } from '../../../kit/ask.ts';
+import { ask, quietly } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import type { Group } from '../state.ts';
 import { openScoreSheet, type Score } from './score-sheet.ts';
@@ -33,8 +33,9 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     students,
     columns: ['Marks'],
     done: texts.saved,
-    async load(subject, options) {
-      const saved = await ask(server.marks({ subject: subject.id, section, exam }), { cover: true, ...options });
+    async load(subject, isBackground) {
+      const sheet = { subject: subject.id, section, exam };
+      const saved = await (isBackground ? quietly(server.marks, sheet) : ask(server.marks(sheet), { cover: true }));
       if (!saved) return undefined;
       if (saved.maxima[0]) maxima.set(subject.id, Number(saved.maxima[0].maximum));
       const shown = (marks: string) =>

@@ -3,7 +3,7 @@
  * meeting. What is saved are the rows that were changed: those of colleagues who write on the same sheet stay.
  */
 import { html } from 'lit-html';
-import { type AskOptions, ask } from '../../../kit/ask.ts';
+import { ask } from '../../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -12,7 +12,6 @@ import { notLoaded } from '../../../kit/no-rows.ts';
 import { room } from '../../../kit/room.ts';
 import { createScoreGrid, type Pad, type ScoreRow } from '../../../kit/score-grid.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { leaveSheet } from './sheets.ts';
 
 export interface Subject {
@@ -33,7 +32,7 @@ interface Sheet<S extends Subject> {
   students: readonly { id: string; name: string }[];
   columns: readonly string[];
   /** The saved scores, or nothing when they could not be had. */
-  load(subject: S, options?: AskOptions): Promise<readonly Omit<Score, 'name'>[] | undefined>;
+  load(subject: S, isBackground?: boolean): Promise<readonly Omit<Score, 'name'>[] | undefined>;
   pad(subject: S | undefined): Pad;
   save(subject: S, rows: readonly Score[]): Promise<unknown>;
   /** Said after a save. */
@@ -144,7 +143,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     state.others = { ...state.others, [open.id]: new Map(saved.map(textOf)) };
     for (const subject of subjects) {
       if (subject.id in state.others) continue;
-      const found = await withOptions({ silent: true }, () => sheet.load(subject, { quiet: true, cover: false }));
+      const found = await sheet.load(subject, true);
       if (!found || !isOnTop(screen)) return;
       state.others = { ...state.others, [subject.id]: new Map(found.map(textOf)) };
     }

@@ -52,7 +52,7 @@ async function update({ id }: PromotionRow, entered: Entered) {
   return saved;
 }
 async function add(entered: Entered) {
-  const reply = await save(server.addPromotion(entered), texts.added);
+  const reply = await save(server.addPromotion(entered, form), texts.added);
   if (!reply) return false;
   made = String(reply.id);
   keep({ ...entered, id: made, branch: account.branch, published: 'N' });

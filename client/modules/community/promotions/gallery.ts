@@ -11,8 +11,8 @@ import { server } from './records.ts';
 
 export function addImages() {
   const promotion = openId();
-  addPictures(`promotion images ${promotion}`, { module: 'PRMTN', nothing: own.nothingToPost }, files =>
-    save(server.addPictures({ promotion, files }), 'Posted Successfully'),
+  addPictures(`promotion images ${promotion}`, { module: 'PRMTN', nothing: own.nothingToPost }, (files, composer) =>
+    save(server.addPictures({ promotion, files }, composer), 'Posted Successfully'),
   );
 }
 async function remove(file: string) {

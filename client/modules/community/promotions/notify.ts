@@ -5,7 +5,6 @@ import { serverTime } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { age } from '../words.ts';
 import { content, openId } from './open.ts';
 import { server } from './records.ts';
@@ -26,7 +25,7 @@ export async function sendMessage() {
     if (content.value?.notes.slice(before).some(one => one.text === text)) return {};
     throw error;
   };
-  const call = withOptions({ entry: form.entry }, () => server.announce({ promotion: openId(), text }));
+  const call = server.announce({ promotion: openId(), text }, form);
   if (!(await ask(call.catch(orSent), { done: texts.added, cover: true }))) return;
   form.reset(sent);
   await content.refresh();

@@ -8,13 +8,14 @@ import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { askSure, go } from '../../../kit/screens.ts';
+import type { Written } from '../../../remote/client.ts';
 import { content, openId, save } from './open.ts';
 import { server } from './records.ts';
 
 interface Part<Name extends string> {
   title: string;
   fields: readonly (Field & { name: Name })[];
-  add(values: Record<Name, string> & { promotion: string }): Promise<unknown>;
+  add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;
   update(values: Record<Name, string> & { id: string; changed: string; seen: string[] }): Promise<unknown>;
   /** Those on the page. */
   all(): readonly (Record<Name, string> & { id: string })[] | undefined;
@@ -30,7 +31,7 @@ function createPart<Name extends string>({ title, fields, add, update, remove, a
     form,
     closes: () => !!edited,
     async save(values: Values) {
-      if (!edited) return save(add({ ...values, promotion: openId() }), texts.added);
+      if (!edited) return save(add({ ...values, promotion: openId() }, form), texts.added);
       const call = update({ ...values, id: edited, changed: form.changed(), seen: form.seen() });
       const saved = await save(call, texts.updated);
       const newer = !saved && all()?.find(({ id }) => id === edited);
@@ -60,7 +61,7 @@ const detail = createPart({
     { name: 'heading', label: 'Heading', rule: 'O_X_X_1_100' },
     { name: 'text', label: 'Content', kind: 'area', rule: 'O_X_X_0_1000' },
   ],
-  add: values => server.addDetail(values),
+  add: server.addDetail,
   update: values => server.changeDetail(values),
   remove: part => server.deleteDetail(part),
   all: () => content.value?.details,
@@ -79,7 +80,7 @@ const contact = createPart({
       check: mail => (mail && !isMail(mail) ? texts.noMail : undefined),
     },
   ],
-  add: values => server.addContact(values),
+  add: server.addContact,
   update: values => server.changeContact(values),
   remove: part => server.deleteContact(part),
   all: () => content.value?.contacts,

@@ -14,7 +14,7 @@ export const isOwn = ({ branch }: PromotionRow) => standing.manages && branch ==
 
 /** As they are by now. */
 export async function readAgain() {
-  const reply = await quietly(() => community.newPosts({ newest: '0' }));
+  const reply = await quietly(community.newPosts, { newest: '0' });
   if (reply) state.promotions = reply.promotions;
 }
 /** Saves something of a promotion. What is refused may have been changed or deleted by somebody else: the list says. */

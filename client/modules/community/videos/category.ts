@@ -22,7 +22,7 @@ const linking = createVideoForm({
   async save({ video, title }, id, written) {
     const saved = id
       ? await ask(server.changeVideo({ video, title, id, ...written }), { done: texts.updated })
-      : await ask(server.addVideo({ video, title, category: open.category?.id }), { done: texts.added });
+      : await ask(server.addVideo({ video, title, category: open.category?.id }, written), { done: texts.added });
     await videos.refresh();
     const newer = !saved && videos.rows.find(one => one.id === id);
     if (newer) linking.meet(newer);

@@ -34,7 +34,7 @@ const editing = formScreen({
   form,
   closes: () => !!edited,
   async save(entered) {
-    if (!edited) return ask(server.addCategory(entered), { done: texts.added });
+    if (!edited) return ask(server.addCategory(entered, form), { done: texts.added });
     const call = server.changeCategory({ ...entered, id: edited, changed: form.changed(), seen: form.seen() });
     return ask(call, {
       done: texts.updated,

@@ -3,6 +3,7 @@ import { videoJoiner } from '../../../../contract/services/community.ts';
 import type { LibraryVideo } from '../../../../contract/services/videos.ts';
 import { say } from '../../../kit/messages.ts';
 import { addressOf } from '../../../kit/videos.ts';
+import { unwritten } from '../../../remote/client.ts';
 import { sendPost } from '../compose.ts';
 import { state } from '../records.ts';
 import { isInstitute, isListed } from '../standing.ts';
@@ -13,5 +14,5 @@ export async function share({ title, video, picture }: LibraryVideo) {
   const page = main.find(one => !isInstitute(one)) ?? main[0];
   if (!page) return say(own.pageGone);
   const text = [title, addressOf(video), picture].join(videoJoiner);
-  if (await sendPost({ pages: [page], text, everywhere: isInstitute(page) })) say('Posted Successfully');
+  if (await sendPost({ pages: [page], text, everywhere: isInstitute(page) }, unwritten)) say('Posted Successfully');
 }

@@ -14,7 +14,7 @@ import { draftsNamed } from '../../../kit/drafts.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { message, say } from '../../../kit/messages.ts';
 import { createServerClock } from '../../../kit/server-clock.ts';
-import { Refused, withOptions } from '../../../remote/client.ts';
+import { Refused } from '../../../remote/client.ts';
 import { CallError } from '../../../remote/remote.ts';
 import { server as tests } from '../tests/server.ts';
 
@@ -205,10 +205,12 @@ export const unsent = async () =>
   new Map((await waiting()).filter(row => row.account === own).map(row => [row.question, row]));
 
 /** Answers the server's time. */
-async function deliver({ question, sheet, answer, given, files, review }: Entry) {
+async function deliver({ question, sheet, answer, given, files, review }: Entry, account: string) {
+  const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (!question.startsWith(testMark))
-    return (await service.saveAnswer({ question, sheet, answer, given, files, review })).time;
-  return (await tests.saveChoice({ sheet, question: testKey(question), option: answer, last: 'N', given })).time;
+    return (await service.saveAnswer({ question, sheet, answer, given, files, review }, options)).time;
+  const choice = { sheet, question: testKey(question), option: answer, last: 'N', given };
+  return (await tests.saveChoice(choice, options)).time;
 }
 /** Answers that were sent before. A reply that was lost comes as it was then, with the time of then. */
 const tried = new Set<string>();
@@ -217,9 +219,7 @@ async function send({ account: whose, ...entry }: Waiting) {
   const name = `${entry.question} ${entry.given}`;
   const isFirst = !tried.has(name);
   tried.add(name);
-  const time = await withOptions({ silent: true, keepalive: true, account: whose, timeout: 20_000 }, () =>
-    deliver(entry),
-  );
+  const time = await deliver(entry, whose);
   if (isFirst) clock.hear(time, performance.now() - began);
 }
 /** A newer answer to the same question stays. */

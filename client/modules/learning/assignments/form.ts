@@ -110,7 +110,7 @@ const form = createForm([
 let saved: () => unknown = () => {};
 
 async function save({ students, ...values }: typeof form.values) {
-  const done = await ask(service.addAssignment({ ...values, students: picked(students) }), {
+  const done = await ask(service.addAssignment({ ...values, students: picked(students) }, form), {
     done: texts.created,
     failed: () => saved(),
   });

@@ -10,6 +10,7 @@ import { createLinker } from '../../../kit/linker.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { unwritten } from '../../../remote/client.ts';
 import { managesCourses } from '../rights.ts';
 import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
@@ -43,7 +44,7 @@ const chapters = createLinker({
   searches: true,
   asks: true,
   mayChange: managesCourses,
-  add: ({ key }) => server.linkChapter({ batch: state.batch!.key, chapter: key }),
+  add: ({ key }) => server.linkChapter({ batch: state.batch!.key, chapter: key }, unwritten),
   remove: ({ link, key }) => server.unlinkChapter({ link, chapter: key, batch: state.batch!.key }),
   follow: row => showTopicList(row),
 });

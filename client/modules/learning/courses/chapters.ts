@@ -13,6 +13,7 @@ import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { bears, searchBox } from '../../../kit/search.ts';
+import type { CallOptions } from '../../../remote/remote.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
 import { createNaming } from '../naming.ts';
@@ -76,10 +77,10 @@ const keep = (subject: Subject, { chapters, tests }: Content) =>
       parts: [name, published, files, videos],
     })),
   });
-async function fetchContent({ key }: Subject): Promise<Content> {
+async function fetchContent({ key }: Subject, options: CallOptions): Promise<Content> {
   const { chapters, tests } = isStudent
-    ? await server.studiedChapters({ subject: key, section: '', class: '' })
-    : await server.chapters({ subject: key });
+    ? await server.studiedChapters({ subject: key, section: '', class: '' }, options)
+    : await server.chapters({ subject: key }, options);
   return { chapters, tests };
 }
 
@@ -104,7 +105,7 @@ export async function openSubject(subject: Subject) {
   Object.assign(state, { subject, search: '' });
   names.begin(subject.id);
   void content.open({
-    fetch: () => fetchContent(subject),
+    fetch: options => fetchContent(subject, options),
     keep: value => keep(subject, value),
     kept: () => kept(subject),
   });
@@ -118,7 +119,7 @@ const publish = ({ key }: Chapter, published: 'Y' | 'N') =>
   content.save(server.publishChapter({ published, chapter: key }), { done: texts.updated });
 const names = createNaming<Chapter>({
   what: 'Chapter',
-  add: name => content.save(server.addChapter({ name, subject: state.subject!.key })),
+  add: (name, line) => content.save(server.addChapter({ name, subject: state.subject!.key }, line)),
   rename: ({ key }, name) => content.save(server.renameChapter({ name, chapter: key })),
   remove: ({ key }) => content.save(server.deleteChapter({ chapter: key })),
   widen: () => void Object.assign(state, { search: '' }),

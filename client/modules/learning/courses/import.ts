@@ -1,4 +1,5 @@
 /** Taking courses over from the head branch, and linking the subjects of new classes to the branch's own. */
+
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { importService } from '../../../../contract/services/imports.ts';
@@ -11,6 +12,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
+import type { CallOptions } from '../../../remote/remote.ts';
 import { own } from '../texts.ts';
 import { loadSubjects } from './subjects.ts';
 
@@ -32,7 +34,7 @@ interface Row {
 interface Page<Found> {
   title: string;
   classes(): Promise<{ classes: readonly Class[] }>;
-  read(of: Class): Promise<Found>;
+  read(of: Class, options: CallOptions): Promise<Found>;
   rows(found: Found): readonly Row[];
   view(rows: readonly Row[], found: Found): TemplateResult;
   send(chosen: readonly Row[], of: Class): Promise<unknown>;
@@ -54,7 +56,7 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
   async function pick(chosen: string) {
     const of = state.classes.find(({ key }) => key === chosen);
     Object.assign(state, { of, found: undefined, rows: [], chosen: {} });
-    const found = of && (await newest('import', () => read(of)));
+    const found = of && (await newest('import', options => read(of, options)));
     if (found && of === state.of) Object.assign(state, { found, rows: rows(found) });
   }
   async function save() {
@@ -113,7 +115,7 @@ const keysOf = (rows: readonly Row[]) => rows.map(({ key }) => key);
 const importSubjects = createPage({
   title: 'Import Subjects & Authors',
   classes: () => server.headClasses(),
-  read: ({ key }) => server.headSubjects({ class: key }),
+  read: ({ key }, options) => server.headSubjects({ class: key }, options),
   rows: ({ subjects }) => subjects.filter(({ taken }) => taken !== 'Y'),
   view: ticks,
   send: chosen => server.takeSubjects({ subjects: keysOf(chosen) }),
@@ -122,7 +124,7 @@ const importSubjects = createPage({
 const importContent = createPage({
   title: 'Import Content',
   classes: () => server.headContentClasses(),
-  read: ({ key }) => server.headContents({ class: key }),
+  read: ({ key }, options) => server.headContents({ class: key }, options),
   rows: ({ subjects }) => subjects,
   view: ticks,
   send: (chosen, of) => server.takeContents({ subjects: keysOf(chosen), own: of.own }),
@@ -131,7 +133,7 @@ const importContent = createPage({
 const linkSubjects = createPage({
   title: 'Link Subjects',
   classes: () => server.unlinkedClasses(),
-  read: ({ key }) => server.unlinkedSubjects({ class: key }),
+  read: ({ key }, options) => server.unlinkedSubjects({ class: key }, options),
   rows: ({ subjects }) => subjects,
   view: (rows, { courses }) =>
     html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead><tbody>${rows.map(

@@ -2,6 +2,7 @@
 import type { Candidate } from '../../../../contract/services/courses.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createLinker, type Linked } from '../../../kit/linker.ts';
+import { unwritten } from '../../../remote/client.ts';
 import { server } from '../server.ts';
 import { loadSubjects, type Subject } from './subjects.ts';
 
@@ -13,14 +14,14 @@ const classes = createLinker({
   linked: 'Added Course',
   others: 'All Courses',
   searches: true,
-  add: ({ key }) => server.linkClass({ class: key, subject }),
+  add: ({ key }) => server.linkClass({ class: key, subject }, unwritten),
   remove: ({ link }) => server.unlinkClass({ link }),
   changed: loadSubjects,
 });
 const authors = createLinker({
   linked: 'Added Author',
   others: 'Employee List',
-  add: ({ key }) => server.linkAuthor({ subject, author: key }),
+  add: ({ key }) => server.linkAuthor({ subject, author: key }, unwritten),
   remove: ({ link }) => server.unlinkAuthor({ link }),
   changed: loadSubjects,
 });

@@ -100,7 +100,7 @@ export const openKey = () => open;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   open = key;
   return content.open({
-    fetch: () => server.lesson({ lesson: key, context: key, flag: 'A', chapter: key }),
+    fetch: options => server.lesson({ lesson: key, context: key, flag: 'A', chapter: key }, options),
     keep: reply => keep(id, reply),
     kept: () => kept(id),
   });

@@ -8,6 +8,7 @@ import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { bears, searchBox } from '../../../kit/search.ts';
 import { select } from '../../../kit/select.ts';
+import type { Written } from '../../../remote/client.ts';
 import { colourOf, countsOf } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { managesCourses } from '../rights.ts';
@@ -15,9 +16,9 @@ import { server } from '../server.ts';
 import { classOrder, loadSubjects, narrowed, type Subject, showAll, subjects, titleOf } from './subjects.ts';
 
 /** New subjects take the colours in turn; the device remembers the next one for a year. */
-async function add(name: string) {
+async function add(name: string, line: Written) {
   const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
-  const made = await subjects.save(server.addSubject({ name, colour: colours[next]! }));
+  const made = await subjects.save(server.addSubject({ name, colour: colours[next]! }, line));
   // Until it is known to be saved, a second try is the same call.
   if (made) window.setCookie('clrid', next + 1, 365);
   return made;

@@ -1,6 +1,8 @@
 /** The subjects that staff write or a student learns: as the server tells them, and as the device keeps them. */
+
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
+import type { CallOptions } from '../../../remote/remote.ts';
 import { type KeptRow, keepLists, readLists } from '../cache.ts';
 import { createKeptReading } from '../reading.ts';
 import { learnRight } from '../rights.ts';
@@ -41,8 +43,8 @@ async function kept(): Promise<Subject[] | undefined> {
 /** The classes in their order at school, as the server last told it. */
 let order: readonly string[] = [];
 export const classOrder = () => order;
-async function fetchWritten(): Promise<Subject[]> {
-  const { subjects, classes, manages: access } = await server.subjects();
+async function fetchWritten(options: CallOptions): Promise<Subject[]> {
+  const { subjects, classes, manages: access } = await server.subjects({}, options);
   learnRight(access);
   order = classes.map(({ name }) => name);
   return subjects.map(({ id, key, name, colour, classes, authors, chapters, files, videos }) => ({
@@ -61,8 +63,8 @@ let session = '';
 export const sessionDates = () => session.split('@@').filter(Boolean);
 
 /** One tile for each subject. The class stands with it where there is only one in which the student has it. */
-async function fetchStudied(): Promise<Subject[]> {
-  const { subjects, session: running } = await server.studiedSubjects();
+async function fetchStudied(options: CallOptions): Promise<Subject[]> {
+  const { subjects, session: running } = await server.studiedSubjects({}, options);
   session = running ?? '';
   const found = new Map<string, Subject>();
   for (const { id: subId, key, name, colour, className, sectionName, chapters, files, videos } of subjects) {

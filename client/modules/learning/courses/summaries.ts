@@ -25,7 +25,7 @@ const screen = formScreen({
   closes: true,
   save({ heading, text, topic }) {
     const values = { heading, text, topics: keysOf(topic) };
-    if (!edited) return content.save(server.addSummary({ ...values, chapter: openKey() }));
+    if (!edited) return content.save(server.addSummary({ ...values, chapter: openKey() }, form));
     const { id, key: summary } = edited;
     const call = server.changeSummary({ ...values, summary, changed: form.changed(), seen: form.seen() });
     return content.save(call, {

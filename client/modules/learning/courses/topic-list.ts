@@ -32,7 +32,7 @@ const screen: Screen = {
 export function showTopicList({ id, key }: { id: string; key: string }, title = 'Topic', colour = '', left = () => {}) {
   Object.assign(state, { title, colour, left, search: '' });
   void topics.open({
-    fetch: async () => (await server.topics({ chapter: key })).topics,
+    fetch: async options => (await server.topics({ chapter: key }, options)).topics,
     keep: list => keepLists(id, { TPC: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
     async kept() {
       const found = await readLists(id, ['TPC']);

@@ -13,7 +13,7 @@ import { content, openKey } from './open-lesson.ts';
 const state = store({ search: '' });
 const names = createNaming<Topic>({
   what: 'Topic',
-  add: name => content.save(server.addTopic({ name, chapter: openKey() })),
+  add: (name, line) => content.save(server.addTopic({ name, chapter: openKey() }, line)),
   rename: ({ key }, name) => content.save(server.renameTopic({ name, topic: key })),
   remove: ({ key }) => content.save(server.deleteTopic({ topic: key })),
   widen: () => void Object.assign(state, { search: '' }),

@@ -30,7 +30,6 @@ import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { showAdded } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { server } from '../server.ts';
 import { content, openKey } from './open-lesson.ts';
 import { keysOf, topicField } from './tags.ts';
@@ -132,8 +131,8 @@ async function save() {
   for (const item of state.items) {
     const { id, size, duration, name } = item.file;
     const values = { name: joinName(item.name.trim(), nameParts(name).extension), size, file: id, duration };
-    const call = () => server.addFile({ ...values, chapter, tag, topics: keysOf(topic) });
-    const saved = await ask(withOptions({ entry: entryOf(`file ${id}`) }, call));
+    const call = server.addFile({ ...values, chapter, tag, topics: keysOf(topic) }, { entry: entryOf(`file ${id}`) });
+    const saved = await ask(call);
     // Those that are left can be sent again.
     if (!saved) break;
     drop(item);

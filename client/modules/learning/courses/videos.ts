@@ -23,7 +23,7 @@ const linking = createVideoForm({
   fields: [topicField],
   save({ video, title, picture, topic }, id, written) {
     const values = { video, title, picture, place: 'W', topics: keysOf(topic) };
-    if (!id) return content.save(server.addVideo({ ...values, chapter: openKey() }), { done: texts.added });
+    if (!id) return content.save(server.addVideo({ ...values, chapter: openKey() }, written), { done: texts.added });
     return content.save(server.changeVideo({ ...values, id, ...written }), {
       done: texts.updated,
       failed() {

@@ -6,6 +6,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go, type MenuItem, showMenu } from '../../../kit/screens.ts';
+import { unwritten } from '../../../remote/client.ts';
 import { own } from '../texts.ts';
 import { changeExam } from './form.ts';
 import { openParticipants } from './participants.ts';
@@ -51,7 +52,7 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, no
   showMenu(
     [
       changes && { label: 'Edit', run: () => changeExam(exam, reload) },
-      writes && item('Duplicate', () => exams.copyExam({ exam: key })),
+      writes && item('Duplicate', () => exams.copyExam({ exam: key }, unwritten)),
       changes && { label: 'Add/Edit Participant', run: () => openParticipants(key, reload) },
       writes && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
@@ -90,7 +91,7 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
       form: message,
       keeps: true,
       async save({ text }) {
-        const sent = await ask(exams.announceExam({ state, text, exam: key }), { done: own.sent });
+        const sent = await ask(exams.announceExam({ state, text, exam: key }, message), { done: own.sent });
         if (sent && state === 'P') void reload();
         if (sent) state = 'D';
         return sent;

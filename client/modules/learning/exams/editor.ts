@@ -51,7 +51,7 @@ function addSection() {
       ...looks,
       keeps: true,
       async save({ total, ...values }) {
-        const call = exams.addSection({ exam, total: total || '0', ...values });
+        const call = exams.addSection({ exam, total: total || '0', ...values }, form);
         return (await ask(call, { done: texts.created, failed: reload })) && reload();
       },
     }),

@@ -70,7 +70,7 @@ export function addExam(reload: () => unknown) {
       keeps: true,
       closes: true,
       async save(values) {
-        const reply = await ask(exams.addExam(values), { done: texts.created, failed: reload });
+        const reply = await ask(exams.addExam(values, form), { done: texts.created, failed: reload });
         made = reply ? reply.key : '';
         return made;
       },

@@ -11,7 +11,6 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { type Option, optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { formulas, isInSet, namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
@@ -67,7 +66,7 @@ async function add() {
   if (!form.isValid()) return;
   const { class: of, subject } = form.values;
   const { exam } = state;
-  const call = withOptions({ entry: form.entry }, () => exams.addPart({ exam, class: of, subject }));
+  const call = exams.addPart({ exam, class: of, subject }, form);
   // Also when it was refused: only the first reply may have been lost.
   if ((await ask(call)) || connection.online) await load(exam);
 }

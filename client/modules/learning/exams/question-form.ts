@@ -13,7 +13,6 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
 import type { Paper } from './editor.ts';
 import { filesOf } from './sections.ts';
@@ -159,13 +158,14 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
       async save() {
         const question = entry();
         if (hasFiles(composer) && !(await composer.isReady())) return false;
-        const call = withOptions({ entry: form.entry }, () =>
-          exams.addQuestion({
+        const call = exams.addQuestion(
+          {
             ...question,
             exam: paper.exam.key,
             parent: state.mode === 'part' ? form.values.parent : '-1',
             files: composer.list(),
-          }),
+          },
+          form,
         );
         if (!(await ask(call, { done: texts.created, failed: reload }))) return false;
         composer.reset();

@@ -15,7 +15,6 @@ import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { clock, type Entry, hearRefusals, save, sendAll, service, unsent } from '../answering/answers.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
@@ -51,7 +50,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
       let waits = false;
       const began = performance.now();
       const { uuid, model } = device.info;
-      const call = withOptions({ silent: state.queued }, () => service.openPaper({ exam, mode, device: uuid, model }));
+      const call = service.openPaper({ exam, mode, device: uuid, model }, { silent: state.queued });
       const reply = await ask(call, {
         cover: true,
         codes: { [examCodes.queue]: () => (waits = true), [examCodes.notYet]: notYet },
@@ -172,7 +171,7 @@ function startClock() {
     async hear() {
       retryPhotos();
       const began = performance.now();
-      const reply = await quietly(() => service.givenExams({ kind: 'A', month: '-1' }));
+      const reply = await quietly(service.givenExams, { kind: 'A', month: '-1' });
       if (reply) clock.hear(reply.time, performance.now() - began);
     },
   });

@@ -8,7 +8,6 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { typed } from '../../../kit/typed.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { type Hit, keepVisit, searchKept, type Visit } from '../cache.ts';
 import { colourOf } from '../colours.ts';
 import { lastSubject } from '../courses/subject-list.ts';
@@ -26,10 +25,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let running = new AbortController();
 
 async function fetchHits(text: string, signal: AbortSignal): Promise<Found | undefined> {
-  const reply = await ask(
-    withOptions({ signal }, () => server.search({ text })),
-    { quiet: true, cover: true },
-  );
+  const reply = await ask(server.search({ text }, { signal }), { quiet: true, cover: true });
   return (
     reply && {
       chapters: reply.chapters.map(({ id, key, name, colour }) => ({ id: String(id), key, name, colour })),

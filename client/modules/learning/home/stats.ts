@@ -9,7 +9,7 @@ export const stats = store({ reply: undefined as Stats | undefined });
 
 export const loadStats = refresher(
   async () => {
-    const reply = await quietly(() => server.figures());
+    const reply = await quietly(server.figures, {});
     if (!reply) return undefined;
     stats.reply = reply;
     return false;

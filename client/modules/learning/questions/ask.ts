@@ -9,7 +9,7 @@ import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { showAdded } from '../../../kit/sight.ts';
-import { withOptions } from '../../../remote/client.ts';
+import type { Written } from '../../../remote/client.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
 
@@ -28,10 +28,11 @@ const state = store({ lesson: undefined as OpenLesson | undefined, topic: '' });
 export async function addQuestion(
   { key: lesson, subject }: OpenLesson,
   text: string,
+  written: Written,
   files = '',
   topics: string[] = [],
 ) {
-  const call = service.ask({ lesson, text, subject: subject.name, files, topics });
+  const call = service.ask({ lesson, text, subject: subject.name, files, topics }, written);
   const reply = await ask(call);
   if (reply) void showAdded(content.renew);
   return !!reply;
@@ -44,8 +45,7 @@ async function save() {
   const text = written.text.trim();
   // The choice stays for the next question; its topic may have been deleted since.
   const chosen = topics().some(({ key }) => key === topic);
-  const call = () => addQuestion(lesson, text, written.list(), chosen ? [topic] : []);
-  if (!(await withOptions({ entry: written.entry }, call))) return;
+  if (!(await addQuestion(lesson, text, written, written.list(), chosen ? [topic] : []))) return;
   written.reset();
   await closeScreen(screen);
 }

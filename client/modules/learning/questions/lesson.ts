@@ -17,7 +17,7 @@ const quickBox = (lesson: OpenLesson) =>
     button: 'Send question',
     rule: 'O_X_X_10_500',
     optional: true,
-    send: text => addQuestion(lesson, text),
+    send: (text, line) => addQuestion(lesson, text, line),
   });
 
 export const questionsView = (lesson: OpenLesson) =>

@@ -6,7 +6,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { typed } from '../../../kit/typed.ts';
-import { withOptions } from '../../../remote/client.ts';
+import type { Written } from '../../../remote/client.ts';
 import { forgetEntry } from '../../../remote/unanswered.ts';
 
 interface Line {
@@ -18,7 +18,7 @@ interface Line {
   /** Blanks alone are no mistake. */
   optional?: boolean;
   /** Nothing or false means refused: then the text stays. */
-  send(text: string): Promise<unknown>;
+  send(text: string, line: Written): Promise<unknown>;
 }
 const wrong = store({ draft: '', problem: '' });
 
@@ -31,7 +31,7 @@ export function lineToSend({ draft, label, button, rule, optional, send }: Line)
     const text = sent.trim();
     if (optional && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
     Object.assign(wrong, { draft, problem: checkRule(text, rule) ?? '' });
-    if (wrong.problem || !(await withOptions({ entry }, () => send(text)))) return;
+    if (wrong.problem || !(await send(text, { entry }))) return;
     if (readDraft(draft) === sent) writeDraft(draft, '');
   }
   const write = (event: Event) => {

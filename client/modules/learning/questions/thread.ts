@@ -18,6 +18,7 @@ import { icon } from '../../../kit/icons.ts';
 import { message, say } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
+import type { Written } from '../../../remote/client.ts';
 import { writeAnswer } from './answer.ts';
 import { keep, kept, type Thread } from './kept.ts';
 import { lineToSend } from './line.ts';
@@ -95,9 +96,9 @@ const likeButton = (item: Liked, what: string, word = '') =>
     ${icon('like')}<span>${item.likes}${word}</span></button>`;
 
 /** Answers whether it was sent. */
-async function addComment(text: string) {
+async function addComment(text: string, line: Written) {
   const { question } = state;
-  const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }));
+  const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, line));
   // It may have been closed, or found to be a duplicate.
   if (!reply && connection.online) void loadThread();
   if (!reply || state.question !== question) return !!reply;

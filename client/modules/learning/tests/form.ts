@@ -61,7 +61,10 @@ export function addTest({ subject, reload }: OpenSubject) {
       title: 'Add Assessment',
       keeps: true,
       async save({ type, title, text, options, reveal, rows }) {
-        const call = server.addTest({ subject: subject.key, type, title, text, options, reveal, rows: Number(rows) });
+        const call = server.addTest(
+          { subject: subject.key, type, title, text, options, reveal, rows: Number(rows) },
+          form,
+        );
         const reply = await ask(call, { failed: reload });
         if (!reply) return false;
         const { id, key } = reply;

@@ -10,6 +10,7 @@ import { drawn, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
+import { unwritten } from '../../../remote/client.ts';
 import { isScheduled } from './facts.ts';
 import { answerRows } from './rows.ts';
 import { server } from './server.ts';
@@ -53,7 +54,7 @@ async function save() {
   return true;
 }
 async function add() {
-  const made = await ask(server.addRows({ test: state.test.key, count: '1' }));
+  const made = await ask(server.addRows({ test: state.test.key, count: '1' }, unwritten));
   if (!made) return;
   state.rows = [...state.rows, { id: made.id, key: made.key, answer: null }];
   showEnd();

@@ -128,7 +128,7 @@ async function refresh(call: (test: string) => Promise<Rows | undefined>) {
 async function hear() {
   // After the end the right answers would be on their way, and nothing more would count.
   if (!(await isSent())) return;
-  const state = await refresh(test => quietly(() => server.key({ test })));
+  const state = await refresh(test => quietly(server.key, { test }));
   if (state !== 'B' || !paper.isOpen) return;
   say(endOf(paper.test) - clock.now() > 2000 ? own.submitted : overText, 'note');
   countdown.stop();

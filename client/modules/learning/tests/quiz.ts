@@ -9,7 +9,6 @@ import { readDraft } from '../../../kit/drafts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { askSure, go, type Screen, showOverlay } from '../../../kit/screens.ts';
-import { withOptions } from '../../../remote/client.ts';
 import { cellList } from '../answering/parts.ts';
 import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
 import { isScheduled } from './facts.ts';
@@ -103,8 +102,8 @@ async function save() {
     state.saved = current === state.current;
     return true;
   }
-  const call = () => server.addQuestion({ ...typed, test: test.key });
-  const made = await ask(withOptions({ entry: form.entry }, call), { failed: load });
+  const call = server.addQuestion({ ...typed, test: test.key }, form);
+  const made = await ask(call, { failed: load });
   if (!made) return false;
   state.questions = [...state.questions, { ...entry, id: made.id, key: made.key }];
   form.reset(sent);

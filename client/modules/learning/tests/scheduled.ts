@@ -39,7 +39,7 @@ function schedule({ id, key, type, title }: BatchTest, { batch, reload }: OpenBa
       view: () => html`<h2 class="section">${title}</h2><div class="form">${form.fields()}</div>`,
       async save(values) {
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
-        const call = server.schedule({ test: key, batch: batch.key, ...times, type, kind: 'B' });
+        const call = server.schedule({ test: key, batch: batch.key, ...times, type, kind: 'B' }, form);
         const made = await ask(call);
         if (made) await reload();
         return made;
