@@ -31,9 +31,9 @@ function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
   const phone = firstPhone(textsOf(view, 'contact').phone);
   const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, at) => firstPicture(texts, at ? '20rem' : '100vw'));
-  return html`<header class="hero${slide && ' pictured'}">${slide}<h1>${heading || nameOf(view)}</h1>
+  return html`<header class="hero${slide && ' pictured'}">${slide}<div><h1>${heading || nameOf(view)}</h1>
     ${subHeading && html`<p>${subHeading}</p>`}
-    ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</header>
+    ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</div></header>
     ${some(others, list => html`<ul class="slides" tabindex="0" aria-label="Pictures">${list.map(one => html`<li>${one}</li>`)}</ul>`)}`;
 }
 const about = (view: View) =>

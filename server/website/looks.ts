@@ -93,10 +93,10 @@ section > :is(h1, h2) { text-align: var(--align); margin-bottom: clamp(1.25rem, 
 
 .hero { position: relative; display: grid; align-content: end; justify-items: var(--align); text-align: var(--align); gap: 1rem; background: var(--accent); color: #fff }
 .hero p { max-width: 40rem; font-size: clamp(1.125rem, 2vw, 1.5rem) }
-.hero.pictured { min-height: min(78svh, 46rem); padding-top: 12rem }
+.hero > div { display: grid; gap: inherit; justify-items: inherit }
+.hero.pictured { min-height: min(78svh, 46rem); padding: 0 }
 .hero img { position: absolute; inset: 0; height: 100% }
-.hero.pictured::after { content: ""; position: absolute; inset: 0; background: linear-gradient(#0000 15%, color-mix(in srgb, var(--accent) 45%, #000) 95%) }
-.hero > :not(img) { position: relative; z-index: 1 }
+.hero.pictured > div { --dark: color-mix(in srgb, var(--accent) 45%, #000); position: relative; width: 100%; padding: 10rem max(1.25rem, 50vw - 36rem) clamp(2.5rem, 6vw, 5rem); background: linear-gradient(#0000, color-mix(in srgb, var(--dark) 70%, #0000) 9rem, var(--dark)) }
 .slides { display: grid; grid: auto / auto-flow minmax(15rem, 1fr); gap: .5rem; padding: .5rem; overflow-x: auto; scroll-snap-type: x mandatory }
 .slides li { scroll-snap-align: center }
 .slides img { height: clamp(10rem, 17vw, 16rem); border-radius: calc(var(--corner) / 2) }
@@ -141,7 +141,7 @@ address { font-style: normal }
 }
 @media (max-width: 47.99rem) {
   .top { flex-wrap: wrap }
-  .top > a { max-width: none; padding-bottom: 0 }
+  .top > a { flex: 0 1 auto; max-width: none; padding-bottom: 0 }
   .top nav { width: 100%; margin: 0 }
   .top li a { padding: .6rem 0 .8rem }
 }

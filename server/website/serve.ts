@@ -38,7 +38,8 @@ export async function serveWebsites(server: FastifyInstance) {
       const page = draw({ site, parts, design, query: isDesign(tried) ? `?design=${tried}` : '' }, params.number);
       return page ? send(reply, page) : send(reply.code(404), missing);
     });
-  serve('', firstPage);
+  // The first page is typed from paper, as people write addresses.
+  for (const end of ['', '/']) serve(end, firstPage);
   serve('/news', newsPage);
   serve('/videos', videosPage);
   serve('/album/:number', albumPage);
