@@ -32,8 +32,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await mine.section('Home Slider').click();
   await mine.home.getByLabel('Heading', { exact: true }).fill('Room to <b>grow</b>');
   await mine.home.getByLabel('Sub Heading').fill('Come and see');
-  await mine.tap('Save');
-  await mine.saved();
+  // A picture's "Save" is meant for the texts beside it too.
   await mine.tap('Add Slide 1');
   await mine.pick('Photos', 'garden');
   await mine.home.getByRole('button', { name: /^Remove/ }).waitFor();
@@ -95,7 +94,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await expect(herPhone).toHaveValue('040 555 0001');
 
   const visitor = await (await browser.newContext()).newPage();
-  await visitor.goto(`${server.url}/site/1`);
+  await visitor.goto(`${server.url}/site/1/`);
   await expect(visitor.getByRole('heading', { level: 1 })).toHaveText('Room to <b>grow</b>');
   await expect(visitor.getByText('each child leaves school every day')).toBeVisible();
   await expect(visitor.getByRole('link', { name: 'Call 040 555 0001' })).toHaveAttribute('href', 'tel:0405550001');

@@ -46,6 +46,8 @@ interface Options<Row extends Named> {
   open?(row: Row): unknown;
   /** Before the name: a picture. */
   start?(row: Row): unknown;
+  /** Over the list, where something else stands below it. */
+  heading?: string;
   /** Under the list: what else could be in it. */
   below?(rows: readonly Row[]): unknown;
   none?: Nothing;
@@ -63,6 +65,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     switches = [],
     open,
     start,
+    heading,
     below,
     none,
   } = options;
@@ -150,7 +153,9 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       return records.load(read);
     },
     refresh: records.refresh,
-    view: () => html`<div class="scroll names">${records.view(rowOf, {
+    view: () => html`<div class="scroll names">${
+      heading && records.rows.length ? html`<h2 class="section">${heading}</h2>` : ''
+    }${records.view(rowOf, {
       label: what,
       none: { text: 'Nothing here yet', hint: add && `Write the first name below.`, ...none },
     })}${below?.(records.rows)}</div>

@@ -1,13 +1,12 @@
 /** The look of the website. It is chosen once, so each can be seen before. */
 import { html } from 'lit-html';
-import { account } from '../../frame/session.ts';
-import { tell } from '../../frame/shell.ts';
 import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { askSure, go, type Screen } from '../../kit/screens.ts';
 import { save, server } from './server.ts';
+import { showSite } from './site.ts';
 
 const state = store({ current: '', designs: [] as readonly string[], chosen: '' });
 
@@ -17,10 +16,6 @@ async function choose() {
   if (!(await askSure(`Design: ${design}`))) return;
   if (await save(server.chooseDesign({ design }))) Object.assign(state, { current: design, designs: [] });
 }
-const preview = () => {
-  const design = state.chosen && `?design=${state.chosen}`;
-  tell('openBrowser', `${window.OVConfig.website}/site/${account.branch}${design}`);
-};
 
 const screen: Screen = {
   title: 'Design',
@@ -39,7 +34,7 @@ const screen: Screen = {
           )}</span>`
         : ''
     }
-    <button class="main soft" @click=${preview}>${icon('globe')}Preview</button>
+    <button class="main soft" @click=${() => showSite(state.chosen || undefined)}>${icon('globe')}Preview</button>
     <section class="note"><h2>Note:</h2><ol>
       <li>Preview shows your website in a browser, in the design that you have picked.</li>
       <li>Design goes live within 4 hours.</li>

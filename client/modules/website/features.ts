@@ -46,6 +46,7 @@ const features = createNames<{ id: string; name: string }>({
   rename: change,
   remove: feature => change(feature, '', texts.deleted),
   none: { text: 'What makes your school special?', hint: 'Choose from the list, or write it below.' },
+  heading: 'Added Features',
   below(added) {
     const left = suggestions.filter(text => !added.some(({ name }) => name === text));
     return left.length

@@ -21,8 +21,8 @@ interface Section<Name extends Form> {
   save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   /** Of what there are texts to begin with, for the form's long field. */
   samples?(): Sampled;
-  /** Under the fields: pictures, say. */
-  more?(): unknown;
+  /** Under the fields: pictures, say, with whose "Save" goes what was written beside them. */
+  more?(saveWritten: () => Promise<void>): unknown;
   /** Beside the title. */
   actions?(): HeadingAction[];
   /** Leads back after it was saved. */
@@ -34,6 +34,17 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   const fields: readonly Field[] = forms[name];
   const long = fields.find(({ kind }) => kind === 'area')?.name ?? '';
   const form = createForm(fields);
+  async function store(values: object) {
+    const written = { changed: form.changed(), seen: form.seen() };
+    const saved = await save(section.save({ ...(values as Values<Name>), ...written }));
+    if (!saved) await meetNewer();
+    return saved;
+  }
+  async function saveWritten() {
+    if (!form.isChanged() || !form.isValid()) return;
+    const sent = { ...form.values };
+    if (await store(form.read())) form.settle(sent);
+  }
   const screen = formScreen({
     title,
     look: 'website',
@@ -41,13 +52,8 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     closes,
     edits: true,
     keeps: true,
-    more: () => html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.()}`,
-    async save(values) {
-      const written = { changed: form.changed(), seen: form.seen() };
-      const saved = await save(section.save({ ...(values as Values<Name>), ...written }));
-      if (!saved) await meetNewer();
-      return saved;
-    },
+    more: () => html`${samples && sampleButtons(samples(), text => form.write(long, text))}${more?.(saveWritten)}`,
+    save: store,
   });
   const textsOf = (record: object) =>
     Object.fromEntries(fields.map(({ name }) => [name, (record as Record<string, string | null>)[name] ?? '']));

@@ -5,6 +5,8 @@ import { joinName, nameParts } from '../../../contract/files.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
+import { texts } from '../../kit/messages.ts';
+import { askSure } from '../../kit/screens.ts';
 import { upload } from '../../kit/upload.ts';
 import { formSection } from './form-section.ts';
 import { module, picturePlace, unready } from './pictures.ts';
@@ -44,9 +46,10 @@ function message(item: 1 | 2) {
     },
     save: values => server.saveReason({ ...values, item }),
     samples: () => `message${item}`,
-    more: () =>
+    more: beside =>
       picturePlace({
         label: 'Picture',
+        beside,
         files: state.files,
         put: picture => server.saveReasonPicture({ picture, item }),
         changed: files => {
@@ -62,7 +65,7 @@ const admission = store({ files: null as string | null });
 const naming = createForm([
   { name: 'name', label: 'Enter File Name', placeholder: 'As it is called now', rule: 'O_X_X_0_60' },
 ]);
-const uploadForm = () =>
+const uploadForm = (beside: () => Promise<void>) =>
   upload('document', {
     module,
     unready,
@@ -72,11 +75,16 @@ const uploadForm = () =>
       const picked = nameParts(file.name);
       const name = joinName(naming.read().name || picked.name.slice(0, 60), picked.extension);
       const files = toEntry({ ...file, name });
-      const saved = await save(server.saveAdmissionFile({ file: files }));
-      if (saved) admission.files = files;
-      return saved;
+      if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
+      admission.files = files;
+      await beside();
+      return true;
     },
   });
+async function deleteForm() {
+  if (!(await askSure('Delete: 1 file', true))) return;
+  if (await save(server.saveAdmissionFile({ file: '' }), texts.deleted)) admission.files = null;
+}
 /** What a school may begin with. */
 const usual = {
   requirements:
@@ -92,6 +100,11 @@ export const openAdmission = formSection('admission', {
     return found?.content ? found : usual;
   },
   save: server.saveAdmission,
-  more: () => html`<div class="file-place">${admission.files ? showAttachments(readList(admission.files)) : ''}
-    <button type="button" class="main soft" @click=${uploadForm}>Upload File</button></div>`,
+  more: beside =>
+    html`<div class="file-place">${
+      admission.files
+        ? html`${showAttachments(readList(admission.files))}
+          <button type="button" class="main soft" @click=${deleteForm}>Delete File</button>`
+        : ''
+    }<button type="button" class="main soft" @click=${() => uploadForm(beside)}>Upload File</button></div>`,
 });

@@ -19,6 +19,7 @@ const offer = store({ files: null as string | null });
 export const { show: showFranchise } = recordSection('detail', {
   title: 'Franchise',
   one: 'Detail',
+  adding: 'Add Text',
   async read() {
     const { details, picture } = await server.franchise();
     offer.files = picture;
@@ -51,9 +52,10 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   isLasting: ({ number }) => Number(number) <= begun.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samples: ({ number }) => begun[Number(number) - 1] ?? 'programme4',
-  more: programme =>
+  more: (programme, beside) =>
     picturePlace({
       label: 'Picture',
+      beside,
       files: programme.files,
       put: picture => server.saveProgrammePicture({ picture, id: programme.id }),
       changed: files => programmes.change(programme, { files }),

@@ -18,13 +18,16 @@ interface PicturePlace {
   /** Saves the picture; an empty text takes it away. */
   put(picture: string): Promise<Saved>;
   changed(files: string): void;
-  clears?: boolean;
+  /** Saves what was written beside it. */
+  beside?: () => Promise<void>;
 }
-export function picturePlace({ label, files, put, changed, clears }: PicturePlace) {
+export function picturePlace({ label, files, put, changed, beside }: PicturePlace) {
   const [shown] = readList(files);
   async function keep(picture: string) {
     const saved = await save(put(picture));
-    if (saved) changed(picture);
+    if (!saved) return saved;
+    changed(picture);
+    await beside?.();
     return saved;
   }
   const settings = { module, unready, save: (file: Parameters<typeof toEntry>[0]) => keep(toEntry(file)) };
@@ -33,7 +36,7 @@ export function picturePlace({ label, files, put, changed, clears }: PicturePlac
       [
         { label: 'Camera', run: () => upload('camera', settings) },
         { label: 'Photos', run: () => upload('gallery', settings) },
-        !!shown && clears && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => keep('') },
+        !!shown && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => keep('') },
       ],
       label,
     );

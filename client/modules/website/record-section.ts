@@ -16,6 +16,8 @@ interface Section<Name extends Form, Row> {
   title: string;
   /** "Branch" gives "Add Branch". */
   one: string;
+  /** What the form for a new one is called, where it isn't that. */
+  adding?: string;
   read(): Promise<readonly Row[]>;
   add?(values: Values<Name>, written: Written): Promise<Saved>;
   /** In the place of `add`: makes one without asking, which is written afterwards. */
@@ -27,7 +29,7 @@ interface Section<Name extends Form, Row> {
   describe(row: Row): { title: string; note?: string | undefined };
   samples?(row: Row): Sampled;
   /** Under the fields of one. */
-  more?(row: Row): unknown;
+  more?(row: Row, saveWritten: () => Promise<void>): unknown;
   /** Over the list. */
   above?(): unknown;
 }
@@ -39,7 +41,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   const load = () => ask(read(), { cover: true });
 
   const adding = formScreen({
-    title: `Add ${one}`,
+    title: section.adding ?? `Add ${one}`,
     form: createForm(forms[name] as readonly Field[]),
     async save(values, written) {
       const saved = await save(add!(values as Values<Name>, written));
@@ -68,7 +70,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     save: values => section.change(current(), values),
     actions: () => (section.isLasting?.(current()) ? [] : [{ label: 'Delete', icon: 'bin', run: remove }]),
     ...(samples && { samples: () => samples(current()) }),
-    ...(more && { more: () => more(current()) }),
+    ...(more && { more: saveWritten => more(current(), saveWritten) }),
   });
   const row = (record: Row) =>
     recordRow({

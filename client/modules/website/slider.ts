@@ -9,15 +9,15 @@ import { server } from './server.ts';
 
 const slots = Array.from({ length: mostSlides }, (_, at) => at + 1);
 const slides = store({} as Record<string, string | null>);
-const slide = (number: number) =>
+const slide = (number: number, beside: () => Promise<void>) =>
   html`<li>${picturePlace({
     label: `Slide ${number}`,
+    beside,
     files: slides[`f${number}`],
     put: picture => server.saveSlide({ picture, slot: `s${number}` }),
     changed: files => {
       slides[`f${number}`] = files;
     },
-    clears: true,
   })}</li>`;
 
 export const openSlider = formSection('slider', {
@@ -30,5 +30,5 @@ export const openSlider = formSection('slider', {
   },
   save: ({ heading, subHeading, ...written }) =>
     server.saveText({ text: heading + joiner + subHeading, section: 'SH', ...written }),
-  more: () => html`<ul class="places" aria-label="Slides">${slots.map(slide)}</ul>`,
+  more: beside => html`<ul class="places" aria-label="Slides">${slots.map(number => slide(number, beside))}</ul>`,
 });

@@ -23,6 +23,7 @@ import {
 import { showGallery } from './gallery.ts';
 import { showBranches, showFranchise, showProgrammes } from './lists.ts';
 import { isDone, loadTicks } from './server.ts';
+import { siteAddress } from './site.ts';
 import { openSlider } from './slider.ts';
 
 interface Section {
@@ -34,12 +35,12 @@ interface Section {
 }
 const tick = (done: boolean) =>
   html`<span class="done" role="img" aria-label=${done ? 'Done' : 'Missing'}>${done ? icon('check') : ''}</span>`;
-const list = (title: string, sections: readonly Section[]): Screen => ({
+const list = (title: string, sections: readonly Section[], above: () => unknown = () => ''): Screen => ({
   title,
   look: 'website',
   full: true,
   view: () =>
-    html`<ul class="list" aria-label=${title}>${sections.map(
+    html`${above()}<ul class="list" aria-label=${title}>${sections.map(
       ({ label, ticks, any, open }) => html`<li><button class="row" @click=${open}>
       <span class="text"><b>${label}</b></span>${tick(any ? ticks.some(isDone) : ticks.every(isDone))}${icon('next')}</button></li>`,
     )}</ul>`,
@@ -55,24 +56,28 @@ const whyUs = list('Why Us', [
   { label: 'Message 1', ticks: ['message1'], open: openMessage1 },
   { label: 'Message 2', ticks: ['message2'], open: openMessage2 },
 ]);
-const website = list('Website', [
-  { label: 'Home Slider', ticks: ['slide'], open: openSlider },
-  { label: 'About Us', ticks: ['about', 'aim', 'mission', 'vision'], open: () => go(aboutUs) },
-  { label: 'Why Us', ticks: ['message1', 'message2'], any: true, open: () => go(whyUs) },
-  {
-    label: 'Our Programms',
-    ticks: ['programme.content'],
-    open: showProgrammes,
-  },
-  { label: 'Admission', ticks: ['admission.content'], open: openAdmission },
-  { label: 'Picture Gallery', ticks: ['album'], open: showGallery },
-  { label: 'Features', ticks: ['feature'], open: showFeatures },
-  { label: 'Franchise', ticks: ['detail'], open: showFranchise },
-  { label: 'Branches', ticks: ['branch'], open: showBranches },
-  { label: 'Social', ticks: ['social'], open: openSocial },
-  { label: 'Contact Us', ticks: ['contact'], open: openContact },
-  { label: 'Design', ticks: ['design'], open: showDesign },
-]);
+const website = list(
+  'Website',
+  [
+    { label: 'Home Slider', ticks: ['slide'], open: openSlider },
+    { label: 'About Us', ticks: ['about', 'aim', 'mission', 'vision'], open: () => go(aboutUs) },
+    { label: 'Why Us', ticks: ['message1', 'message2'], any: true, open: () => go(whyUs) },
+    {
+      label: 'Our Programms',
+      ticks: ['programme.content'],
+      open: showProgrammes,
+    },
+    { label: 'Admission', ticks: ['admission.content'], open: openAdmission },
+    { label: 'Picture Gallery', ticks: ['album'], open: showGallery },
+    { label: 'Features', ticks: ['feature'], open: showFeatures },
+    { label: 'Franchise', ticks: ['detail'], open: showFranchise },
+    { label: 'Branches', ticks: ['branch'], open: showBranches },
+    { label: 'Social', ticks: ['social'], open: openSocial },
+    { label: 'Contact Us', ticks: ['contact'], open: openContact },
+    { label: 'Design', ticks: ['design'], open: showDesign },
+  ],
+  siteAddress,
+);
 export async function showWebsite() {
   if (await loadTicks()) go(website);
 }
