@@ -9,7 +9,7 @@ export interface WireCall {
   args: readonly unknown[];
 }
 /** Yes and no. */
-export const flag = (value: unknown) => (value ? 'Y' : 'N');
+export const flag = (value: unknown): 'Y' | 'N' => (value ? 'Y' : 'N');
 
 /** What travels beside the calls of a request. */
 export interface Envelope {

@@ -184,6 +184,16 @@ function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
   }
 }
 
+/** What coaching institutes have no screens for. */
+const schoolsOnly = ['bus managers', 'website editors', 'drive folders'] as const;
+function checkCoaching({ activities, branches }: Institute, refuse: Refuse) {
+  const said = [
+    { what: 'activities', entries: activities },
+    ...branches.flatMap(({ value }) => schoolsOnly.map(what => ({ what, entries: value[what] }))),
+  ];
+  for (const { what, entries } of said) if (entries[0]) refuse(entries[0].line, `Only a school has ${what}.`);
+}
+
 /** What the parts of a file must have in common. */
 function check(institute: Institute, refuse: Refuse) {
   const {
@@ -202,6 +212,7 @@ function check(institute: Institute, refuse: Refuse) {
   if (activities[0] && !merchant) refuse(activities[0].line, 'Activities are paid for online, which needs a merchant.');
   if (areas.value.length && areas.value.length < areaCount)
     refuse(areas.line, `A school chooses ${areaCount} rating areas: here are fewer.`);
+  if (institute.kind.value === 'C') checkCoaching(institute, refuse);
   checkGrades(grades, refuse);
   checkPrices(prices, refuse);
   const entering = exams.filter(({ value }) => value['teachers enter marks']);

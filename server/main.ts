@@ -109,7 +109,7 @@ export async function startServer() {
       .setCookie(app.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')
-      .send(type === 'S' && isHeld(Number(reveal('account', id))) ? 'dues' : 'ok');
+      .send(isHeld(Number(reveal('account', id))) ? 'dues' : 'ok');
   });
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {

@@ -197,6 +197,27 @@ test('two windows have an account each, also after a reload', async ({ page, ser
   }
 });
 
+test('who is held back for dues has one page, and the news beside it as soon as all is paid', async ({
+  page,
+  server,
+}) => {
+  await signInAtDesk(page, server, '9000000005');
+  await page.getByRole('button', { name: /Dev Roy.*8 A/ }).click();
+  const erp = page.frameLocator('iframe[title="Erp"]');
+  await expect(erp.getByText('Fee : 7,500')).toBeVisible();
+  const news = page.locator('iframe[title="Share"]');
+  await expect(news).toBeHidden();
+  await erp.getByRole('button', { name: 'Pay Now' }).click();
+  const [bank] = await Promise.all([
+    page.context().waitForEvent('page'),
+    erp.getByRole('link', { name: 'Pay' }).click(),
+  ]);
+  await bank.getByRole('button', { name: 'Success' }).click();
+  await page.bringToFront();
+  await expect(news).toBeVisible();
+  await expect(erp.getByText('Fee : 0')).toBeVisible();
+});
+
 test('logging out ends every window and leaves nothing on a shared computer', async ({ page, server }) => {
   await signInAtDesk(page, server, '9000000008');
   await page.getByRole('button', { name: /Nina Paul/ }).click();

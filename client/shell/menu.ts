@@ -14,6 +14,8 @@ export const state = store({
   active: '',
   /** Where "Switch" left, for the way back. */
   left: '',
+  /** The student is held back for dues, as the Activity page or the login said last. */
+  owes: false,
   menu: true,
   icon: true,
   /** What a page that turned the screen keeps free below the frames; else the menu decides. */
@@ -89,13 +91,16 @@ export function closeOvrly() {
   beforeOverlay = { menu: false, icon: false };
 }
 
-const owes = () => kept.get('astu') === 'N';
+const readDues = () => {
+  state.owes = kept.get('astu') === 'N';
+  return state.owes;
+};
 /**
  * A wide window has room for two: the institute's news stand beside whatever else is open, and beside them what there is
  * to do. Who is held back for dues has the one page alone.
  */
 const beside = () =>
-  WEB && items[state.active] && !owes() ? (state.active === 'Community' ? 'Activity' : 'Community') : undefined;
+  WEB && items[state.active] && !state.owes ? (state.active === 'Community' ? 'Activity' : 'Community') : undefined;
 export const checkMenu = (name: string) => state.active === name || beside() === name;
 /** In the small frame. */
 export const isBeside = (name: string) => beside() === name;
@@ -135,17 +140,20 @@ export const leftModule = () =>
   });
 export function openModule(name: string) {
   if (name === 'Setting') return WEB ? window.cmnLogOut() : routeSwitch();
-  if (owes()) showError('Kindly pay your dues.');
+  if (readDues()) showError('Kindly pay your dues.');
   if (name === state.active) return void pageOf(name)?.scrollPageTop?.();
-  state.active = owes() ? 'Activity' : name;
+  state.active = state.owes ? 'Activity' : name;
   leave();
   leaveScreen();
   if (name !== 'Activity') showMenuIcn();
   focusPage();
 }
-/** The Activity page has heard from the server whether its student is held back: then it is the one to see. */
+/** The server has said whether the student is held back: then the Activity page is the one to see. */
 export function followDues() {
-  if (owes() && state.active && state.active !== 'Activity') openModule('Activity');
+  const { active, owes } = state;
+  if (readDues() && active && active !== 'Activity') openModule('Activity');
+  // The news stand beside it again.
+  if (WEB && owes && !state.owes) focusPage();
 }
 /** The page on view puts menu and icon as its own screen needs them. */
 export function focusPage() {

@@ -10,6 +10,7 @@ import { openDatabase } from './database.ts';
 import {
   blankFrames,
   focusPage,
+  followDues,
   leftModule,
   state as menu,
   openModule,
@@ -101,8 +102,12 @@ export async function openAccount(account: Account) {
   if (own !== latest) return;
   endOperation();
   // Without a network an account that was open here before shows what the device kept of it.
-  if (login === 'signed in' || (!WEB && login === 'offline' && wasOpened(account)))
-    return early ? undefined : enter(account, login === 'signed in');
+  if (login === 'signed in' || (!WEB && login === 'offline' && wasOpened(account))) {
+    if (!early) return enter(account, login === 'signed in');
+    // Nothing stands on the first page yet: what it asks waits for the same answer.
+    noteDues(true);
+    return followDues();
+  }
   if (early) closeAccount();
   showError(
     login === 'offline' ? 'No internet connection.' : 'This account could not be opened. Please refresh and try again.',
@@ -144,13 +149,17 @@ export function pageFilled(frame: string) {
 const firstModule = () => modules.find(({ name }) => name === (opened.owes ? 'Activity' : 'Community'))!;
 let first = firstModule();
 
+/** Without a login the Activity page knows better: it has kept what the last one said. */
+function noteDues(signedIn: boolean) {
+  if (signedIn) kept.set('astu', opened.owes ? 'N' : 'Y');
+  else kept.remove('astu');
+}
+
 async function enter(account: Account, signedIn: boolean) {
   record(account);
   if (WEB && goToSite(account)) return;
   kept.write('opened', [...new Set([...before(), account.id])]);
-  // The dues of the account before are not this one's.
-  if (opened.owes) kept.set('astu', 'N');
-  else kept.remove('astu');
+  noteDues(signedIn);
   first = firstModule();
   const person = personOf(account);
   if (person) {

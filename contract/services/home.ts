@@ -4,6 +4,8 @@ import { as, type ReplyOf, reads, service } from '../service.ts';
 
 /** `session` is the chosen academic session and the own section, joined by "@@"; "null" asks for the running session. */
 const homeParams = '$bid $hbid day $otype $eovid $role session';
+/** "N" when a student's access is held for unpaid dues. */
+const mayEnter = as<'Y' | 'N' | null>('sa');
 /** Only those that the caller may see have a value. Section and batch are one thing, as are class and course. */
 const figures = 'sections? students? staff? dues? enquiries? earning? expense? sms? logins?';
 
@@ -12,8 +14,7 @@ export const schoolHome = service(
   {
     home: reads('getSlots', 'anyone', homeParams, {
       role: as<Role>(),
-      /** "N" when a student's access is held for unpaid dues. */
-      mayEnter: as<'Y' | 'N' | null>('sa'),
+      mayEnter,
       /** The outstanding fee, and the opaque form that a payment carries. */
       owed: as<string | null>('bal'),
       owedKey: as<string | null>('xbal'),
@@ -33,6 +34,7 @@ export const coachingHome = service(
   'dwrCoachingOVService',
   {
     home: reads('getSlots', 'anyone', homeParams, {
+      mayEnter,
       access: as<string | null>(),
       /** Weekday of the requested day: 0 is Sunday. */
       weekday: as<string>('xl'),

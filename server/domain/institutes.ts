@@ -133,7 +133,9 @@ function notes(
     for (const { name, value: phone } of trusted.flatMap(kind => value[kind]))
       if (!personOf(partsOf(`${phone} ${name}`))) awaited.push(name);
   if (awaited.length)
-    report.push(`Not there yet: ${awaited.join(', ')}. What the file says of them follows once they are.`);
+    report.push(
+      `Not there yet: ${[...new Set(awaited)].join(', ')}. What the file says of them follows once they are.`,
+    );
 }
 
 const parts = { shelve, appoint, entrust, price, examine, ask };

@@ -2,6 +2,7 @@
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { coachingHome, schoolHome } from '../../contract/services/home.ts';
+import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { activitiesFor } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
@@ -14,6 +15,7 @@ import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
 
 const rightsOf = ({ admin, student, access }: Caller) => access || (admin || student ? null : 'NA');
+const mayEnter = ({ student, account }: Caller) => (student ? flag(!isHeld(account)) : null);
 const shownFigures = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
 
@@ -21,7 +23,7 @@ serve(schoolHome, {
   home(caller, { day, session }) {
     const reply = {
       role: caller.role,
-      mayEnter: null,
+      mayEnter: mayEnter(caller),
       owed: null,
       owedKey: null,
       access: rightsOf(caller),
@@ -34,7 +36,6 @@ serve(schoolHome, {
       const balance = balanceOf(caller.account);
       return {
         ...reply,
-        mayEnter: isHeld(caller.account) ? 'N' : 'Y',
         owed: rupees(balance),
         owedKey: opaque('fee', caller.account),
         payables: activitiesFor(caller).map(({ name, value: { about, amount } }) => ({
@@ -60,6 +61,7 @@ serve(coachingHome, {
   home(caller, { day }) {
     const date = isDay(day) ? day : today();
     return {
+      mayEnter: mayEnter(caller),
       access: rightsOf(caller),
       weekday: String(weekdayOf(date)),
       figures: shownFigures(caller, null, date),

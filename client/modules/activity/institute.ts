@@ -45,10 +45,7 @@ const coaching = serviceOf(coachingHome);
 
 const runningSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current === '1') ?? sessions[0];
 function takeSchool(reply: SchoolHome, session?: string) {
-  const { role, mayEnter, access, figures, sessions, classes, payables } = reply;
-  // The shell keeps a student who is held back for dues on this page.
-  kept.set('astu', mayEnter ?? 'Y');
-  tell('followDues');
+  const { role, access, figures, sessions, classes, payables } = reply;
   Object.assign(institute, {
     role,
     access,
@@ -75,6 +72,12 @@ function take(reply: HomeReply, day: string, session?: string) {
   else takeCoaching(reply, day);
 }
 
+/** The shell keeps a student who is held back for dues on this page. */
+function takeDues({ mayEnter }: HomeReply) {
+  kept.set('astu', mayEnter ?? 'Y');
+  tell('followDues');
+}
+
 /** The server's own answer is newer than the kept one, whichever comes first. */
 let answered = false;
 /** What the device keeps of the last answer: the reply as it came, and its day. */
@@ -86,7 +89,10 @@ async function takeKept() {
   const found = home?.rows[0];
   const reply: HomeReply | undefined = found && JSON.parse(String(found.reply));
   // What an earlier version of the app kept has other names.
-  if (reply?.figures && !answered) take(reply, String(found!.day));
+  if (!reply?.figures || answered) return;
+  take(reply, String(found!.day));
+  // What the login said is newer.
+  if (!kept.get('astu')) takeDues(reply);
 }
 const keep = (reply: HomeReply, day: string) =>
   sql([
@@ -111,6 +117,7 @@ export async function loadInstitute(session = picked()) {
   if (!reply) return undefined;
   answered = true;
   take(reply, day, session);
+  takeDues(reply);
   // The next start shows the running session again.
   if (!('sessions' in reply) || institute.session?.id === runningSession(reply)?.id) await keep(reply, day);
   return false;
