@@ -88,11 +88,11 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   const done = student.getByRole('listitem').filter({ hasText: 'Three similes' });
   await expect(done.getByRole('img', { name: '5 of 5 stars' })).toBeVisible();
   await expect(done).toContainText('Perfect.');
-  // The months are those of the school's year; after the last one comes the first one.
+  // The months are those of the school's year; what is older can be reached too.
   const months = student.getByRole('combobox', { name: 'Month' }).getByRole('option');
   await expect(months).toHaveCount(12);
   await expect(months.first()).toContainText('Apr');
-  await student.getByRole('combobox', { name: 'Month' }).selectOption({ index: 11 });
-  await student.getByRole('button', { name: 'Next month' }).click();
-  await expect(student.getByRole('status').filter({ hasText: 'Apr' })).toBeVisible();
+  await student.getByRole('combobox', { name: 'Month' }).selectOption({ index: 0 });
+  await student.getByRole('button', { name: 'Previous month' }).click();
+  await expect(student.getByRole('status').filter({ hasText: 'Mar' })).toBeVisible();
 });

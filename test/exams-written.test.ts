@@ -27,10 +27,18 @@ async function write(teacher: FrameLocator) {
   await back();
   await expect(teacher.getByText('3 Students')).toBeVisible();
   await back();
-  // The next one is of the same kind.
+  // The next one is of the same kind, and comes into sight wherever it is planned.
   await click('Add Assessment');
   await expect(teacher.getByRole('radio', { name: 'Practice' })).toBeChecked();
+  await teacher.getByLabel('Assessment Title').fill('Lakes');
+  await teacher.getByLabel('Start Date').fill(dayFrom(300));
+  await teacher.getByLabel('Time').first().fill('09:00');
+  await teacher.getByLabel('Time').last().fill('10:00');
+  await click('Save');
+  await teacher.getByText('Nobody sits this exam yet').waitFor();
   await back();
+  await expect(teacher.getByText('Lakes')).toBeVisible();
+  await teacher.getByRole('tab', { name: 'Draft' }).click();
 
   await click(/Rivers - Science/);
   await click('Add Section');

@@ -84,8 +84,8 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
   key: opaque('assignment', row.id),
 });
 
-/** An assignment belongs to every month from the day on which it was given to its last day. */
-const inMonth = 't.created < :ends';
+/** An assignment belongs to every month from the day on which it was given to its last day, and at least to the first. */
+const inMonth = 't.created < :ends and (t.due >= :month or t.created >= :begins)';
 /** The moments at which a month begins and ends in India. */
 function momentsOf(month: string) {
   const next = new Date(month);
@@ -94,7 +94,7 @@ function momentsOf(month: string) {
 }
 export const runningAssignments = (caller: Caller) => all(caller, 't.due >= today()');
 export const pastAssignments = (caller: Caller, month: string) =>
-  all(caller, `t.due < today() and t.due >= :month and ${inMonth}`, { month, ...momentsOf(month) });
+  all(caller, `t.due < today() and ${inMonth}`, { month, ...momentsOf(month) });
 
 /** How many run, for a student how many wait for an answer, and how many there are. */
 export const countAssignments = (caller: Caller) =>
@@ -159,8 +159,7 @@ export const givenTo = (caller: Caller, kind: string, month: string) =>
        where s.branch = :branch and ${
          kind === 'P'
            ? "u.state = 'N' order by t.due, t.id"
-           : `(:kind = 'A' or u.state <> 'N') and ${inMonth}
-              and (t.due >= :month or u.submitted >= :begins)
+           : `(:kind = 'A' or u.state <> 'N') and (${inMonth} or t.created < :ends and u.submitted >= :begins)
               order by t.created desc, t.id desc`
        }`,
       kind === 'P'

@@ -62,6 +62,19 @@ test('an assignment goes to the chosen students, is answered once, given back an
   assert.equal(find((await nina().givenAssignments({ kind: 'S', month: month() })).assignments)?.state, 'Y');
 });
 
+test('an assignment is due today or later, and one that never was stands in the month in which it was given', async () => {
+  const form = await filled();
+  await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(2000));
+  await ravi().addAssignment({ ...form, title: 'Limericks' });
+  store.run("update assignment set due = '2020-05-01' where title = 'Limericks'");
+  const row = find((await ravi().assignments({ kind: 'I', month: month() })).assignments, 'Limericks')!;
+  assert.ok(find((await nina().givenAssignments({ kind: 'A', month: month() })).assignments, 'Limericks'));
+  const typed = { assignment: row.key, title: 'Odes', due: row.due, instructions: '' };
+  await ravi().changeAssignment({ ...typed, changed: 'title', seen: ['Limericks'] });
+  const older = ravi().changeAssignment({ ...typed, due: '2020-04-01', changed: 'due', seen: ['2020-05-01'] });
+  await assert.rejects(older, refused(2000));
+});
+
 test('two who change one assignment are told of newer texts', async () => {
   const { key: assignment, ...row } = find(
     (await ravi().assignments({ kind: 'A', month: '' })).assignments,

@@ -20,6 +20,7 @@ import {
   titleOf,
 } from '../domain/assignments.ts';
 import { withSeenChanges } from '../domain/changes.ts';
+import { today } from '../domain/clock.ts';
 import { chaptersOf } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
 import { materialIn } from '../domain/material.ts';
@@ -32,6 +33,7 @@ function fieldsOf({ due: sent, ...texts }: Record<'title' | 'instructions' | 'du
   const due = sent.slice(0, 10);
   return isDay(due) ? { title: texts.title, instructions: texts.instructions, due } : undefined;
 }
+const tooOld = refuse('Date cannot be older');
 const isMonth = (month: string) => isDay(month) && month.endsWith('-01');
 
 serve(assignmentService, {
@@ -54,6 +56,7 @@ serve(assignmentService, {
     const students = chosen.map(({ id }) => id);
     if (!fields || !students.length || chapter.subject !== subject.id || file.chapter !== chapter.id) return invalid;
     if (!students.every(id => there.has(id))) return invalid;
+    if (fields.due < today()) return tooOld;
     handOut(caller.account, { ...fields, material: file.id, place, students });
     tellStudents(caller, students, `${subject.name}: ${fields.title}`);
     return {};
@@ -86,6 +89,7 @@ serve(assignmentService, {
     if (!fields) return invalid;
     const found = withSeenChanges<typeof fields>(assignment, fields, changed, seen);
     if (!found) return outdated;
+    if (found.due !== assignment.due && found.due < today()) return tooOld;
     changeAssignment(assignment, found);
     return {};
   },

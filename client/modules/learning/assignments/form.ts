@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -9,6 +10,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
+import { notPast } from '../months.ts';
 import { server } from '../server.ts';
 import { service } from './parts.ts';
 
@@ -78,6 +80,7 @@ const chooseStudents = (all: boolean) =>
   form.fill({ students: all ? (lists.students ?? []).map(({ value }) => value).join() : '' });
 
 const wanted = (text: string) => (value: string) => (value ? undefined : text);
+const isDue = (day: string) => (day ? notPast(day) : 'Please select Submit Date');
 const form = createForm([
   { name: 'title', label: 'Assignment Title', rule: 'O_X_X_1_50' },
   { name: 'subject', label: 'Subject', kind: 'select', options: () => lists.subjects, changed: chooseSubject },
@@ -89,7 +92,13 @@ const form = createForm([
     options: () => lists.files,
     check: wanted('Please select Assignment'),
   },
-  { name: 'due', label: 'Submit By', kind: 'date', check: wanted('Please select Submit Date') },
+  {
+    name: 'due',
+    label: 'Submit By',
+    kind: 'date',
+    min: schoolDay,
+    check: isDue,
+  },
   {
     name: 'place',
     label: 'Class',
@@ -107,16 +116,16 @@ const form = createForm([
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
 ]);
-let saved: () => unknown = () => {};
+let list: { reload(): unknown; show(due: string): unknown };
 
 async function save({ students, ...values }: typeof form.values) {
   const done = await ask(service.addAssignment({ ...values, students: picked(students) }, form), {
     done: texts.created,
-    failed: () => saved(),
+    failed: () => list.reload(),
   });
   if (done) {
     Object.assign(lists, none);
-    void saved();
+    void list.show(values.due);
   }
   return done;
 }
@@ -143,8 +152,9 @@ const adding = formScreen({
     }
     ${form.fields(['instructions'])}</div>`,
 });
-export async function handOut(done: () => unknown) {
-  saved = done;
+/** `show` opens the list where what is due on a day stands. */
+export async function handOut(reload: () => unknown, show: (due: string) => unknown) {
+  list = { reload, show };
   const reply = await ask(server.subjects(), { cover: true });
   if (!reply) return;
   form.begin('assignment new');
@@ -159,11 +169,17 @@ export async function handOut(done: () => unknown) {
 
 const fields = createForm([
   { name: 'title', label: 'Title', rule: 'O_X_X_1_50' },
-  { name: 'due', label: 'Submit By', kind: 'date', rule: 'O_X_X_10_10' },
+  {
+    name: 'due',
+    label: 'Submit By',
+    kind: 'date',
+    rule: 'O_X_X_10_10',
+    check: due => (fields.changed().includes('due') ? notPast(due) : undefined),
+  },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
 ]);
 const fieldsOf = ({ title, due, instructions }: AssignmentRow) => ({ title, due: due.slice(0, 10), instructions });
-export function change(row: AssignmentRow, done: () => unknown) {
+export function change(row: AssignmentRow, show: (due: string) => unknown) {
   const { id, key: assignment } = row;
   fields.begin(`assignment ${id}`, fieldsOf(row));
   go(
@@ -180,7 +196,7 @@ export function change(row: AssignmentRow, done: () => unknown) {
             if (newer) fields.meet(fieldsOf(newer));
           },
         });
-        if (reply) void done();
+        if (reply) void show(values.due);
         return reply;
       },
     }),

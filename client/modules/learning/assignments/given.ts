@@ -17,7 +17,7 @@ import { createRecords } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
-import { sessionMonths, turnTo } from '../months.ts';
+import { sessionMonths } from '../months.ts';
 import { answerOf, daysLeft, dueText, headOf, service, shortDay, stars, titleOf } from './parts.ts';
 
 const kinds = { Pending: 'P', Submitted: 'S', All: 'A' } as const;
@@ -70,7 +70,7 @@ const list: Screen = {
   look: 'assignments',
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
-    ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month: turnTo(month) }), sessionMonths())}
+    ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month }), sessionMonths())}
     <div class="narrows">${filter(
       'Subject',
       new Map(records.rows.map(row => [subjectKey(row), row.subject])),

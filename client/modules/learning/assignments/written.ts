@@ -14,6 +14,7 @@ import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showConfirm, showMenu } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
+import { staffMonths } from '../months.ts';
 import { managesCourses } from '../rights.ts';
 import { change, handOut } from './form.ts';
 import { factsOf, service, shortDay, titleOf } from './parts.ts';
@@ -33,6 +34,8 @@ function load(next: Partial<typeof state> = {}) {
   });
 }
 const refresh = () => load();
+/** Where an assignment stands that is due on a day. */
+const show = (due: string) => load(due < schoolDay() ? { tab: 'Inactive', month: monthOf(due) } : { tab: 'Active' });
 
 const givenOn = ({ created }: AssignmentRow) => created.slice(0, 10);
 const isShown = (row: AssignmentRow) =>
@@ -55,7 +58,7 @@ async function remove(row: AssignmentRow) {
 const options = (row: AssignmentRow) =>
   showMenu(
     [
-      { label: 'Edit', run: () => change(row, refresh) },
+      { label: 'Edit', run: () => change(row, show) },
       {
         label: 'Delete',
         danger: true,
@@ -105,10 +108,10 @@ function filters() {
 const list: Screen = {
   title: 'Assignment',
   look: 'assignments',
-  actions: () => [{ label: 'Assign Assignment', icon: 'plus', run: () => handOut(refresh) }],
+  actions: () => [{ label: 'Assign Assignment', icon: 'plus', run: () => handOut(refresh, show) }],
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
-    ${state.tab === 'Active' ? '' : periodBar(state.month, month => load({ month }))}
+    ${state.tab === 'Active' ? '' : periodBar(state.month, month => load({ month }), staffMonths())}
     ${filters()}
     ${records.view(row, {
       label: 'Assignments',
@@ -117,7 +120,9 @@ const list: Screen = {
       table: WEB && { columns, open },
       none: {
         text: state.tab === 'Active' ? 'No assignments are running' : 'No assignments ended in this month',
-        ...(state.tab === 'Active' ? { action: { label: 'Assign Assignment', run: () => handOut(refresh) } } : {}),
+        ...(state.tab === 'Active'
+          ? { action: { label: 'Assign Assignment', run: () => handOut(refresh, show) } }
+          : {}),
       },
     })}`,
   left: () => void loadStats(),

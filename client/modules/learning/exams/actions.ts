@@ -21,11 +21,13 @@ interface List {
   /** By the server's clock. */
   now: number;
   reload(): unknown;
+  /** Opens the drafts of a day's month. */
+  showDraft(day: string): unknown;
 }
 const question = 'Are you sure ?';
 const early = 'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
-export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, now, reload }: List) {
+export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, now, reload, showDraft }: List) {
   const { key, results, rechecks, marksHidden } = exam;
   const publishes = all || exam.kind === 'P';
   const isRunning = exam.kind === 'E' && now < endOf(exam);
@@ -34,13 +36,12 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, no
   const item = (
     label: string,
     call: () => Promise<unknown>,
-    done: string = texts.updated,
-    confirm = question,
+    { done = texts.updated as string, confirm = question, after = reload } = {},
   ): MenuItem => ({
     label,
     confirm,
     async run() {
-      if (await ask(call(), { cover: true, done })) await reload();
+      if (await ask(call(), { cover: true, done })) await after();
     },
   });
   const other = (flag: string) => (flag === 'N' ? 'Y' : 'N');
@@ -51,8 +52,9 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, no
   const notify = { run: () => writeMessage(exam, isDraft, reload) };
   showMenu(
     [
-      changes && { label: 'Edit', run: () => changeExam(exam, reload) },
-      writes && item('Duplicate', () => exams.copyExam({ exam: key }, unwritten)),
+      changes && { label: 'Edit', run: () => changeExam(exam, showDraft) },
+      writes &&
+        item('Duplicate', () => exams.copyExam({ exam: key }, unwritten), { after: () => showDraft(exam.startDay) }),
       changes && { label: 'Add/Edit Participant', run: () => openParticipants(key, reload) },
       writes && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
@@ -62,7 +64,7 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, no
       !isDraft &&
         publishes &&
         (results === 'N'
-          ? item('Publish Result', setResults, texts.updated, isRunning ? early : question)
+          ? item('Publish Result', setResults, { confirm: isRunning ? early : question })
           : item('Unpublish Result', setResults)),
       !isDraft && publishes && item(rechecks === 'N' ? 'Allow Recheck' : 'Dis-allow Recheck', setRechecks),
       !isDraft && { label: 'Notify', ...notify },
@@ -70,7 +72,7 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, no
       changes &&
         writes &&
         exam.locked === 'N' && {
-          ...item('Delete', () => exams.deleteExam({ exam: key }), texts.deleted),
+          ...item('Delete', () => exams.deleteExam({ exam: key }), { done: texts.deleted }),
           danger: true,
         },
     ],

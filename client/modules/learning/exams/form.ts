@@ -61,9 +61,10 @@ function follow(day: string) {
 }
 const looks = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
-export function addExam(reload: () => unknown) {
+/** `show` opens the list where the exam of a day stands. */
+export function addExam(reload: () => unknown, show: (day: string) => unknown) {
   form.begin('exam new');
-  let made = '';
+  let made: { key: string; day: string } | undefined;
   go(
     formScreen({
       ...looks,
@@ -71,19 +72,19 @@ export function addExam(reload: () => unknown) {
       closes: true,
       async save(values) {
         const reply = await ask(exams.addExam(values, form), { done: texts.created, failed: reload });
-        made = reply ? reply.key : '';
+        made = reply && { key: reply.key, day: values.startDay };
         return made;
       },
       // Who sits it comes next, over the list.
       left() {
         if (!made) return;
-        void reload();
-        void openParticipants(made, reload);
+        void show(made.day);
+        void openParticipants(made.key, reload);
       },
     }),
   );
 }
-export function changeExam(exam: ExamRow, reload: () => unknown) {
+export function changeExam(exam: ExamRow, show: (day: string) => unknown) {
   const { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions } = exam;
   lastKind = kind;
   form.begin(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
@@ -94,7 +95,7 @@ export function changeExam(exam: ExamRow, reload: () => unknown) {
       async save(values) {
         const call = exams.changeExam({ exam: exam.key, ...values });
         const saved = await ask(call, { cover: true, done: texts.updated });
-        if (saved) void reload();
+        if (saved) void show(values.startDay);
         return saved;
       },
     }),

@@ -7,12 +7,13 @@ import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
-import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
+import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, syncShell } from '../../../kit/screens.ts';
 import { createServerClock } from '../../../kit/server-clock.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
+import { staffMonths } from '../months.ts';
 import { openOptions } from './actions.ts';
 import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
@@ -36,19 +37,6 @@ const state = store({
 const records = createRecords<ExamRow>();
 const clock = createServerClock();
 
-/** From the first one that the institute can have exams in to half a year from now, the newest first. */
-function allMonths() {
-  const found = [monthOf(schoolDay(), 6)];
-  while (found.at(-1)!.from > '2020-04-01') found.push(monthOf(found.at(-1)!.from, -1));
-  return found;
-}
-/** After the last month comes the first one. */
-function turnTo(month: Period) {
-  const months = allMonths();
-  if (month.from > months[0]!.from) return load({ month: months.at(-1)! });
-  return load({ month: month.from < months.at(-1)!.from ? months[0]! : month });
-}
-
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, none, change);
   const { tab, month } = state;
@@ -65,6 +53,8 @@ function load(change: Partial<typeof state> = {}) {
   });
 }
 const reload = () => load();
+/** Where a draft that was saved stands. */
+const showDraft = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
 const choose = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
 const has = (list: string, id: string) => !id || list.split(',').includes(id);
@@ -74,7 +64,7 @@ const isShown = (exam: ExamRow) =>
 const open = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
 const options = (exam: ExamRow) =>
   optionsButton(exam.title, () =>
-    openOptions(exam, { ...state, isDraft: state.tab === 'Draft', now: clock.now(), reload }),
+    openOptions(exam, { ...state, isDraft: state.tab === 'Draft', now: clock.now(), reload, showDraft }),
   );
 const nameOf = (exam: ExamRow) =>
   html`${titleOf(exam)} ${exam.kind === 'P' ? html`<span class="tag warn">Practice</span>` : ''}`;
@@ -122,14 +112,14 @@ function filters() {
 }
 const classOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;
 
-const add = () => addExam(reload);
+const add = () => addExam(reload, showDraft);
 const list: Screen = {
   title: 'Assessment',
   look: 'exams',
   actions: () => (state.writes ? [{ label: 'Add Assessment', icon: 'plus', run: add }] : []),
   view: () => html`
     ${tabBar(tabs, state.tab, choose)}
-    ${periodBar(state.month, turnTo, allMonths())}
+    ${periodBar(state.month, month => load({ month }), staffMonths())}
     ${records.rows.length ? filters() : ''}
     ${records.view(row, {
       label: 'Assessments',

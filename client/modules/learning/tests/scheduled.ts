@@ -11,12 +11,12 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import type { OpenBatch } from '../courses/batches.ts';
 import { spanText } from '../exams/parts.ts';
+import { notPast } from '../months.ts';
 import { kindOf } from './facts.ts';
 import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
 
-const notPast = (day: string) => (day < schoolDay() ? 'Date cannot be older' : undefined);
 const form = createForm([
   { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, check: notPast },
   { name: 'start', label: 'Start Time', kind: 'time', rule: 'O_X_X_5_5' },
