@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { as, replyFromBefore, replyFromWire, replyToWire, type Wired } from './service.ts';
+import { as, replyFromBefore, replyFromWire, replyToWire, valued, type Wired } from './service.ts';
 import { sittingService } from './services/exams.ts';
 
 interface Question {
@@ -34,6 +34,31 @@ test('a reply travels in the names of the wire, with the records in it', () => {
     quesId: 3,
     ques: 'How?',
   });
+});
+
+test('what is no text has its kind on both ends, and is read when an earlier version kept it as text', () => {
+  const kinds = {
+    mayWrite: valued('yes', 'acc'),
+    rows: 'schRes: id students#? website:yes current:bit=cur state:open-O|closed-C?',
+    days: as<{ late: boolean }[]>('att', { late: 'lt:yes' }),
+  };
+  const ours = {
+    mayWrite: true,
+    rows: [{ id: '7', students: 30, website: true, current: false, state: 'closed' }],
+    days: [{ late: false }],
+  };
+  const [row] = ours.rows;
+  const wire = {
+    acc: 'Y',
+    schRes: [{ data1: '7', data2: '30', data3: 'Y', cur: '0', data4: 'C' }],
+    att: [{ lt: 'N' }],
+  };
+  assert.deepEqual(replyToWire(kinds, ours), wire);
+  assert.deepEqual(replyToWire(kinds, { ...ours, rows: [{ ...row, website: 1, current: 0 }] }), wire);
+  assert.deepEqual(replyFromWire(kinds, wire), ours);
+  const before = { ...ours, mayWrite: 'Y', rows: [{ ...row, students: '30', website: 'Y', current: '0', state: 'C' }] };
+  assert.deepEqual(replyFromBefore(kinds, before), ours);
+  assert.deepEqual(replyFromBefore(kinds, ours), ours);
 });
 
 test('a paper that an earlier version of the app has kept is read', () => {

@@ -2,6 +2,7 @@
  * One entry for each server method: our name, the wire's, who may call it, its wire order, its types on both ends, its
  * reply. The wire's names of methods, lists and fields stand in these tables alone.
  */
+import { type Choice, kindOf, type Valued } from './kinds.ts';
 import type { PayMode } from './modes.ts';
 import type { OrgType } from './records.ts';
 import type { Right } from './rights.ts';
@@ -22,18 +23,19 @@ type Words<S extends string, Out extends string = never> = S extends `${infer W}
  *
  * Values have kinds too, which the server checks before the handler runs: `day:day`, `starts:time`, `amount:paise` (more
  * than nothing, typed in rupees), `fee:sum` (an amount that can be nothing), `mode:mode` (how it is paid), `name:words50` (trimmed, not empty, of at most 50 letters), `note:text50` (trimmed),
- * `state:D|P` one of these. They can be lists, or left out, as records can.
+ * `state:D|P` one of these, `website:yes` a boolean (`kinds.ts`). They can be lists, or left out, as records can.
  */
-type Choice<K> = K extends `${infer One}|${infer Rest}` ? One | Choice<Rest> : K;
 type Value<K> = K extends 'day' | 'time' | `words${number}` | `text${number}`
   ? string
   : K extends 'paise' | 'sum'
     ? number
     : K extends 'mode'
       ? PayMode
-      : K extends `${string}|${string}`
-        ? Choice<K>
-        : never;
+      : K extends 'yes' | 'bit'
+        ? boolean
+        : K extends `${string}|${string}`
+          ? Choice<K>
+          : never;
 type Found<K, Kinds> = K extends keyof Kinds ? Kinds[K] : Value<K>;
 type ParamName<W> = W extends `$${string}` | ''
   ? never
@@ -47,7 +49,9 @@ export type Sent<P extends string> = {
     ? readonly Text[]
     : W extends `${string}#`
       ? number
-      : Text;
+      : W extends `${string}:${'yes' | 'bit'}`
+        ? boolean
+        : Text;
 } & { [W in Words<P> as W extends `${string}?` ? ParamName<W> : never]?: Text };
 type Session<P extends string, Kinds> =
   '$session' extends Words<P> ? { session: Kinds['session' & keyof Kinds] | undefined } : {};
@@ -67,23 +71,27 @@ type Received<P extends string, Kinds> = Session<P, Kinds> & {
 
 /*
  * A list of a reply: the wire's name for it, then its columns, as in `students: 'schRes: id name phone?'`. A column `name`
- * is the next dataN, `_` skips one, `name=xd` is the wire field xd, `name?` may be null.
+ * is the next dataN, `_` skips one, `name=xd` is the wire field xd, `name?` may be null. It is a text, unless a kind says
+ * otherwise: `students#` a number, `website:yes` a boolean, `state:open-O|closed-C` a word (`kinds.ts`).
  */
 type Columns<S extends string> = S extends `${string}: ${infer Rest}` ? Rest : S;
-type ColumnName<W> = W extends '_' | ''
-  ? never
-  : W extends `${infer N}=${string}`
-    ? N
-    : W extends `${infer N}?`
-      ? N
-      : W;
-export type Row<S extends string> = {
-  [W in Words<Columns<S>> as ColumnName<W>]: W extends `${string}?` ? string | null : string;
+type Named<W> = W extends `${infer N}?` ? Named<N> : W extends `${infer N}=${string}` ? N : W;
+type ColumnName<W> =
+  Named<W> extends infer C extends string
+    ? C extends '_' | ''
+      ? never
+      : C extends `${infer N}:${string}` | `${infer N}#`
+        ? N
+        : C
+    : never;
+type ColumnValue<C, Yes> = C extends `${string}:${infer K}` ? Valued<K, Yes> : C extends `${string}#` ? number : string;
+export type Row<S extends string, Yes = boolean> = {
+  [W in Words<Columns<S>> as ColumnName<W>]: ColumnValue<Named<W>, Yes> | (W extends `${string}?` ? null : never);
 };
 
 declare const shape: unique symbol;
 type Recorded<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNullable<T>;
-/** What fields of a record, or of each in a list, are called on the wire; others have the same name there. */
+/** What fields of a record, or of each in a list, are called on the wire, as 'st' or 'st:yes'; others are the same there. */
 export type Wired<T> = { readonly [K in keyof Recorded<T>]?: string };
 /** A reply, or a field of one, with a type of its own, and its name on the wire. */
 export interface As<T> {
@@ -92,13 +100,17 @@ export interface As<T> {
 export const as = <T>(wire?: string, fields?: Wired<T>): As<T> =>
   Object.defineProperties({}, { wire: { value: wire }, fields: { value: fields } }) as As<T>;
 
-type FieldOf<F> = F extends string ? Row<F>[] : F extends As<infer T> ? T : never;
+/** A value of a reply that is no text there: `isTeacher: valued('yes', 'clst')`. */
+export const valued = <const K extends string>(kind: K, wire?: string) =>
+  Object.defineProperties({}, { wire: { value: wire }, kind: { value: kind } }) as As<Valued<K>>;
+
+type FieldOf<F, Yes> = F extends string ? Row<F, Yes>[] : F extends As<infer T> ? T : never;
 /** What may be undefined can be left out. */
-export type Reply<R> =
+export type Reply<R, Yes = boolean> =
   R extends As<infer T>
     ? T
-    : { [L in keyof R as undefined extends FieldOf<R[L]> ? never : L]: FieldOf<R[L]> } & {
-        [L in keyof R as undefined extends FieldOf<R[L]> ? L : never]?: FieldOf<R[L]>;
+    : { [L in keyof R as undefined extends FieldOf<R[L], Yes> ? never : L]: FieldOf<R[L], Yes> } & {
+        [L in keyof R as undefined extends FieldOf<R[L], Yes> ? L : never]?: FieldOf<R[L], Yes>;
       };
 
 /** The reply of one method of a table, and a row of one of its lists. */
@@ -196,7 +208,8 @@ export const changedMeanwhile = 1005;
 /** Name of the failure of a call whose account is not open at the server any more. */
 export const notOpen = 'NotOpen';
 
-type Outcome<R> = Reply<R> | Refusal;
+/** A database says 1 or 0. */
+type Outcome<R> = Reply<R, boolean | number> | Refusal;
 /** `Kinds` names the records that ids stand for. What is saved after a wait is saved by a function that the wait ends in. */
 export type Handlers<S, Caller, Kinds = {}> =
   S extends Service<infer M>
@@ -219,7 +232,7 @@ export interface Param {
   value: string | undefined;
   optional: boolean;
 }
-const isValue = /:(day|time|paise|sum|mode|(?:words|text)\d+|\w+(?:\|\w+)+)(?:\[\]|\?)?$/;
+const isValue = /:(day|time|paise|sum|mode|yes|bit|(?:words|text)\d+|[\w-]+(?:\|[\w-]+)+)(?:\[\]|\?)?$/;
 const parsed = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
   let found = parsed.get(text);
@@ -241,17 +254,25 @@ export function paramsOf(text: string): Param[] {
   return found;
 }
 
-/** Pairs [our name, wire field] of a column text. */
-const columns = new Map<string, [string, string][]>();
-export function columnsOf(text: string): [string, string][] {
+/** An argument as it travels: whatever a page has no value for is left out. */
+export function paramToWire({ value: kind, list }: Param, value: unknown) {
+  if (value == null) return list ? [] : null;
+  if (!kind || !/^(yes|bit)$|\|/.test(kind)) return value;
+  const { toWire } = kindOf(kind);
+  return Array.isArray(value) ? value.map(toWire) : toWire(value);
+}
+
+/** Our name, the wire's field and the kind of each column of a text. */
+type Column = [name: string, field: string, kind: string | undefined];
+const columns = new Map<string, Column[]>();
+export function columnsOf(text: string): Column[] {
   let found = columns.get(text);
   if (!found) {
     let n = 0;
-    found = text.split(' ').flatMap((word): [string, string][] => {
-      const [name = '', field] = word.replace(/\?$/, '').split('=');
-      if (field) return [[name, field]];
-      n++;
-      return name === '_' ? [] : [[name, `data${n}`]];
+    found = text.split(' ').flatMap((word): Column[] => {
+      const [, name = '', kind, field] = /^(\w*)(#|:[^=?]+)?(?:=(\w+))?/.exec(word)!;
+      if (!field) n++;
+      return name === '_' ? [] : [[name, field ?? `data${n}`, kind === '#' ? 'number' : kind?.slice(1)]];
     });
     columns.set(text, found);
   }
@@ -259,8 +280,11 @@ export function columnsOf(text: string): [string, string][] {
 }
 
 type Fields = Record<string, unknown>;
-/** Gives what a field holds its other names. */
 type Change = (value: unknown) => unknown;
+const toWire = (kind: string | undefined): Change | undefined =>
+  kind ? value => (value == null ? value : kindOf(kind).toWire(value)) : undefined;
+const fromWire = (kind: string | undefined): Change | undefined =>
+  kind ? value => (value == null ? value : kindOf(kind).fromWire(value)) : undefined;
 /** A field of a reply: our name, the wire's, and how its records change on their way there and back. */
 interface Field {
   name: string;
@@ -268,20 +292,35 @@ interface Field {
   list: boolean;
   toWire?: Change;
   fromWire?: Change;
+  /** For what an earlier version has kept in our names, when more of it was text. */
+  fromBefore?: Change;
 }
+/** The other name of each field, and what becomes of its value. */
+type Names = Map<string, readonly [name: string, change?: Change | undefined]>;
 const recordsTo =
-  (names: Map<string, string>): Change =>
+  (names: Names): Change =>
   value =>
     Array.isArray(value)
       ? value.map(one => renamed(one, names))
       : value && typeof value === 'object'
         ? renamed(value, names)
         : value;
-const renamed = (record: object, names: Map<string, string>) =>
-  Object.fromEntries(Object.entries(record).map(([name, value]) => [names.get(name) ?? name, value]));
-const pairsOf = (fields: object | undefined) => Object.entries<string>((fields ?? {}) as Record<string, string>);
-const toWireNames = (fields: object | undefined) => new Map(pairsOf(fields));
-const fromWireNames = (fields: object | undefined) => new Map(pairsOf(fields).map(([name, wire]) => [wire, name]));
+const renamed = (record: object, names: Names) =>
+  Object.fromEntries(
+    Object.entries(record).map(([name, value]) => {
+      const [other, change] = names.get(name) ?? [name];
+      return [other, change ? change(value) : value];
+    }),
+  );
+const pairsOf = (fields: object | undefined) =>
+  Object.entries<string>((fields ?? {}) as Record<string, string>).map(([name, field]) => {
+    const [wire = name, kind] = field.split(':');
+    return { name, wire, kind };
+  });
+const toWireNames = (fields: object | undefined): Names =>
+  new Map(pairsOf(fields).map(({ name, wire, kind }) => [name, [wire, toWire(kind)]]));
+const fromWireNames = (fields: object | undefined): Names =>
+  new Map(pairsOf(fields).map(({ name, wire, kind }) => [wire, [name, fromWire(kind)]]));
 /** One record with its fields' names on the wire, and back: what devices keep for other pages has those. */
 export const recordToWire = <T extends object>(record: T, fields: Wired<T>) => renamed(record, toWireNames(fields));
 export const recordFromWire = <T extends object>(record: object, fields: Wired<T>) =>
@@ -292,7 +331,8 @@ const rowsTo =
     ((rows ?? []) as Fields[]).map(row => Object.fromEntries(change(row)));
 
 function changesOf(shape: object): Pick<Field, 'toWire' | 'fromWire'> {
-  const { fields } = shape as { fields?: object };
+  const { fields, kind } = shape as { fields?: object; kind?: string };
+  if (kind) return { toWire: toWire(kind)!, fromWire: fromWire(kind)! };
   return fields ? { toWire: recordsTo(toWireNames(fields)), fromWire: recordsTo(fromWireNames(fields)) } : {};
 }
 const replies = new WeakMap<object, Field[]>();
@@ -303,11 +343,17 @@ function fieldsOf(shape: object) {
       if (typeof field !== 'string')
         return { name, wire: (field as { wire?: string }).wire ?? name, list: false, ...changesOf(field) };
       const [, wire = name, text = ''] = /^(?:(\w+): )?(.*)$/.exec(field) ?? [];
-      const columns = columnsOf(text);
+      const columns = columnsOf(text).map(([own, data, kind]) => ({
+        ...{ own, data },
+        write: toWire(kind) ?? (value => (value == null ? null : String(value))),
+        read: fromWire(kind) ?? (value => value),
+      }));
+      const reads = new Map(columns.map(({ own, read }) => [own, read]));
       return {
         ...{ name, wire, list: true },
-        toWire: rowsTo(row => columns.map(([own, data]) => [data, row[own] == null ? null : String(row[own])])),
-        fromWire: rowsTo(row => columns.map(([own, data]) => [own, row[data] ?? null])),
+        toWire: rowsTo(row => columns.map(({ own, data, write }) => [data, write(row[own]) ?? null])),
+        fromWire: rowsTo(row => columns.map(({ own, data, read }) => [own, read(row[data] ?? null)])),
+        fromBefore: rowsTo(row => Object.entries(row).map(([own, value]) => [own, reads.get(own)?.(value) ?? value])),
       };
     });
     replies.set(shape, found);
@@ -316,7 +362,7 @@ function fieldsOf(shape: object) {
 }
 
 /** Why a call was refused before its handler ran. */
-export const refusalToWire = (refusal: Refusal) => renamed(refusal, new Map([['reason', reasonOnWire]]));
+export const refusalToWire = (refusal: Refusal) => renamed(refusal, new Map([['reason', [reasonOnWire]]]));
 
 /** Reply as handlers and screens write it <-> reply as it travels; a list that is missing is empty. */
 export function replyToWire(shape: unknown, reply: unknown): unknown {
@@ -341,24 +387,23 @@ export function replyFromWire(shape: unknown, reply: unknown): unknown {
 export function replyFromBefore<R>(shape: R, reply: object): Reply<R> {
   const before = reply as Fields;
   return Object.fromEntries(
-    fieldsOf(shape as object).map(({ name, wire, list, fromWire }) => {
+    fieldsOf(shape as object).map(({ name, wire, fromWire = same, fromBefore = fromWire }) => {
       const value = name in before ? before[name] : before[wire];
-      return [name, list || !fromWire ? value : fromWire(value)];
+      return [name, value && fromBefore(value)];
     }),
   ) as Reply<R>;
 }
+const same: Change = value => value;
 function changed(
   fields: { from: string; to: string; list: boolean; change: Change | undefined }[],
   reply: unknown,
   reason: [string, string],
-  whole: Change = same => same,
+  whole: Change = same,
 ) {
   const isRefused = !!(reply as Refusal | null | undefined)?.errorCode;
   if ((!fields.length && !isRefused) || (!reply && !fields.some(({ list }) => list))) return whole(reply);
-  const names = new Map([
-    ...(isRefused ? [reason] : []),
-    ...fields.map(({ from, to }): [string, string] => [from, to]),
-  ]);
+  const names: Names = new Map(fields.map(({ from, to }) => [from, [to]]));
+  if (isRefused) names.set(reason[0], [reason[1]]);
   const out: Fields = renamed(reply ?? {}, names);
   for (const { to, list, change } of fields) if (change && (list || to in out)) out[to] = change(out[to]);
   return out;

@@ -34,7 +34,7 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   const tell = async (text: string) => {
     await asha
       .service(noticeService)
-      .addNotice({ text, audience: 'S', title: '', ids: [], names: [], files: '', website: '' });
+      .addNotice({ text, audience: 'S', title: '', ids: [], names: [], files: '', website: false });
     await expect.poll(() => heard.length).toBe(1);
     return heard.pop()!;
   };

@@ -78,7 +78,7 @@ test('who was away for long misses nothing', async ({ phone }) => {
   const home = await nina.go('Erp');
   const notices = asha.service(noticeService);
   const tell = (text: string) =>
-    notices.addNotice({ text, audience: 'S', title: '', ids: [], names: [], files: '', website: '' });
+    notices.addNotice({ text, audience: 'S', title: '', ids: [], names: [], files: '', website: false });
   // Once this is there, so is everything before it: a phone that was used before first shows what it has.
   await tell('Enjoy your holidays');
   await expect(home.getByText('Enjoy your holidays')).toBeVisible();
@@ -120,7 +120,7 @@ test('news that was announced comes although a request fails, and a folder says 
   await broken('getFirstNotificationS', 1);
   await asha.signIn('9000000001');
   await asha.open('Asha Rao');
-  const notice = { text: 'Bring your boots', audience: 'S', title: '', ids: [], names: [], files: '', website: '' };
+  const notice = { text: 'Bring your boots', audience: 'S', title: '', ids: [], names: [], files: '', website: false };
   await asha.service(noticeService).addNotice(notice);
   await expect(home.getByText('Bring your boots')).toBeVisible();
 

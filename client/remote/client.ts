@@ -3,6 +3,7 @@ import {
   lateCall,
   type Method,
   paramsOf,
+  paramToWire,
   type Reply,
   repeats,
   replyFromWire,
@@ -60,8 +61,7 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
       const known = context();
       const list = paramsOf(method.params).map(param => {
         const own = known[param.name];
-        const value = !param.context ? args[param.name] : param.list && own != null ? [own] : own;
-        return value ?? (param.list ? [] : null);
+        return paramToWire(param, !param.context ? args[param.name] : param.list && own != null ? [own] : own);
       });
       const reply = await remote.call(path, service.name, method.wire, list, {
         effect: repeats(method) ? 'reads' : method.effect,

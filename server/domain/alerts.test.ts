@@ -36,7 +36,7 @@ function phoneOf(who: Acting, status?: number) {
   };
 }
 const phones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;
-const notice = { audience: 'S', title: '', ids: [], names: [], files: '', website: '' } as const;
+const notice = { audience: 'S', title: '', ids: [], names: [], files: '', website: false } as const;
 
 test('a closed phone hears whom news concern and of what kind, and nothing once it is signed out', async () => {
   const [asha, ravi, meera] = [

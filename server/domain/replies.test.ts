@@ -4,7 +4,7 @@ import { existsSync, mkdtempSync, openSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
-import { type Audience, noticeService } from '../../contract/services/notices.ts';
+import { noticeService } from '../../contract/services/notices.ts';
 import { limits } from '../../contract/wire.ts';
 import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
@@ -30,7 +30,7 @@ after(() => {
 
 function notice({ service, sender }: Acting, text: string, key?: string, audience = 'A') {
   sender.key = key;
-  const about = { title: 'Notice', text, audience: audience as Audience, ids: [], names: [], files: '', website: 'N' };
+  const about = { title: 'Notice', text, audience: audience, ids: [], names: [], files: '', website: false };
   return service(noticeService).addNotice(about);
 }
 const stored = (text: string) => store.all('select 1 from notice where text = ?', text).length;

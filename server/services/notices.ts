@@ -1,24 +1,21 @@
 /** Notices: written for all of a branch, its staff or its students, and told in their feeds. */
 import { readList, toRowList } from '../../contract/attachments.ts';
 import { noticeService } from '../../contract/services/notices.ts';
-import { flag } from '../../contract/wire.ts';
 import { wireTime } from '../domain/clock.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
-import { addNotice, countNotices, noticesOf, readers, showNotice } from '../domain/notices.ts';
-import { invalid, nothingWritten, tooManyFiles } from '../domain/refusals.ts';
+import { addNotice, countNotices, noticesOf, showNotice } from '../domain/notices.ts';
+import { nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const isAudience = (text: string): text is keyof typeof readers => Object.hasOwn(readers, text);
 const most = 10;
 
 serve(noticeService, {
   addNotice(caller, { text, audience, files: list, website }) {
     const files = readList(list);
-    if (!isAudience(audience)) return invalid;
     if (!text.trim() && !files.length) return nothingWritten;
     if (files.length > most) return tooManyFiles;
     if (ownFiles(caller, list, most) === undefined) return missingFile;
-    addNotice(caller, { text, files, audience, website: website === 'Y' });
+    addNotice(caller, { text, files, audience, website });
     return {};
   },
   count: caller => ({ count: countNotices(caller) }),
@@ -28,12 +25,12 @@ serve(noticeService, {
       text,
       author,
       date: wireTime(time),
-      website: flag(website),
+      website,
       files: toRowList(readList(files)) || null,
     })),
   }),
   showOnWebsite(_, { website, id: notice }) {
-    showNotice(notice, website === 'Y');
+    showNotice(notice, website);
     return {};
   },
 });

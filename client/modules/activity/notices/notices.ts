@@ -60,7 +60,7 @@ async function send() {
         ids: composer.files.map(({ id }) => id),
         names: composer.files.map(toNames),
         files: composer.list(),
-        website: website === 'Y' ? 'Y' : 'N',
+        website: website === 'Y',
       },
       composer,
     ),
@@ -88,14 +88,14 @@ type Notice = Parameters<Parameters<typeof sent.view>[0]>[0];
 const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {
-  const website = notice.website === 'Y' ? 'N' : 'Y';
+  const website = !notice.website;
   const saved = await ask(server.showOnWebsite({ website, id: notice.id }), { done: texts.updated });
   if (saved) sent.change(notice, { website });
 }
 
 const websiteSwitch = (notice: Notice) =>
   isSchool
-    ? html`<button class="tool" role="switch" aria-label="On the website" aria-checked=${notice.website === 'Y'}
+    ? html`<button class="tool" role="switch" aria-label="On the website" aria-checked=${notice.website}
         @click=${() => switchWebsite(notice)}>${icon('globe')}</button>`
     : '';
 const attachedTo = ({ files }: Notice) => {
