@@ -7,6 +7,7 @@ import fastify, { type FastifyRequest } from 'fastify';
 import { callKey } from '../contract/wire.ts';
 import { serveBank } from './bank.ts';
 import { serveCalls } from './calls.ts';
+import { serveConfirmation } from './confirm-page.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { addPhone } from './domain/alerts.ts';
@@ -141,6 +142,7 @@ export async function startServer() {
 
   await server.register(serveHealth);
   await server.register(serveBank);
+  await server.register(serveConfirmation);
   if (settings.demo) demoRoutes();
 
   /** What the demo alone has: for this machine only, also when a page of another name points here. */

@@ -243,7 +243,7 @@ test('a page is made, withdrawn, renamed and deleted', async ({ person }) => {
   await expect(renamed).toHaveCount(0);
 });
 
-test('a student confirms the e-mail address once', async ({ person }) => {
+test('a student gives an e-mail address once, and a link in a mail proves it', async ({ person, server }) => {
   const maya = await person();
   await maya.signIn('9000000061');
   const openAccount = async () => {
@@ -267,4 +267,14 @@ test('a student confirms the e-mail address once', async ({ person }) => {
   await openAccount();
   await share.getByRole('listitem').first().waitFor();
   await expect(share.getByRole('heading', { name: 'Confirm Email' })).toHaveCount(0);
+
+  const [mail] = await (await fetch(`${server.url}/outbox.json`)).json();
+  await maya.page.goto(server.url + /\/confirm\/\S+/.exec(mail.text)![0]);
+  const number = maya.page.getByLabel('Mobile number');
+  await number.fill('9000000062');
+  await maya.page.getByRole('button', { name: 'Confirm' }).click();
+  await expect(maya.page.getByRole('alert')).toContainText('not the number');
+  await number.fill('9000000061');
+  await maya.page.getByRole('button', { name: 'Confirm' }).click();
+  await expect(maya.page.getByText('Your mail address is confirmed.')).toBeVisible();
 });

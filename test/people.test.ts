@@ -14,6 +14,7 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await expect(home.getByLabel('DOB')).toBeFocused();
   await home.getByLabel('DOB').fill('2014-05-06');
   await home.getByLabel('Mother').fill('Anita Das');
+  await home.getByLabel('Blood Group').selectOption('AB-');
   await home.getByRole('radio', { name: 'No' }).click();
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByRole('heading', { name: 'Ravi Kumar Das' })).toBeVisible();
@@ -38,6 +39,7 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: 'Full Details' }).click();
   await expect(home.getByText('06-May-2014')).toBeVisible();
+  await expect(home.getByText('AB-', { exact: true })).toBeVisible();
   await home.getByRole('button', { name: 'Meera Das' }).click();
   await expect(home.getByRole('heading', { name: 'Meera Das' })).toBeVisible();
   // Whoever was found is left for the home, not for the search.

@@ -3,7 +3,7 @@
  * class that has none; in a coaching institute a batch of a course. Numbers go to the server as the main one and, after
  * a ",", the other one.
  */
-import { adds, as, type ReplyOf, type RowOf, reads, service, sets, takesBack } from '../service.ts';
+import { adds, as, does, type ReplyOf, type RowOf, reads, service, sets, takesBack } from '../service.ts';
 
 export const documentTypes = [
   { value: '1', label: 'Address Proof' },
@@ -13,13 +13,16 @@ export const documentTypes = [
 ];
 
 const keeps = ['mnMnu_2', 'mnMnu_3'] as const;
+export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
+
 /**
  * `changed` names the fields that were changed; two who save the same record then lose nothing. `code` is the one-time
  * password that came to a new number of one's own.
  */
 const details =
-  'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed? code?';
+  'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed? code? gender? birth? blood?';
 const newcomer = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee';
+const personal = 'mother? father? address? gender? birth? blood?';
 
 /** Answers a new number of one's own that is not proved yet: a password is on its way there. */
 export const unprovedNumber = 12_347;
@@ -27,7 +30,7 @@ export const unprovedNumber = 12_347;
 export const peopleService = service('dwrCoachingOVService', {
   /** `ended`: "1" for students who are no longer there. */
   students: reads('getStuList', 'mnMnu_2', 'place:place $bid $otype', {
-    students: 'schRes: id name phone mail? ended? photo? mother? father? address? other?',
+    students: 'schRes: id name phone mail? ended? photo? mother? father? address? other? gender? birth? blood?',
   }),
   /** `number` stands for the new one where the person signs in with another from now on. */
   changeDetails: sets('updDetails', keeps, details, { number: as<string | undefined>() }),
@@ -40,15 +43,17 @@ export const peopleService = service('dwrCoachingOVService', {
   admitStudent: adds(
     'setStudentDetailsS',
     'mnMnu_10',
-    `${newcomer} $bid $hbid $otype $eovid day mother father address mail`,
+    `${newcomer} $bid $hbid $otype $eovid day mother father address mail blood?`,
     {
       key: as<string>('xl'),
     },
   ),
 
   /** `ended`: "0" who works here, "1" who did. */
-  staff: reads('getEmpList', 'mnMnu_3', '$bid $otype', { staff: 'schRes: id name phone ended mail? photo? other?' }),
-  addColleague: adds('setEmpDetails', 'mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender', {
+  staff: reads('getEmpList', 'mnMnu_3', '$bid $otype', {
+    staff: `schRes: id name phone ended mail? photo? other? ${personal}`,
+  }),
+  addColleague: adds('setEmpDetails', 'mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender blood?', {
     id: as<number>('lastInsertId'),
   }),
   /** `ends`: "Y" terminates, "N" appoints again. */
@@ -67,9 +72,13 @@ export const peopleService = service('dwrCoachingOVService', {
   deleteDocument: takesBack('delDocument', keeps, 'file:document $otype'),
   /** Everybody changes the own photo. */
   changePhoto: sets('updPhoto', 'anyone', 'file:upload id:portrait $otype'),
+  /** `unproved`: "Y" while one-time passwords don't go to the second number. */
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
-    people: 'schRes: name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place?',
+    people:
+      'schRes: name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place? unproved?',
   }),
+  /** One-time passwords go to the second number too, once its owner has read the one that comes there first. */
+  proveOther: does('proveAltNo', 'anyone', 'code?'),
 });
 export type Enrolment = RowOf<typeof peopleService, 'details', 'enrolments'>;
 export type Profile = RowOf<typeof peopleService, 'profile', 'people'>;

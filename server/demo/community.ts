@@ -385,9 +385,9 @@ export function fillCommunity({ main, lakeside, summit: classes }: Record<'main'
   fill(main, greenfield, greenfieldPosts);
   fill(classes, summit, summitPosts);
   store.run("update community_page set name = 'Lakeside Campus' where branch = ?", lakeside);
-  // The institute wants to know whether this student's details are right.
+  // Everybody else has said already that there is no mail address.
   store.run(
-    `insert into contact_details(account, address)
-     select a.id, '14 Lake Road' from account a join person n on n.id = a.person where n.phone = '9000000061'`,
+    `insert into mail_question(account, time)
+     select a.id, 0 from account a join person n on n.id = a.person where n.phone <> '9000000061'`,
   );
 }

@@ -15,7 +15,7 @@ import { addFees } from './fees.ts';
 import { addMarkedSubjects, fillMarks } from './marks.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
-import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople } from './people.ts';
+import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople, proveMail } from './people.ts';
 import { fillPromotions } from './promotions.ts';
 import { fillQuestions } from './questions.ts';
 import { fillRatings } from './ratings.ts';
@@ -73,6 +73,7 @@ function fillSchool(main: number) {
     accountOf('9000000008', 'Nina', main, 'S'),
     accountOf('9000000005', 'Dev', main, 'S'),
   ];
+  proveMail(meera, '9000000003', 'meera.das@example.org');
   addFees(meera, 2500, 2);
   addFees(dev, 2500, 0);
   spend(main, today(), 1840, 'Laboratory supplies');

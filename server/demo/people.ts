@@ -14,8 +14,8 @@ const access = {
   chat: '@@@mChat',
 };
 
-function addPhone(number: string, pin: string | null, mail: string | null = null) {
-  store.run('insert into phone(number, pin, recovery_email) values (?, ?, ?)', number, pin, mail);
+function addPhone(number: string, pin: string | null) {
+  store.run('insert into phone(number, pin) values (?, ?)', number, pin);
   return number;
 }
 function addPerson(phone: string, name = '') {
@@ -25,10 +25,10 @@ function addPerson(phone: string, name = '') {
     ...[phone, first || null, last ?? null, name ? now() : null],
   );
 }
-const addAccount = (person: number, branch: number, role: string, rights: string | null = null, member = 1) =>
+const addAccount = (person: number, branch: number, role: string, rights: string | null = null) =>
   store.insert(
-    'insert into account(person, branch, role, access, member, since) values (?, ?, ?, ?, ?, ?)',
-    ...[person, branch, role, rights, member, now()],
+    'insert into account(person, branch, role, access, since) values (?, ?, ?, ?, ?)',
+    ...[person, branch, role, rights, now()],
   );
 /** Puts a student into a class of the running session: "7 B", or "10" without a section. */
 function addStudent(person: number, branch: number, place = '') {
@@ -56,13 +56,19 @@ export function describeStudents(branch: number) {
   for (const [index, { id, last }] of students.entries()) {
     const [mother, father] = parents[index % parents.length]!.split(' ');
     store.run(
-      `insert into details(account, mother, father, gender, birth, address, blood_group, admission_id, admitted)
+      `insert into details(account, mother, father, gender, birth, address, blood, admission_id, admitted)
        values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       ...[id, `${mother} ${last}`, `${father} ${last}`, 'FM'[index % 2], dayFrom(-4400 - 37 * index)],
       `${3 + index} ${streets[index % streets.length]}`,
       ...[['O+', 'A+', 'B+', 'AB+'][index % 4], `${year}${String(index + 1).padStart(4, '0')}`, `${year}-04-01`],
     );
   }
+}
+
+/** One-time passwords go to this address too: a link in a mail has proved it. */
+export function proveMail(account: number, phone: string, address: string) {
+  store.run('update details set mail = ? where account = ?', address, account);
+  store.run('insert into proof(phone, address, since) values (?, ?, ?)', phone, address, now());
 }
 
 export const accountOf = (phone: string, first: string, branch: number, role: string) =>
@@ -78,7 +84,7 @@ export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riversid
   const ravi = addPerson(phone('9000000002'), 'Ravi Sen');
   addAccount(ravi, main, 'E', access.classTeacher);
   addAccount(ravi, summit, 'E', access.classTeacher);
-  const family = addPhone('9000000003', null, 'meera.das@example.org');
+  const family = addPhone('9000000003', null);
   addStudent(addPerson(family, 'Meera Das'), main, '7 B');
   addStudent(addPerson(family, 'Kiran Das'), main, '10');
   addStudent(addPerson(addPhone('9000000004', null)), main, '6 A');
@@ -90,7 +96,7 @@ export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riversid
   addStudent(tara, sunrise, '7 A');
   const uma = addPerson(phone('9000000007'), 'Uma Iyer');
   addAccount(uma, main, 'I');
-  addAccount(uma, main, 'E', access.none, 0);
+  addAccount(uma, main, 'E', access.none);
   addAccount(uma, mossbeck, 'E', access.none);
   addStudent(addPerson(phone('9000000008'), 'Nina Paul'), main, '7 B');
   addAccount(addPerson(phone('9000000009'), 'Omar Khan'), summit, 'A');

@@ -16,7 +16,6 @@ interface AccountRow {
   last_name: string | null;
   role: Role;
   access: string | null;
-  member: number;
   photo: string | null;
   since: number | null;
   branch: number;
@@ -36,7 +35,7 @@ interface AccountRow {
  * institute the newest batch.
  */
 const accountQuery = `
-  select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.member, a.photo, a.since,
+  select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.photo, a.since,
     b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type, coalesce(h.id, b.id) head,
     c.id class, c.name class_name, s.id section, s.name section_name,
     coalesce(e.academic_session, y.id) session
@@ -62,7 +61,11 @@ export function peopleOf(phone: string): Person[] {
     last_name: string | null;
     photo: string | null;
     joined: number | null;
-  }>('select id, first_name, last_name, photo, joined from person where phone = ? order by id', phone);
+  }>(
+    `select id, first_name, last_name, joined,
+       (select min(photo) from account where person = person.id) photo from person where phone = ? order by id`,
+    phone,
+  );
   return rows.map(row => ({
     device: null,
     deviceKey: null,
@@ -82,15 +85,12 @@ export function peopleOf(phone: string): Person[] {
 }
 
 export function accountsOf(phone: string): Account[] {
-  const rows = store.all<AccountRow>(
-    `${accountQuery} where p.phone = ? and ${isOpen} order by a.position, a.id`,
-    phone,
-  );
+  const rows = store.all<AccountRow>(`${accountQuery} where p.phone = ? and ${isOpen} order by a.id`, phone);
   return rows.map(row => ({
     id: String(row.id),
     key: opaque('account', row.id),
     phone: row.phone,
-    member: row.member ? String(row.id) : '-1',
+    member: String(row.id),
     memberKey: opaque('member', row.id),
     firstName: row.first_name,
     lastName: row.last_name,
@@ -119,8 +119,6 @@ export function accountsOf(phone: string): Account[] {
 /** The acting person: always taken from the session, never from a call. */
 export interface Caller {
   account: number;
-  /** Whether the institute's modules know the account. */
-  member: boolean;
   person: number;
   phone: string;
   name: string;
@@ -227,7 +225,6 @@ export function callerAt(page: string | undefined, session: Session | undefined,
 function toCaller(row: AccountRow, { hash: device }: Session): Caller {
   return {
     account: row.id,
-    member: row.member === 1,
     person: row.person,
     phone: row.phone,
     name: wholeName(row.first_name, row.last_name),

@@ -31,7 +31,7 @@ const phonesOf = (accounts: readonly number[], but: number) =>
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :but
-       and a.member = 1 and a.role <> 'I' and s.created > :oldest and ${isOpen}`,
+       and a.role <> 'I' and s.created > :oldest and ${isOpen}`,
     { accounts: JSON.stringify(accounts), but, oldest: now() - sessionLife },
   );
 

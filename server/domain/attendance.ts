@@ -69,7 +69,7 @@ export const colleaguesOf = ({ branch }: Caller) =>
   store
     .all<{ id: number; first: string | null; last: string | null; phone: string }>(
       `select a.id, p.first_name first, p.last_name last, p.phone from account a join person p on p.id = a.person
-       where a.branch = ? and a.active = 1 and a.member = 1 and a.role in ('E', 'O')
+       where a.branch = ? and a.active = 1 and a.role in ('E', 'O')
        order by p.first_name, p.last_name, a.id`,
       branch,
     )

@@ -40,8 +40,7 @@ const added = 'exists (select 1 from chat_member where chat_group = g.id and acc
 /** A coaching student talks in the groups of all batches. */
 const attends = 'exists (select 1 from belongs where account = :account and class = g.class and section is g.section)';
 /** Which groups a caller belongs to, over the names that `valuesOf` gives. */
-function belongs({ member, admin, student, role }: Caller) {
-  if (!member) return '0';
+function belongs({ admin, student, role }: Caller) {
   if (admin) return 'g.branch = :branch';
   const always = student ? attends : `g.kind = 'B' and '${role}' <> 'I'`;
   return `g.branch = :branch and (${added} or (${always}))`;
@@ -167,12 +166,12 @@ export interface Member {
 const everListed = '(select * from enrolment where ended = 0)';
 const peopleOf = ({ id, kind, branch, class: own, section }: Group, students: string, account?: string) =>
   store.all<Member>(
-    `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, coalesce(a.photo, p.photo) photo,
+    `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, a.photo,
        y.id session, y.starts, y.ends, e.class, e.section
      from account a join person p on p.id = a.person
        left join ${students} e on e.account = a.id and e.class = :class and e.section is :section
        left join academic_session y on y.id = (select id from running_session where branch = a.branch)
-     where a.branch = :branch and a.active = 1 and a.member = 1 and a.role <> 'I' and (
+     where a.branch = :branch and a.active = 1 and a.role <> 'I' and (
        a.role = 'A' or exists (select 1 from chat_member where chat_group = :id and account = a.id)
        or (:kind = 'B' and a.role <> 'S') or (a.role = 'S' and e.id is not null))
        ${account === undefined ? '' : 'and a.id = :account'}
@@ -281,7 +280,7 @@ export const messageByKey = (key: string) =>
     reveal('chat message', key),
   );
 
-const isColleague = "active = 1 and member = 1 and role not in ('S', 'A', 'I')";
+const isColleague = "active = 1 and role not in ('S', 'A', 'I')";
 /** The staff of a group's branch; `map` is the membership of those who were added to it. */
 export const colleaguesOf = (group: Group) =>
   store.all<{
@@ -292,7 +291,7 @@ export const colleaguesOf = (group: Group) =>
   }>(
     `select a.person, p.first_name, p.last_name, m.id map from account a join person p on p.id = a.person
          left join chat_member m on m.account = a.id and m.chat_group = ?
-       where a.branch = ? and a.active = 1 and a.member = 1 and a.role not in ('S', 'A', 'I')
+       where a.branch = ? and a.active = 1 and a.role not in ('S', 'A', 'I')
        order by p.first_name, p.last_name, a.id`,
     group.id,
     group.branch,

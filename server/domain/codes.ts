@@ -13,9 +13,9 @@
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
-import { canSend, sendAtOnce } from './outbox.ts';
+import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
-import { type Outcome, type Phone, phoneOf } from './signin.ts';
+import { type Outcome, phoneOf } from './signin.ts';
 
 const minute = 60_000;
 const hour = 60 * minute;
@@ -40,17 +40,32 @@ const mostWrong = { bySource: 15, byStrangers: 30, fromAddress: 100 };
 /** Wrong passwords of the portal from one address that has had as many as `mostWrong` says. */
 const passwordsInNeed = 3;
 
-const masked = (text: string) => text.replace(/^(.)(.*)(..)$/, (_, a, b, c) => a + '*'.repeat(b.length) + c);
+/** "m*******as@example.org", "9*******03" */
+export const masked = (text: string) =>
+  text.replace(/^([^@])([^@]*)([^@]{2})/, (_, a, b, c) => a + '*'.repeat(b.length) + c);
+
+export interface Way {
+  channel: Channel;
+  address: string;
+}
+/** What was proved beside the number itself, the newest first. */
+export const waysTo = (number: string): Way[] =>
+  store
+    .all<{ address: string }>('select address from recovery where phone = ? order by since desc, address', number)
+    .map(({ address }) => ({ address, channel: address.includes('@') ? 'mail' : 'sms' }));
 /** Where codes can go. The ids name the place, not the address: they are readable for whoever asks. */
-export function otpTargets({ number, recovery_phone: phone, recovery_email: address }: Phone) {
-  const target = (place: 'own' | 'phone' | 'mail') => opaque('target', `${place} ${number}`);
-  const mail = canSend('mail') ? address : null;
+export function otpTargets(number: string) {
+  const target = (place: 'own' | Channel) => opaque('target', `${place} ${number}`);
+  const ways = waysTo(number);
+  const [phone, mail] = (['sms', 'mail'] as const).map(
+    channel => canSend(channel) && ways.find(way => way.channel === channel)?.address,
+  );
   return {
     own: target('own'),
-    phone: phone && masked(phone),
-    phoneId: phone && target('phone'),
-    mail: mail?.replace(/^[^@]+/, masked) ?? null,
-    mailId: mail && target('mail'),
+    phone: phone ? masked(phone) : null,
+    phoneId: phone ? target('sms') : null,
+    mail: mail ? masked(mail) : null,
+    mailId: mail ? target('mail') : null,
   };
 }
 
@@ -121,22 +136,25 @@ export type Sent =
   | { outcome: 'sent'; digits: number /** When the message went out, where that was before. */; before?: Date }
   | { outcome: 'unknown' | 'unsent' };
 
-/** Sends a new password, unless there is one that this asker can use. `more` is what else the message says. */
-export async function sendOtp(number: string, target: string, asker: Asker, more = ''): Promise<Sent> {
+/** Sends a new password to the place that somebody chose. */
+export async function sendOtp(number: string, target: string, asker: Asker): Promise<Sent> {
   const [place, owner] = reveal('target', target)?.split(' ') ?? [];
-  const phone = phoneOf(number);
-  const to = place === 'own' ? number : place === 'phone' ? phone?.recovery_phone : phone?.recovery_email;
-  if (!phone || !to || owner !== number) return { outcome: 'unknown' };
+  const way = place === 'own' ? ownWay(number) : waysTo(number).find(({ channel }) => channel === place);
+  return way && owner === number && phoneOf(number) ? sendOtpBy(way, number, asker) : { outcome: 'unknown' };
+}
+export const ownWay = (address: string): Way => ({ channel: 'sms', address });
+/** The same, unless there is one that this asker can use. `more` is what else the message says. */
+export async function sendOtpBy({ channel, address }: Way, number: string, asker: Asker, more = ''): Promise<Sent> {
   const send = (code: string, minutes: number) =>
     sendAtOnce(
-      to,
-      place === 'mail' ? 'mail' : 'sms',
+      address,
+      channel,
       `${code} is your Orvellium one-time password. It is valid for ${minutes} minutes.${more}`,
     );
 
   const source = sourceOf(number, asker);
   const time = now();
-  const shared = `${sharedName}${place} ${more && fingerprint(more)}`;
+  const shared = `${sharedName}${fingerprint(address + more)}`;
   const code = randomDigits(sharedDigits);
   // It counts before it is sent, so that what is asked side by side counts too.
   const way = counted(number, () => {

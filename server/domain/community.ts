@@ -264,14 +264,6 @@ export const tellAccounts = ({ type }: Caller, accounts: Iterable<number>) =>
 export const countOf = (table: 'post_love' | 'post_comment', post: number) =>
   store.one<{ count: number }>(`select count(*) count from ${table} where post = ?`, post)!;
 
-export const contactOf = ({ account }: Caller) =>
-  store.one<{ email: string; alternate: string; address: string; confirmed: number }>(
-    'select email, alternate, address, confirmed from contact_details where account = ?',
-    account,
-  );
-export const confirmContact = ({ account }: Caller, mail: string | null) =>
-  store.run('update contact_details set email = ?, confirmed = 1 where account = ?', mail, account);
-
 interface NewPost {
   page: number;
   branch: number | null;

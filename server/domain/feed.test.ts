@@ -6,7 +6,7 @@ import type { Caller } from './accounts.ts';
 import { addFeedItem, feedAfter } from './feed.ts';
 
 store.open();
-const somebody = { member: true, type: 'S', organisation: 1, branch: 2, class: null, section: null };
+const somebody = { type: 'S', organisation: 1, branch: 2, class: null, section: null };
 const people = {
   admin: { ...somebody, account: 1, role: 'A' },
   teacher: { ...somebody, account: 2, role: 'E' },
@@ -14,7 +14,6 @@ const people = {
   neighbour: { ...somebody, account: 4, role: 'S', class: 7, section: 9 },
   elsewhere: { ...somebody, account: 5, role: 'S', branch: 3, class: 17, section: 18 },
   stranger: { ...somebody, account: 6, role: 'S', organisation: 10, branch: 20, class: 70, section: 80 },
-  guest: { ...somebody, account: 7, role: 'E', member: false },
 } as unknown as Record<string, Caller>;
 const add = (audience: Group[], title = 'Notice') => addFeedItem({ type: 'S', title, text: '', audience });
 const readers = (item: number) =>

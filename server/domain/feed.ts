@@ -58,11 +58,11 @@ const topicsOfCaller = (caller: Caller) => [
       branch: String(caller.branch),
       class: caller.class ? String(caller.class) : null,
       section: caller.section ? String(caller.section) : null,
-      member: caller.member ? String(caller.account) : '-1',
+      member: String(caller.account),
     },
     '',
   ),
-  ...(caller.member ? batchGroupsOf(caller.account) : []).map(group => topicOf(caller.type, group)),
+  ...batchGroupsOf(caller.account).map(group => topicOf(caller.type, group)),
 ];
 
 const most = 100;

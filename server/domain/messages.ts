@@ -60,8 +60,9 @@ export interface Reached {
 /** People with their number and address; a number that stands for several of them comes for each. */
 export const reachAccounts = (accounts: readonly number[]) =>
   store.all<Reached>(
-    `select p.phone, coalesce(d.mail, n.recovery_email) mail from account a join person p on p.id = a.person
-       join phone n on n.number = p.phone left join details d on d.account = a.id where a.id in (select cast(value as integer) from json_each(?))`,
+    `select p.phone, coalesce(d.mail, (select max(address) from recovery where phone = p.phone and address like '%@%')) mail
+     from account a join person p on p.id = a.person
+       left join details d on d.account = a.id where a.id in (select cast(value as integer) from json_each(?))`,
     JSON.stringify(accounts),
   );
 

@@ -9,7 +9,6 @@ import { setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
 import { deliver, outboxState } from './outbox.ts';
-import { phoneOf } from './signin.ts';
 
 /** What the gateway got, and what it answers. */
 const got: string[] = [];
@@ -86,9 +85,8 @@ test('what no gateway takes in a day is given back once, and the branch reads it
 });
 
 test('who asks for a code hears that it could not be sent, and no code is kept or logged', async () => {
-  const phone = phoneOf('9000000001')!;
-  const ask = async () =>
-    (await sendOtp(phone.number, otpTargets(phone).own, { device: 'new', address: 'home' })).outcome;
+  const phone = '9000000001';
+  const ask = async () => (await sendOtp(phone, otpTargets(phone).own, { device: 'new', address: 'home' })).outcome;
   const rows = store.all('select 1 from outbox').length;
   got.length = 0;
   assert.equal(await ask(), 'sent');
@@ -100,9 +98,9 @@ test('who asks for a code hears that it could not be sent, and no code is kept o
   assert.equal(await ask(), 'sent');
   assert.match(got.at(-1)!, /"\d{4} is/);
   assert.equal(store.all('select 1 from outbox').length, rows);
-  assert.ok(said.length && !said.some(line => line.includes(code!) || line.includes(phone.number)));
+  assert.ok(said.length && !said.some(line => line.includes(code!) || line.includes(phone)));
   // Without a mail server nobody is offered mail.
-  assert.equal(otpTargets(phoneOf('9000000003')!).mail, null);
+  assert.equal(otpTargets('9000000003').mail, null);
 });
 
 test('a server that is half set up says what is missing', () => {

@@ -2,10 +2,12 @@
  * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
  * institutes; an account is the person's place in one branch, with the details that this branch keeps.
  */
+import { isDay } from '../../contract/dates.ts';
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { isMail } from '../../contract/services/community.ts';
+import { bloodGroups } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
@@ -63,7 +65,7 @@ export interface Details {
   mother: string;
   father: string;
   address: string;
-  blood_group: string;
+  blood: string;
   admission_id: string;
   admitted: string;
 }
@@ -76,13 +78,18 @@ export function withPhones<T extends { phones: string }>({ phones, ...rest }: T)
 }
 export const trimmed = (entered: Entered) =>
   Object.fromEntries(Object.entries(entered).map(([field, value]) => [field, value.trim()])) as unknown as Entered;
+const genders = ['M', 'F', 'T'];
+export const isBirth = (day: string) => isDay(day) && day <= today();
 /** Whether a branch can keep it. */
-export const isRight = ({ first, last, phone, other, mail, ...texts }: Entered) =>
+export const isRight = ({ first, last, phone, other, mail, gender, birth, blood, ...texts }: Entered) =>
   /^\p{L}/u.test(first) &&
   `${first} ${last}`.trim().length <= 80 &&
   isPhone(phone) &&
   (!other || isPhone(other)) &&
   (!mail || isMail(mail, 254)) &&
+  (!gender || genders.includes(gender)) &&
+  (!birth || isBirth(birth)) &&
+  (!blood || bloodGroups.includes(blood)) &&
   Object.values(texts).every(text => text.length <= 100);
 
 /** Saves the given details and leaves all others as they are. */
@@ -263,10 +270,13 @@ export interface Listed {
   mother: string | null;
   father: string | null;
   address: string | null;
+  gender: string | null;
+  birth: string | null;
+  blood: string | null;
 }
 const listed = (active = 'a.active') => `
   select a.id, ${fullName} name, p.phone, d.other,
-    d.mail, ${active} active, a.photo, d.mother, d.father, d.address
+    d.mail, ${active} active, a.photo, d.mother, d.father, d.address, d.gender, d.birth, d.blood
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
 
 /** Everybody who works for the branch, and who did. */

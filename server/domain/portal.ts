@@ -4,7 +4,7 @@ import type { Account } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller, openAccount } from './accounts.ts';
 import { groupsOf, membersOf } from './chat.ts';
-import { type Asker, checkPassword } from './codes.ts';
+import { type Asker, checkPassword, ownWay, type Way } from './codes.ts';
 import { colleagueOf } from './courses.ts';
 import { wholeName } from './names.ts';
 import { hashCode, reveal } from './secrets.ts';
@@ -18,19 +18,20 @@ export function accountBy(user: string) {
   );
   return owner && accountsOf(owner.phone).find(({ member }) => member === user.trim());
 }
-/** The accounts of a name, which have a number or an e-mail address in common. */
+/** The accounts of a name, and how the number or the address that somebody typed reaches them: it has to be proved. */
 export function accountsNamed(name: string, contact: string) {
+  const way: Way = contact.includes('@')
+    ? { channel: 'mail', address: contact.trim().toLowerCase() }
+    : ownWay(phoneNumber(contact));
   const numbers = store.all<{ number: string }>(
-    'select number from phone where number = ? or lower(recovery_email) = lower(?)',
-    ...[phoneNumber(contact), contact],
+    'select number from phone where number = ? union select phone from recovery where address = ?',
+    ...[way.address, way.address],
   );
   const plain = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
-  return numbers
+  const accounts = numbers
     .flatMap(({ number }) => accountsOf(number))
-    .filter(
-      ({ member, firstName, lastName }) =>
-        member !== '-1' && plain(`${firstName ?? ''} ${lastName ?? ''}`) === plain(name),
-    );
+    .filter(({ firstName, lastName }) => plain(`${firstName ?? ''} ${lastName ?? ''}`) === plain(name));
+  return { way, accounts };
 }
 
 export async function enter({ member, phone }: Account, password: string, asker: Asker): Promise<Outcome> {
@@ -71,7 +72,8 @@ export function open(session: string | Session, { member, type, role, loginId: i
   return openAccount(own, { type, role, id, key })!;
 }
 /** Opened by a password, which proves no number. */
-export const isOfPortal = ({ hash }: Session) => !!store.one('select 1 from portal_session where session = ?', hash);
+export const isOfPortal = ({ hash }: Pick<Session, 'hash'>) =>
+  !!store.one('select 1 from portal_session where session = ?', hash);
 /** Closes what is open in a session until its password is entered again. Answers the account that lies locked there. */
 export function lock({ hash }: Session) {
   store.run(

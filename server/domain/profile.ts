@@ -64,7 +64,7 @@ export interface Profile {
 export const profileOf = ({ id }: { id: number }) =>
   store.one<Profile>(
     `select ${fullName} name, p.phone, d.other, d.mail, a.photo,
-       d.gender, d.birth, d.mother, d.father, d.address, d.blood_group bloodGroup, d.admission_id admissionId
+       d.gender, d.birth, d.mother, d.father, d.address, d.blood bloodGroup, d.admission_id admissionId
      from account a join person p on p.id = a.person left join details d on d.account = a.id where a.id = ?`,
     id,
   )!;

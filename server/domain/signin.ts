@@ -13,8 +13,6 @@ export interface Phone {
   number: string;
   pin: string | null;
   pin_failures: number;
-  recovery_phone: string | null;
-  recovery_email: string | null;
 }
 /** One whose people have all got other numbers is nobody's any more. */
 export const phoneOf = (number: string) =>

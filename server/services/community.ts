@@ -13,8 +13,6 @@ import {
   changePage,
   commentatorsOf,
   commentsOn,
-  confirmContact,
-  contactOf,
   countOf,
   isManager,
   isWholeInstitute,
@@ -42,8 +40,11 @@ import {
   timeText,
 } from '../domain/community.ts';
 import { fileOf } from '../domain/files.ts';
+import { isOfPortal } from '../domain/portal.ts';
+import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
-import { invalid, notAllowed } from '../domain/refusals.ts';
+import { haveNoMail, mailOf, sendLink } from '../domain/recovery.ts';
+import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
@@ -51,6 +52,8 @@ import { serve } from '../remoting.ts';
 const maxFiles = 15;
 const recentNews = 50;
 const allNews = 1000;
+const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow.');
+const mailNotSent = refuse('The mail could not be sent. Please look at the address, or try again later.');
 /** The same comment again within this time is a try whose reply was lost: with its new count it looks like another call. */
 const tryTime = 5 * 60_000;
 
@@ -69,16 +72,17 @@ function isOwnFile(caller: Caller, id: string) {
 
 serve(timelineService, {
   contacts(caller) {
-    const details = contactOf(caller);
+    const { other, address } = profileOf({ id: caller.account });
+    const { mail, isAsked } = mailOf(caller);
     return {
       people: [
         {
           name: caller.name,
           contact: caller.phone,
-          alternate: details?.alternate ?? null,
-          email: details?.email ?? null,
-          address: details?.address ?? null,
-          confirm: details && !details.confirmed ? '1' : '0',
+          alternate: other,
+          email: mail,
+          address,
+          confirm: isAsked ? '1' : '0',
           key: opaque('member', caller.account),
         },
       ],
@@ -87,10 +91,16 @@ serve(timelineService, {
   },
 
   // Everybody confirms their own details, whoever the call names.
-  changeContact(caller, { email }) {
+  async changeContact(caller, { email }) {
+    if (isOfPortal({ hash: caller.device })) return notAllowed;
     if (email && !isMail(email)) return invalid;
-    confirmContact(caller, email || null);
-    return {};
+    const answer = email ? await sendLink(caller, email) : () => haveNoMail(caller);
+    if (answer === 'soon') return tooManyLinks;
+    if (answer === 'unsent') return mailNotSent;
+    return () => {
+      answer();
+      return {};
+    };
   },
 
   newPosts(caller, { newest }) {

@@ -32,8 +32,7 @@ const isName = (text: string) => /^[a-z]{1,50}$/i.test(text);
 
 servePublic(appLoginService, {
   otpTargets(_, { phone }) {
-    const found = phoneOf(phone);
-    if (found) return { code: code.ok, ...otpTargets(found) };
+    if (phoneOf(phone)) return { code: code.ok, ...otpTargets(phone) };
     return { code: code.unknownNumber, own: null, phone: null, phoneId: null, mail: null, mailId: null };
   },
 

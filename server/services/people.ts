@@ -5,6 +5,7 @@ import { peopleService, placeService, unprovedNumber } from '../../contract/serv
 import { accountsOf, type Caller } from '../domain/accounts.ts';
 import { admit, nextAdmissionId } from '../domain/admission.ts';
 import { today } from '../domain/clock.ts';
+import { masked } from '../domain/codes.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } from '../domain/documents.ts';
 import { enrolmentsOf } from '../domain/enrolments.ts';
@@ -16,6 +17,7 @@ import {
   addAccount,
   change,
   grant,
+  isBirth,
   isRight,
   knownAs,
   movesOwnLogin,
@@ -27,15 +29,15 @@ import {
   withPhones,
 } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
+import { isOfPortal } from '../domain/portal.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
+import { isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, personKey } from '../domain/signin.ts';
 import { serve } from '../remoting.ts';
 
 const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
-const genders = ['M', 'F', 'T'];
-const isBirth = (day: string) => isDay(day) && day <= today();
 
 serve(placeService, {
   places: (caller, { list, session }) => ({
@@ -51,8 +53,11 @@ serve(placeService, {
 });
 
 /** A mistyped number would give the account to a stranger: it counts once its owner has read a password there. */
-async function moveOwnLogin<T extends object>(caller: Caller, phone: string, code: string, save: () => T) {
-  const what = `sign in with the number ${phone}`;
+async function onceProved<T extends object>(
+  caller: Caller,
+  { phone, what, code }: Record<'phone' | 'what' | 'code', string>,
+  save: () => T,
+) {
   if (!code) {
     const outcome = await sendConfirmation(caller, what, phone);
     if (outcome === 'unsent') return codeNotSent;
@@ -60,14 +65,15 @@ async function moveOwnLogin<T extends object>(caller: Caller, phone: string, cod
     return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
   const sent = await tryConfirmation(caller, what, code);
-  return () => {
-    if (!sent || !useConfirmation(caller, what, sent)) return { errorCode: 29 };
+  return () => (sent && useConfirmation(caller, what, sent) ? save() : { errorCode: 29 });
+}
+const moveOwnLogin = (caller: Caller, phone: string, code: string, save: () => object) =>
+  onceProved(caller, { phone, code, what: `sign in with the number ${phone}` }, () => {
     const saved = save();
     if ('errorCode' in saved) return saved;
     moveSession(caller.device, phone);
     return { number: personKey(phone) };
-  };
-}
+  });
 
 serve(peopleService, {
   students: (caller, { place }) => ({
@@ -79,8 +85,7 @@ serve(peopleService, {
   }),
 
   changeDetails(caller, { id: member, from, to, changed: names, code, role: __, ...sent }) {
-    const { mother, father, address, ...own } = withPhones(sent);
-    const entered = trimmed(member.role === 'S' ? { ...own, mother, father, address } : own);
+    const entered = trimmed(withPhones(sent));
     if (!isRight(entered)) return invalid;
     // A page that names the same place twice may show an old one: only a change moves the student.
     const goal = member.role === 'S' && to?.id !== from?.id ? to : undefined;
@@ -118,9 +123,7 @@ serve(peopleService, {
 
   addColleague(caller, sent) {
     const entered = trimmed(withPhones(sent));
-    const { gender, birth } = sent;
-    // A coaching institute asks for neither.
-    if (!isRight(entered) || (gender && !genders.includes(gender)) || (birth && !isBirth(birth))) return invalid;
+    if (!isRight(entered)) return invalid;
     if (knownAs(caller, 'staff', entered)) return duplicate;
     const id = addAccount(caller, 'E', entered);
     followFile(caller.organisation);
@@ -163,6 +166,17 @@ serve(peopleService, {
   profile(caller) {
     const { admissionId, ...profile } = profileOf({ id: caller.account });
     const number = caller.student ? admissionId : String(caller.account);
-    return { people: [{ ...profile, number, place: classNameOf(caller) }] };
+    const { phone, other } = profile;
+    const unproved = other && other !== phone && !isProved(phone, other) && !isOfPortal({ hash: caller.device });
+    return { people: [{ ...profile, number, place: classNameOf(caller), unproved: unproved ? 'Y' : null }] };
+  },
+  proveOther(caller, { code }) {
+    const { other } = profileOf({ id: caller.account });
+    if (!other || isOfPortal({ hash: caller.device })) return notAllowed;
+    const what = `get the one-time passwords of ${masked(caller.phone)} at ${other}`;
+    return onceProved(caller, { phone: other, code, what }, () => {
+      prove(caller.phone, other);
+      return {};
+    });
   },
 });

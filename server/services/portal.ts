@@ -8,10 +8,11 @@ import {
   portalCode as refusal,
 } from '../../contract/services/portal.ts';
 import { accountsOf, type Caller, callerWith } from '../domain/accounts.ts';
-import { checkOtp, endOtp, isSharedCode, otpTargets, sendOtp, triesLeft } from '../domain/codes.ts';
+import { checkOtp, endOtp, isSharedCode, sendOtpBy, triesLeft } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
 import { wholeName } from '../domain/names.ts';
+import { canSend } from '../domain/outbox.ts';
 import {
   accountBy,
   accountsNamed,
@@ -27,7 +28,7 @@ import {
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { endSession, isCode, maySetPin, phoneOf } from '../domain/signin.ts';
+import { endSession, isCode, maySetPin } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
@@ -68,16 +69,14 @@ servePublic(portalSignIn, {
   },
 
   async sendPassword({ asker }, { contact, name }) {
-    const found = accountsNamed(name, contact.trim());
+    const { way, accounts } = accountsNamed(name, contact);
     // Nobody learns who is known here.
-    if (!found[0]) return {};
-    const number = found[0].phone;
-    const { own, mailId } = otpTargets(phoneOf(number)!);
-    const users = found
+    if (!accounts[0] || !canSend(way.channel)) return {};
+    const number = accounts[0].phone;
+    const users = accounts
       .filter(({ phone }) => phone === number)
       .map(({ member, branchName, role }) => `${member} (${branchName}, ${role === 'S' ? 'student' : 'staff'})`);
-    const target = contact.includes('@') ? mailId! : own;
-    const { outcome } = await sendOtp(number, target, asker, ` Your user id: ${users.join(', ')}.`);
+    const { outcome } = await sendOtpBy(way, number, asker, ` Your user id: ${users.join(', ')}.`);
     return outcome === 'sent' ? {} : codeNotSent;
   },
 
@@ -102,7 +101,7 @@ servePublic(portalSignIn, {
 const ownAccounts = ({ phone, person, organisation, device: hash }: Caller) =>
   accountsOf(phone).filter(({ id }) => {
     const own = callerWith({ phone, hash, proved: null }, Number(id));
-    return own?.member && own.person === person && own.organisation === organisation;
+    return own?.person === person && own.organisation === organisation;
   });
 
 serve(portalService, {

@@ -56,10 +56,6 @@ test('an institute can have whatever the demo has: no column is written by the d
       own.some(({ columns, source }) => names(columns.includes('$') ? source : columns, name));
     return columns.filter(one => one.name !== 'id' && !isWritten(one)).map(({ name }) => `${table}.${name}`);
   });
-  // Nothing in the app writes these yet: whoever adds it takes them off.
-  assert.deepEqual(lonely, [
-    ...['phone.recovery_phone', 'phone.recovery_email', 'person.photo', 'account.member', 'account.position'],
-    ...['contact_details.account', 'contact_details.alternate', 'contact_details.address'],
-  ]);
+  assert.deepEqual(lonely, []);
   database.close();
 });

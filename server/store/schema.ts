@@ -41,6 +41,7 @@ import { promotions } from './promotions.ts';
 import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
+import { recovery } from './recovery.ts';
 import { replies } from './replies.ts';
 import { routes } from './routes.ts';
 import { seats } from './seats.ts';
@@ -106,4 +107,5 @@ const tables = [
 export const steps: Record<string, string> = {
   tables: tables.join(''),
   'what a payment covers': paidCharges,
+  'proved addresses': recovery,
 };

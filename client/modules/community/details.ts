@@ -41,6 +41,7 @@ export function confirmDetails(details: Details) {
       <p>Now receive all the school notifications and attachments like marks sheet, fee receipts, tax certificates,
         homework, circulars etc. through email.</p>
       <p>Please update your email ID and stay updated.</p>
+      <p>We send a mail there: its link confirms the address.</p>
       ${form.fields()}
       <button class="main">Save</button></form>`,
   };

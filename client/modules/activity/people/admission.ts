@@ -13,7 +13,7 @@ import { go } from '../../../kit/screens.ts';
 import { feesOf, firstFees, toFees } from '../batches/first-fees.ts';
 import { institute, may, refreshInstitute } from '../institute.ts';
 import { own } from '../texts.ts';
-import { dateOfBirth, detailFields, genders } from './details.ts';
+import { bloodGroup, dateOfBirth, detailFields, genders } from './details.ts';
 import { choosePlace, type Place, placeName } from './places.ts';
 
 const school = serviceOf(peopleService);
@@ -42,6 +42,7 @@ const form = createForm([
   other,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
   { ...dateOfBirth, when: () => isSchool },
+  { ...bloodGroup, when: () => isSchool },
   { name: 'mother', label: 'Mother', rule: 'O_X_X_0_50', when: () => isSchool },
   { name: 'father', label: 'Father', rule: 'O_X_X_0_50', when: () => isSchool },
   { name: 'address', label: 'Address', rule: 'O_X_X_0_100', when: () => isSchool },
@@ -81,10 +82,10 @@ async function openForm(place: Place) {
 type Entry = ReturnType<typeof form.read>;
 async function admitToSchool(place: Place, { name, phone, other, withFee, ...entered }: Entry) {
   const { first, last } = splitName(name);
-  const { admissionId, gender, birth, mother, father, address, mail } = entered;
+  const { admissionId, gender, birth, blood, mother, father, address, mail } = entered;
   const call = school.admitStudent(
     {
-      ...{ admissionId, gender, birth, mother, father, address, mail, first, last, fee: withFee },
+      ...{ admissionId, gender, birth, blood, mother, father, address, mail, first, last, fee: withFee },
       // Today, as the server has it: a second try after midnight is still the same call.
       ...{ phones: joinPhones(phone, other), place: place.id, classId: place.classId, day: '' },
     },

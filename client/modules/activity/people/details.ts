@@ -1,6 +1,7 @@
 /** What the office keeps of students and staff alike, and how a change of it is saved. */
-import { peopleService } from '../../../../contract/services/people.ts';
+import { bloodGroups, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { tell } from '../../../frame/shell.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -22,6 +23,14 @@ export const genders = [
   { value: 'T', label: 'Other' },
 ];
 
+/** What a record can hold and needs not. */
+export const bloodGroup = {
+  name: 'blood',
+  label: 'Blood Group',
+  kind: 'select',
+  options: bloodGroups.map(value => ({ value, label: value })),
+} as const satisfies Field;
+
 export const dateOfBirth = {
   name: 'birth',
   label: 'DOB',
@@ -31,6 +40,15 @@ export const dateOfBirth = {
   check: day => (day <= schoolDay() ? undefined : texts.onlyPast),
 } as const satisfies Field;
 
+export const personalFields = [
+  { name: 'mother', label: 'Mother', rule: 'O_X_X_0_50' },
+  { name: 'father', label: 'Father', rule: 'O_X_X_0_50' },
+  { name: 'address', label: 'Address', rule: 'O_X_X_0_100' },
+  { name: 'gender', label: 'Gender', kind: 'select', options: genders },
+  { ...dateOfBirth, rule: 'O_X_X_0_10' },
+  bloodGroup,
+] as const satisfies Field[];
+
 export const genderName = (code: string | null) => genders.find(({ value }) => value === code)?.label ?? '';
 
 interface Details {
@@ -38,13 +56,15 @@ interface Details {
   phone: string;
   other: string | null;
   mail: string | null;
-  mother?: string | null;
-  father?: string | null;
-  address?: string | null;
+  mother: string | null;
+  father: string | null;
+  address: string | null;
+  gender: string | null;
+  birth: string | null;
+  blood: string | null;
 }
 type Name = keyof Details;
-const names: Name[] = ['name', 'phone', 'other', 'mail', 'mother', 'father', 'address'];
-type Entered = { [K in Name]?: string };
+const names = [...detailFields, ...personalFields].map(({ name }) => name);
 
 /** As the fields hold it. */
 export const entriesOf = (details: Details) =>
@@ -53,22 +73,24 @@ export const entriesOf = (details: Details) =>
 /** Saves what differs from the listed details; answers them as they are now. */
 export async function saveDetails(
   listed: Details & { id: string },
-  entered: Entered & { name: string; phone: string; other: string; mail: string },
+  entered: Record<Name, string>,
   moves?: { from: string; to: string },
 ) {
   const { first, last } = splitName(entered.name);
-  const { phone, other, mail, mother, father, address } = entered;
+  const { name: _, phone, other, ...details } = entered;
   const changes = { ...entered, name: `${first} ${last}`.trim() };
-  const changed = names.filter(name => changes[name] !== undefined && changes[name] !== (listed[name] ?? ''));
+  const changed = names.filter(name => changes[name] !== (listed[name] ?? ''));
   if (!changed.length && moves?.from === moves?.to) {
     say(texts.nothingChanged, 'note');
     return undefined;
   }
   const call = (code?: string) =>
     server.changeDetails({
-      ...{ id: listed.id, role: moves ? 'S' : 'E', first, last, phones: joinPhones(phone, other), mail },
-      ...{ from: moves?.from ?? -1, to: moves?.to ?? -1, mother, father, address, code },
+      ...{ id: listed.id, role: moves ? 'S' : 'E', first, last, phones: joinPhones(phone, other) },
+      ...{ ...details, from: moves?.from ?? -1, to: moves?.to ?? -1, code },
       changed: changed.join() || 'place',
     });
-  return (await saveProved(phone, call)) && changes;
+  const saved = await saveProved(phone, call);
+  if (saved?.number) tell('followNumber', saved.number);
+  return saved && changes;
 }

@@ -1,7 +1,6 @@
-/** A new number of one's own counts once its owner has read a password there. */
+/** A number of one's own counts once its owner has read a password there. */
 import { html } from 'lit-html';
 import { unprovedNumber } from '../../../../contract/services/people.ts';
-import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { message, texts } from '../../../kit/messages.ts';
@@ -10,14 +9,17 @@ import { showOverlay } from '../../../kit/screens.ts';
 const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: 'O_1_X_1_6' }]);
 
 interface Asked {
+  title: string;
   number: string;
+  /** What the number is for from then on. */
+  purpose: string;
   /** The person has other accounts, which keep the old number. */
   hasOthers: boolean;
   /** What was wrong with the last one. */
   problem: string;
 }
 /** Answers the password that came to the number, or nothing when the person gives up. */
-const askForCode = ({ number, hasOthers, problem }: Asked) =>
+const askForCode = ({ title, number, purpose, hasOthers, problem }: Asked) =>
   new Promise<string | undefined>(answer => {
     form.reset();
     const end = (code?: string) => {
@@ -29,9 +31,9 @@ const askForCode = ({ number, hasOthers, problem }: Asked) =>
       if (form.isValid()) end(form.read().code);
     };
     const close = showOverlay(
-      'New number',
-      () => html`<form class="form" @submit=${submit}><h2>New number</h2>
-        <p>A one-time password was sent to ${number}. Enter it to sign in with this number from now on.</p>
+      title,
+      () => html`<form class="form" @submit=${submit}><h2>${title}</h2>
+        <p>A one-time password was sent to ${number}. Enter it ${purpose}.</p>
         ${hasOthers ? html`<p><b>Your other accounts keep the old number.</b></p>` : ''}
         ${form.fields()}
         <div class="answers"><button type="button" class="main soft" @click=${() => end()}>Cancel</button>
@@ -42,8 +44,13 @@ const askForCode = ({ number, hasOthers, problem }: Asked) =>
     else void form.focus();
   });
 
-/** Saves somebody's details. A new number of one's own is asked for its password, until that is right. */
-export async function saveProved(number: string, save: (code?: string) => Promise<{ number?: string | undefined }>) {
+const newNumber = { title: 'New number', purpose: 'to sign in with this number from now on' };
+/** Saves what may need the password that came to a number. It is asked for until it is right. */
+export async function saveProved<T extends object>(
+  number: string,
+  save: (code?: string) => Promise<T>,
+  about: Pick<Asked, 'title' | 'purpose'> = newNumber,
+) {
   let code: string | undefined;
   let hasOthers = false;
   for (;;) {
@@ -62,9 +69,8 @@ export async function saveProved(number: string, save: (code?: string) => Promis
         },
       },
     });
-    if (saved?.number) tell('followNumber', saved.number);
     if (!isUnproved) return saved;
-    code = await askForCode({ number, hasOthers, problem });
+    code = await askForCode({ ...about, number, hasOthers, problem });
     if (!code) return undefined;
   }
 }

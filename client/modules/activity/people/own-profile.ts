@@ -11,6 +11,7 @@ import { go, type Screen } from '../../../kit/screens.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
 import { portrait } from './member.ts';
+import { saveProved } from './own-number.ts';
 
 const server = serviceOf(peopleService);
 
@@ -32,6 +33,14 @@ function known({ name, phone, other, mail, place, number, ...more }: Profile) {
   };
 }
 
+/** Where the person's one-time passwords can go as well, for the day on which the phone is lost. */
+async function proveOther(profile: Profile) {
+  const call = (code?: string) => server.proveOther({ code });
+  const purpose = 'to get your one-time passwords there too';
+  if (await saveProved(profile.other!, call, { title: 'Alt No.', purpose }))
+    state.profile = { ...profile, unproved: null };
+}
+
 const screen: Screen = {
   title: 'My Profile',
   look: 'people',
@@ -40,7 +49,12 @@ const screen: Screen = {
     const { name, photo } = profile;
     return html`${portrait({ id: account.member, name, photo }, isStudent ? 'STUDP' : 'EMPDP', photo => {
       state.profile = { ...profile, photo };
-    })}<div class="card">${facts(known(profile))}</div>`;
+    })}<div class="card">${facts(known(profile))}
+      ${
+        profile.unproved
+          ? html`<div class="answers"><button class="main soft" @click=${() => proveOther(profile)}>Confirm Alt No.</button></div>`
+          : ''
+      }</div>`;
   },
 };
 export async function showOwnProfile() {

@@ -12,7 +12,7 @@ import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { accessOf, setAccess } from './access.ts';
-import { dateOfBirth, detailFields, entriesOf, genders, saveDetails } from './details.ts';
+import { bloodGroup, dateOfBirth, detailFields, entriesOf, genders, personalFields, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { contacts, personRow } from './person-row.ts';
@@ -45,7 +45,9 @@ export async function showStaff() {
 }
 
 // Only the details of those who work here are changed.
-const form = createForm(detailFields.map(field => ({ ...field, locked: () => !works(opened()) })));
+const form = createForm(
+  [...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !works(opened()) })),
+);
 const details = formScreen({
   title: '',
   form,
@@ -99,6 +101,7 @@ const newcomer = createForm([
   mail,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
   { ...dateOfBirth, when: () => isSchool },
+  { ...bloodGroup, when: () => isSchool },
 ]);
 newcomer.begin('colleague');
 const adding = formScreen({
@@ -111,8 +114,8 @@ const adding = formScreen({
     const saved = await ask(call, { done: texts.added, failed: staff.refresh });
     if (!saved) return undefined;
     const colleague = {
-      ...{ id: String(saved.id), ended: '0', photo: null },
-      ...{ name, phone, other, mail: entered.mail },
+      ...{ id: String(saved.id), ended: '0', photo: null, mother: null, father: null, address: null },
+      ...{ ...entered, name, phone, other },
     };
     staff.add(colleague);
     added = colleague;

@@ -10,7 +10,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import { enrolmentsOf, setEnrolments } from '../batches/enrolments.ts';
-import { detailFields, entriesOf, saveDetails } from './details.ts';
+import { detailFields, entriesOf, personalFields, saveDetails } from './details.ts';
 import { documentsOf, setDocuments } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
 import { contacts, personRow } from './person-row.ts';
@@ -65,18 +65,16 @@ const form = createForm([
     start: '-',
     when: () => isSchool,
   },
-  { name: 'mother', label: 'Mother', rule: 'O_X_X_0_50', when: () => isSchool },
-  { name: 'father', label: 'Father', rule: 'O_X_X_0_50', when: () => isSchool },
-  { name: 'address', label: 'Address', rule: 'O_X_X_0_100', when: () => isSchool },
+  ...personalFields,
 ]);
 const details = formScreen({
   title: '',
   form,
   edits: true,
-  async save(entered) {
+  async save({ place: to, ...entered }) {
     const { place: from } = opened();
     // A coaching institute's page has no choice of the place.
-    const place = entered.place || from;
+    const place = to || from;
     const saved = await saveDetails(opened(), entered, { from, to: place });
     if (saved) students.change(opened(), { ...saved, place });
     return saved;

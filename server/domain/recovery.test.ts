@@ -1,0 +1,102 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { peopleService, unprovedNumber } from '../../contract/services/people.ts';
+import { portalSignIn } from '../../contract/services/portal.ts';
+import { timelineService } from '../../contract/services/timelines.ts';
+import { store } from '../store/store.ts';
+import { type Acting, actAs, openDemo } from '../testing.ts';
+import { setClock } from './clock.ts';
+import { otpTargets, sendOtp } from './codes.ts';
+import { reachAccounts } from './messages.ts';
+import { readOutbox } from './outbox.ts';
+import { followLink, isLink } from './recovery.ts';
+
+before(openDemo);
+
+const maya = '9000000061';
+const address = 'maya@example.org';
+const own = (who: Acting) => who.service(timelineService);
+const isAsked = async (who: Acting) => (await own(who).contacts()).people[0]!.confirm === '1';
+const give = (who: Acting, email: string) => own(who).changeContact({ email, alternate: '', person: '' });
+const newest = (to: string) => readOutbox().find(message => message.to === to)?.text ?? '';
+const linkTo = (to: string) => /\/confirm\/(\S+)/.exec(newest(to))![1]!;
+const asker = { device: 'a new phone', address: 'elsewhere' };
+const account = (who: Acting) => Number(who.account.member);
+const mailOf = (who: Acting) => reachAccounts([account(who)])[0]!.mail;
+
+test('an address takes notices and passwords once its link was followed by whoever knows the number', async () => {
+  const child = actAs(maya);
+  assert.ok(await isAsked(child));
+  await give(child, address);
+  // Nothing opens by what was only written, and nobody is asked twice.
+  assert.equal(otpTargets(maya).mail, null);
+  assert.equal(mailOf(child), null);
+  assert.equal(await isAsked(child), false);
+
+  const key = linkTo(address);
+  // Programs that look into mail open its links, and a mistyped address is a stranger's.
+  assert.ok(isLink(key));
+  assert.equal(followLink(key, '9000000003'), false);
+  assert.equal(otpTargets(maya).mail, null);
+  assert.equal(followLink(key, '+91 90000 00061'), true);
+  assert.equal(followLink(key, maya), false, 'it works once');
+  assert.match(newest(maya), /can go to m\*ya@example\.org/);
+  assert.equal(mailOf(child), address);
+  assert.equal(await isAsked(child), false);
+
+  assert.equal((await sendOtp(maya, otpTargets(maya).mailId!, asker)).outcome, 'sent');
+  assert.match(newest(address), /^\d{4} is your/);
+  // The portal sends a forgotten password there too, with the user id.
+  await child.service(portalSignIn).sendPassword({ contact: 'MAYA@example.org', name: 'Maya Joshi' });
+  assert.match(newest(address), new RegExp(`Your user id: ${child.account.member} `));
+
+  // The office can take it back.
+  store.run("update details set mail = 'other@example.org' where account = ?", account(child));
+  assert.equal(otpTargets(maya).mail, null);
+  assert.ok(await isAsked(child));
+});
+
+test('a link ends after some wrong numbers, after three days, and with the next one', async () => {
+  const child = actAs(maya);
+  await give(child, address);
+  const first = linkTo(address);
+  for (let n = 0; n < 5; n++) assert.equal(followLink(first, '9000000003'), false);
+  assert.equal(followLink(first, maya), false);
+  await give(child, address);
+  const second = linkTo(address);
+  await give(child, 'typed@example.org');
+  assert.equal(isLink(second), false);
+  setClock(Date.now() + 4 * 24 * 3_600_000);
+  assert.equal(isLink(linkTo('typed@example.org')), false);
+  assert.ok(await isAsked(child));
+  setClock(Date.now());
+  await give(child, '');
+  assert.equal(await isAsked(child), false, 'there is none');
+});
+
+test('a number that somebody else gets is not opened by what its last owner had proved', () => {
+  const phone = '9000000003';
+  assert.ok(otpTargets(phone).mail);
+  store.run('update account set active = 0 where person in (select id from person where phone = ?)', phone);
+  assert.equal(otpTargets(phone).mail, null);
+  store.run('update account set active = 1 where person in (select id from person where phone = ?)', phone);
+});
+
+test('a second number takes passwords once its owner has read one there', async () => {
+  const [nina, other] = [actAs('9000000008'), '9111100000'];
+  const people = nina.service(peopleService);
+  store.run('update details set other = ? where account = ?', other, account(nina));
+  const unproved = async () => (await people.profile()).people[0]!.unproved;
+  assert.equal(await unproved(), 'Y');
+  await assert.rejects(people.proveOther({}), { code: unprovedNumber });
+  const [code = ''] = /^\d{6}/.exec(newest(other))!;
+  await assert.rejects(people.proveOther({ code: code === '000000' ? '1' : '000000' }), { code: 29 });
+  assert.equal(otpTargets('9000000008').phone, null);
+  // Meanwhile the office has written another number: the password was for the first.
+  store.run("update details set other = '9111100001' where account = ?", account(nina));
+  await assert.rejects(people.proveOther({ code }), { code: 29 });
+  store.run('update details set other = ? where account = ?', other, account(nina));
+  await people.proveOther({ code });
+  assert.equal(otpTargets('9000000008').phone, '9*******00');
+  assert.equal(await unproved(), null);
+});

@@ -1,0 +1,100 @@
+/**
+ * What proves that one-time passwords can also go to a mail address or a second number: for the address a link in a mail,
+ * for the number a password that came to it. What somebody has only written into a record opens nothing.
+ *
+ * Whoever follows the link has to know the number that signs in: a mistyped address is a stranger's.
+ */
+import { phoneNumber } from '../../contract/phones.ts';
+import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
+import type { Caller } from './accounts.ts';
+import { now } from './clock.ts';
+import { hasAskedElsewhere, masked, mayAskElsewhere, waysTo } from './codes.ts';
+import { canSend, sendAtOnce, sendOut } from './outbox.ts';
+import { keep } from './people.ts';
+import { isOfPortal } from './portal.ts';
+import { fingerprint, randomKey } from './secrets.ts';
+
+/** Nobody is asked again while a link is good. */
+const life = 3 * 24 * 3_600_000;
+const tries = 5;
+
+export const isProved = (phone: string, address: string) =>
+  waysTo(phone).some(one => one.address === address.toLowerCase());
+
+/** The person's mail address, and whether they are asked for it: a password of the portal stands for no number. */
+export function mailOf({ account, phone, device }: Caller) {
+  const { mail, asked, given } = store.one<{ mail: string | null; asked: number | null; given: string | null }>(
+    `select d.mail, q.time asked, q.address given from account a left join details d on d.account = a.id
+       left join mail_question q on q.account = a.id where a.id = ?`,
+    account,
+  )!;
+  const isAnswered = asked !== null && (given ? asked > now() - life : !mail);
+  const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
+  return {
+    mail: given ?? mail,
+    isAsked: canSend('mail') && !isAnswered && !isKnown && !isOfPortal({ hash: device }),
+  };
+}
+
+const answer = (account: number, address: string | null, hash: string | null) =>
+  store.run(
+    `insert into mail_question(account, address, hash, time) values (?, ?, ?, ?)
+     on conflict(account) do update set address = excluded.address, hash = excluded.hash, time = excluded.time, tries = 0`,
+    ...[account, address, hash, now()],
+  );
+/** The institute writes no more to an address that its owner has taken back. */
+export function haveNoMail({ account }: Caller) {
+  keep(account, { mail: '' });
+  answer(account, null, null);
+}
+/** Sends the link. Answers what keeps it, or why there is none. */
+export async function sendLink({ account }: Caller, address: string): Promise<'soon' | 'unsent' | (() => void)> {
+  if (!mayAskElsewhere(account)) return 'soon';
+  hasAskedElsewhere(address, account);
+  const key = randomKey();
+  const text = `Please confirm that this is your mail address. From then on notices and one-time passwords reach you here:
+${settings.origins[0] ?? `http://localhost:${settings.port}`}/confirm/${key}
+
+The link is good for three days. If you did not ask for it, do nothing.`;
+  return (await sendAtOnce(address, 'mail', text)) ? () => answer(account, address, fingerprint(key)) : 'unsent';
+}
+
+const isGood = 'hash = ? and time > ? and tries < ?';
+const goodLink = (key: string) => [fingerprint(key), now() - life, tries] as const;
+export const isLink = (key: string) => !!store.one(`select 1 from mail_question where ${isGood}`, ...goodLink(key));
+/** Answers whether the address is proved: the number has to be that of the person who gave it. */
+export function followLink(key: string, number: string) {
+  const found = store.one<{ account: number; address: string }>(
+    `update mail_question set tries = tries + 1 where ${isGood} returning account, address`,
+    ...goodLink(key),
+  );
+  const owner =
+    found &&
+    store.one<{ phone: string }>(
+      'select p.phone from account a join person p on p.id = a.person where a.id = ? and a.active = 1',
+      found.account,
+    );
+  if (owner?.phone !== phoneNumber(number)) return false;
+  store.transaction(() => {
+    keep(found!.account, { mail: found!.address });
+    store.run('delete from mail_question where account = ?', found!.account);
+    prove(owner.phone, found!.address);
+  });
+  return true;
+}
+
+/** The number's owner hears of it, who may have left a phone with somebody. */
+export function prove(phone: string, address: string) {
+  store.run(
+    `insert into proof(phone, address, since) values (?, ?, ?)
+     on conflict(phone, address) do update set since = excluded.since`,
+    ...[phone, address.toLowerCase(), now()],
+  );
+  const where = masked(address);
+  sendOut(
+    phone,
+    'sms',
+    `One-time passwords for this number can go to ${where} too. If that is wrong, tell the office.`,
+  );
+}

@@ -1,0 +1,31 @@
+/** Where one-time passwords can go beside the number itself. */
+export const recovery = `
+-- An address or a second number that was proved, for a number that signs in.
+create table proof(
+  phone text not null references phone, address text not null, since integer not null,
+  primary key (phone, address)) without rowid;
+create index proof_of on proof(address);
+-- It counts as long as somebody's record at this number has it: the office can take it back.
+create view recovery as
+  select f.phone, f.address, f.since from proof f where exists (
+    select 1 from person p join account a on a.person = p.id join details d on d.account = a.id
+    where p.phone = f.phone and a.active = 1 and f.address in (lower(d.mail), d.other));
+-- Who was asked for a mail address: the link that is on its way there, or no address where there is none.
+create table mail_question(
+  account integer primary key references account on delete cascade, address text, hash text, time integer not null,
+  tries integer not null default 0);
+create index mail_question_by_link on mail_question(hash) where hash is not null;
+
+alter table details rename column blood_group to blood;
+-- What nothing wrote.
+drop trigger person_files_added;
+drop trigger person_files_changed;
+drop trigger person_files_gone;
+alter table person drop column photo;
+alter table account drop column member;
+alter table account drop column position;
+drop index phone_by_mail;
+alter table phone drop column recovery_phone;
+alter table phone drop column recovery_email;
+drop table contact_details;
+`;
