@@ -58,7 +58,8 @@ test('on the first day of a year classes learn what they did, and the groups of 
   const before = await subjects(nina());
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   assert.ok(before.length);
-  // Not promoted yet: still in the last class, with its groups, lessons and results.
+  // Not promoted yet: still in the last class, with its groups, lessons and results. The office sees that group too.
+  assert.ok((await groupsOf(asha())).includes(`7 B (${running.name})`));
   assert.deepEqual([nina().account.className, await groupsOf(nina()), await subjects(nina())], ['7', ['7 B'], before]);
   const results = async () => (await nina().service(resultService).results()).exams;
   const reports = async () => (await nina().service(reportService).reports()).reports;
@@ -71,8 +72,9 @@ test('on the first day of a year classes learn what they did, and the groups of 
   assert.deepEqual(await subjects(actAs('9000000004')), before);
   const groups = await groupsOf(asha());
   assert.equal(new Set(groups).size, groups.length);
-  assert.ok(groups.indexOf('7 B') < groups.indexOf(`7 B (${running.name})`));
-  assert.deepEqual((await groupsOf(ravi())).slice(1), [`7 B (${running.name})`]);
+  assert.ok(groups.includes('7 B') && !groups.includes(`7 B (${running.name})`));
+  // Teachers came along, and keep the talk of the years before.
+  assert.deepEqual((await groupsOf(ravi())).slice(1), ['7 B', `7 B (${running.name})`, `7 B (${all[0]!.name})`]);
 });
 
 test('who was admitted for the next year has a class on its first day, and attendance is taken there', async () => {
@@ -103,6 +105,78 @@ test('who was admitted for the next year has a class on its first day, and atten
   assert.deepEqual(
     (await sheet()).people.map(({ name }) => name),
     ['Asim Das'],
+  );
+});
+
+test('a school of one class turns its year: the office prepares it, the teacher reads whom to ask, then goes on', async () => {
+  setClock(Date.parse('2027-02-28T12:00+05:30'));
+  const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
+  const ines = () => actAs('9000000022');
+  const year = (name: string, of: number) => ({ name, starts: `${of}-04-01`, ends: `${of + 1}-03-31` });
+  const sessions = ella().service(sessionService);
+  const { id: first } = await sessions.addSession({ ...year('A', 2026), copy: 'NA' });
+  await ella().service(classService).addClass({ name: 'One', level: 2 });
+  const placeIn = async (session: number) =>
+    (await ella(String(session)).service(placeService).places({ list: '1' })).places[0]!;
+  const one = await placeIn(first);
+  const people = ella(String(first)).service(peopleService);
+  await people.admitStudent({
+    ...{ first: 'Asim', last: 'Das', phones: '9000000021', gender: 'M', birth: '2018-05-04', fee: 'N' },
+    ...{
+      admissionId: '1',
+      place: one.id,
+      classId: one.classId,
+      day: '',
+      mother: '',
+      father: '',
+      address: '',
+      mail: '',
+    },
+  });
+  const chat = ella().service(chatService);
+  const group = async (who: Acting, wanted: string) =>
+    (await who.service(chatService).groups()).groups.find(({ name }) => name === wanted)!.key;
+  const teach = async (first: string, phones: string, wanted: string) => {
+    const born = { birth: '1990-02-03', gender: 'F', last: 'Roy', mail: '' };
+    const { id } = await people.addColleague({ ...born, first, phones });
+    const key = await group(ella(), wanted);
+    const { colleagues } = await chat.colleagues({ branch: '', group: key, type: 'S' });
+    const colleague = colleagues.find(({ name }) => name.startsWith(first))!;
+    return { id, ...(await chat.addMember({ person: colleague.key, group: key })) };
+  };
+  await teach('Ines', '9000000022', 'One');
+  const { id: second } = await sessions.addSession({ ...year('B', 2027), copy: String(first) });
+  assert.deepEqual(
+    [await groupsOf(ella()), await groupsOf(ines())],
+    [
+      ['Staff', 'One', 'One (B)'],
+      ['Staff', 'One'],
+    ],
+  );
+  await teach('Uma', '9000000023', 'One (B)');
+  assert.deepEqual(await groupsOf(actAs('9000000023')), ['Staff']);
+
+  const sheet = async (who: Acting) =>
+    (await who.service(attendanceService).classSheet({ group: await group(who, 'One'), branch: '', type: 'S' })).people;
+  setClock(Date.parse('2027-03-31T12:00+05:30'));
+  assert.equal((await sheet(ines())).length, 1);
+  setClock(Date.parse('2027-04-01T08:00+05:30'));
+  await assert.rejects(sheet(ines()), { message: /^The session A has ended. Ella Brook can promote/ });
+  await assert.rejects(sheet(ella()), { message: /^The session A has ended. Please promote/ });
+  const next = await placeIn(second);
+  const step = { from: [one.id], fromClass: [one.classId], to: [next.id], toClass: [next.classId] };
+  await sessions.promoteStudents({ ...step, target: String(second), charges: 'N' });
+  for (const teacher of [ines(), actAs('9000000023')])
+    assert.deepEqual(
+      (await sheet(teacher)).map(({ name }) => name),
+      ['Asim Das'],
+    );
+  assert.deepEqual(
+    [await groupsOf(ella()), await groupsOf(ines())],
+    [
+      ['Staff', 'One'],
+      ['Staff', 'One', 'One (A)'],
+    ],
   );
 });
 

@@ -23,6 +23,7 @@ test('phones that stay on have new classes at once, and on the first day of a ye
     )!;
   await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });
   await expect(group(office, 'Chess')).toBeVisible();
+  await expect(group(office, `7 B (${next.name})`)).toBeVisible();
 
   const [from, to] = [await placeIn(running.id, '7 B'), await placeIn(next.id, '8 B')];
   await asha.service(sessionService).promoteStudents({
@@ -32,7 +33,10 @@ test('phones that stay on have new classes at once, and on the first day of a ye
   await fetch(`${server.url}/clock?now=${next.starts}T00:00:05%2B05:30`, { method: 'POST' });
   await expect(group(talk, '8 B')).toBeVisible();
   await expect(group(talk, '7 B')).toHaveCount(0);
-  await expect(group(office, `7 B (${running.name})`)).toBeVisible();
+  // The office has seen the new year's groups before, and those of the last one only while somebody is left there.
+  await expect(group(office, `7 B (${next.name})`)).toHaveCount(0);
+  await expect(group(office, `7 B (${running.name})`)).toHaveCount(0);
+  await expect(group(office, '7 B')).toHaveCount(1);
   await nina.go('Switch');
   await expect(nina.page.getByRole('button', { name: /Nina Paul/ })).toContainText('(8 B)');
 });

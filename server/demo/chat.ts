@@ -1,4 +1,5 @@
 /** Talk in the demo institutes: the class groups of Greenfield, its staff, and Summit Classes. */
+import { takeTeachersAlong } from '../domain/chat.ts';
 import { indianTime, now } from '../domain/clock.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { store } from '../store/store.ts';
@@ -59,6 +60,12 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
     '2 16:10 Isha: The practice papers for Science are with the librarian. Please collect yours by Friday.',
   );
   talk(groupNamed(main, 'Staff'), main, staffTalk);
+  const { running, next } = store.one<{ running: number; next: number }>(
+    `select r.id running, y.id next from running_session r join academic_session y on y.branch = r.branch
+     where r.branch = ? and y.starts > r.starts`,
+    main,
+  )!;
+  takeTeachersAlong(running, next);
 
   const physics = groupNamed(summit, 'Science 11 Morning');
   store.run("update chat_group set name = 'Physics, morning batch' where id = ?", physics);

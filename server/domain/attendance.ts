@@ -5,13 +5,14 @@
 import { dateText } from '../../contract/dates.ts';
 import { letterOn, withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
+import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { now, today, wireTime } from './clock.ts';
 import { addFeedItem } from './feed.ts';
-import { wholeName } from './names.ts';
+import { fullName, wholeName } from './names.ts';
 import { refuse } from './refusals.ts';
 
 /** Where the days of people are kept, and the first of them. */
@@ -57,12 +58,20 @@ const letterToday = ({ starts }: Register, days: string | undefined) => letterOn
 const writeToday = ({ starts, write }: Register, account: number, days: string | undefined, letter: string) =>
   write(account, withLetter(days, letter, today(), starts));
 
-const whatNext = ' The next one begins once students are promoted into it.';
-/** Why nothing can be taken today. */
-export const closed = ({ name, starts, ends }: AcademicSession): Refusal | undefined =>
-  today() < starts || today() > ends
-    ? refuse(`Today is not a day of the session ${name}.${today() > ends ? whatNext : ''}`)
-    : undefined;
+/** Why nothing can be taken today, and who can do something about that. */
+export function closed(caller: Caller, { name, starts, ends }: AcademicSession): Refusal | undefined {
+  if (today() < starts) return refuse(`The session ${name} begins on ${dateText(starts)}.`);
+  if (today() <= ends) return undefined;
+  const over = `The session ${name} has ended.`;
+  if (holds(caller, 'mnMnu_34')) return refuse(`${over} Please promote its students: Erp, More, Promote Students.`);
+  return refuse(`${over} ${administratorOf(caller)} can promote its students, and say who teaches them now.`);
+}
+const administratorOf = ({ branch }: Caller) =>
+  store.one<{ name: string }>(
+    `select ${fullName} name from account a join person p on p.id = a.person
+     where a.branch = ? and a.role = 'A' and a.active = 1 order by a.id limit 1`,
+    branch,
+  )?.name ?? 'The office';
 
 /** The colleagues of a branch; its administrators take attendance and have none. */
 export const colleaguesOf = ({ branch }: Caller) =>

@@ -8,7 +8,7 @@ import { alertPhones } from './alerts.ts';
 import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 import { wholeName } from './names.ts';
-import { placeOf } from './places.ts';
+import { leftBehind, placeOf } from './places.ts';
 import { placeOfPupil } from './pupils.ts';
 import { notify } from './push.ts';
 import { reveal } from './secrets.ts';
@@ -47,11 +47,19 @@ function belongs({ admin, student, role }: Caller) {
 }
 const valuesOf = ({ account, branch, session }: Caller) => ({ account, branch, session });
 
-/** The caller's groups, newest talk first, those of earlier years last. Those of the next year wait for it. */
+const thisYear = '(select starts from academic_session where id = :session)';
+/**
+ * The caller's groups, newest talk first, those of other years last. Teachers keep those of earlier years, and see the
+ * next one's when it begins. Administrators prepare that, and of earlier years need only who is still there.
+ */
 export const groupsOf = (caller: Caller) =>
   store.all<Group>(
-    `${groupQuery} where ${belongs(caller)} and (y.id is null or y.starts < (select starts from academic_session where id = :session))
-     order by y.id is not null, (select max(id) from chat_message where chat_group = g.id) desc nulls last, c.position, name`,
+    `${groupQuery} where ${belongs(caller)} and (y.id is null or ${
+      caller.admin
+        ? `y.starts > ${thisYear} or exists (select 1 from (${leftBehind}) l where l.class = g.class and l.section is g.section)`
+        : `y.starts < ${thisYear}`
+    })
+     order by y.id is not null, (select max(id) from chat_message where chat_group = g.id) desc nulls last, c.position nulls first, name`,
     valuesOf(caller),
   );
 /** A group, when the caller belongs to it. */
@@ -304,6 +312,19 @@ export function addMember({ id }: Group, account: number) {
   store.run('insert into chat_member(chat_group, account) values (?, ?) on conflict do nothing', id, account);
   return store.one<{ id: number }>('select id from chat_member where chat_group = ? and account = ?', id, account)!.id;
 }
+/** Each class and section is taught by those who taught the one of this name in another academic session. */
+export const takeTeachersAlong = (from: number, to: number) =>
+  store.run(
+    `insert into chat_member(chat_group, account)
+     select n.id, m.account from class c join chat_group g on g.class = c.id left join section s on s.id = g.section
+       join chat_member m on m.chat_group = g.id join account a on a.id = m.account and a.active = 1
+       join class k on k.academic_session = ? and k.name = c.name
+       left join section t on t.class = k.id and t.branch = g.branch and t.name = s.name
+       join chat_group n on n.class = k.id and n.section is t.id and n.branch = g.branch
+     where c.academic_session = ? on conflict do nothing`,
+    to,
+    from,
+  );
 export const membershipOf = (id: string | undefined) =>
   store.one<{ id: number; group: number; account: number }>(
     'select id, chat_group "group", account from chat_member where id = ?',

@@ -26,6 +26,17 @@ export const newestPlace = (account: string) => `coalesce(
    order by coalesce(n.since, '') desc, n.id desc limit 1),
   (select n.id from enrolment n where n.account = ${account}
    order by n.ended, coalesce(n.since, '') desc, n.id desc limit 1))`;
+/**
+ * The students of :branch who are still in a class of an earlier academic session than :session, the one that runs: they
+ * wait to be promoted. Nearly everybody has a place there, and is looked up once.
+ */
+export const leftBehind = `
+  select e.account, e.class, e.section, e.academic_session session from account a join enrolment e on e.id = (
+    select n.id from enrolment n join academic_session y on y.id = n.academic_session
+    where n.account = a.id and n.ended = 0 and y.starts < (select starts from academic_session where id = :session)
+    order by y.starts desc limit 1)
+  where a.branch = :branch and a.role = 'S' and a.active = 1
+    and not exists (select 1 from enrolment where academic_session = :session and account = a.id)`;
 /** None in a school. */
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(

@@ -6,9 +6,11 @@ import type { Refusal, Row } from '../../contract/service.ts';
 import { longestSession } from '../../contract/services/sessions.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { takeTeachersAlong } from './chat.ts';
 import type { AcademicSession } from './classes.ts';
 import { copyClassFees } from './fees.ts';
 import { duplicate, isTaken } from './names.ts';
+import { addMissingGroups } from './places.ts';
 import { invalid } from './refusals.ts';
 
 const day = 86_400_000;
@@ -34,14 +36,18 @@ export function refusalOf({ head }: Caller, { name, starts, ends }: Span, but = 
 /**
  * New sessions wait until somebody switches them on, but for the first one of an institute: nobody could work without.
  */
-export const addSession = ({ head }: Caller, { name, starts, ends }: Span, source?: AcademicSession) =>
+export const addSession = ({ head, organisation }: Caller, { name, starts, ends }: Span, source?: AcademicSession) =>
   store.transaction(() => {
     const id = store.insert(
       `insert into academic_session(branch, name, starts, ends, status, shown_to_staff, shown_to_students)
        select ?, ?, ?, ?, case when exists (select 1 from academic_session where branch = ?) then 'W' else 'P' end, 0, 0`,
       ...[head, name, starts, ends, head],
     );
-    if (source) copyClasses(source.id, id);
+    if (source) {
+      copyClasses(source.id, id);
+      addMissingGroups(organisation);
+      takeTeachersAlong(source.id, id);
+    }
     return id;
   });
 

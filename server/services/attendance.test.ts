@@ -113,8 +113,15 @@ test('a save from elsewhere, of another day or with other letters is refused', a
       .saveClassSheet({ ...sent, date: date() }),
     refused(1001),
   );
+  // The new year has groups of its own; in those of the last one nothing can be taken any more.
   noon('2027-04-01');
-  await assert.rejects(open(), refused(2000));
+  assert.deepEqual((await (await open()).load()).people, []);
+  const { groups } = await ravi().service(chatService).groups();
+  const group = groups.find(({ name }) => name === '7 B (2026-27)')!.key;
+  await assert.rejects(ravi().service(attendanceService).classSheet({ group, branch: 1, type: 'S' }), {
+    ...refused(2000),
+    message: /Asha Rao can promote/,
+  });
 });
 
 test('who is on leave stands on the sheet; a day is applied for once', async () => {

@@ -70,7 +70,7 @@ serve(attendanceService, {
     if (!session) return notAllowed;
     const people = studentsOf(group);
     return (
-      closed(session) ?? {
+      closed(caller, session) ?? {
         people: rowsOf(people, sheetDays(session)),
         leaves: leavesOf(people),
         sessions: [sessionRow(session, group)],
@@ -83,7 +83,7 @@ serve(attendanceService, {
     const session = sessionOfClass(caller, group);
     const letters = lettersOf(sent, studentLetters);
     if (!session || !letters) return invalid;
-    const refusal = closed(session) ?? (isToday(date) ? undefined : otherDay);
+    const refusal = closed(caller, session) ?? (isToday(date) ? undefined : otherDay);
     if (refusal) return refusal;
     return take(caller.type, sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
   },
@@ -93,7 +93,7 @@ serve(attendanceService, {
     if (group.kind !== 'B') return notAllowed;
     if (!session) return noSession;
     return (
-      closed(session) ?? {
+      closed(caller, session) ?? {
         people: rowsOf(colleaguesOf(caller), sheetDays(session)),
         sessions: [sessionRow(session)],
         times: timesToday(caller).map(({ account, ...times }) => ({ id: text(account), ...times })),
@@ -105,7 +105,7 @@ serve(attendanceService, {
     const session = running(caller);
     const letters = lettersOf(sent, Object.keys(staffLetters).join(''));
     if (!session || !letters) return invalid;
-    const refusal = closed(session) ?? (isToday(date) ? undefined : otherDay);
+    const refusal = closed(caller, session) ?? (isToday(date) ? undefined : otherDay);
     if (refusal) return refusal;
     const people = colleaguesOf(caller);
     if (!take(caller.type, sessionRegister(session), people, letters)) return notAllowed;
@@ -128,7 +128,7 @@ serve(attendanceService, {
     const [place, times] = [checkInPlace(caller), ownTimes(caller)];
     const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
     return (
-      closed(session) ?? {
+      closed(caller, session) ?? {
         records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
         checkIn: place ? [placeRow(place)] : [],
         sessions: [sessionRow(session)],
@@ -140,7 +140,7 @@ serve(attendanceService, {
     if (!session) return noSession;
     const place = checkInPlace(caller);
     if (!place) return invalid;
-    const refusal = closed(session);
+    const refusal = closed(caller, session);
     if (refusal) return refusal;
     const time = checkIn(caller, session, place, direction === '1' ? 'came' : 'left');
     return time ? { time } : refuse('Please check in first');
