@@ -69,7 +69,10 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await expect(answersOf(again, 'another')).rejects.toMatchObject({ code: 98 });
 
   await rest.getByRole('button', { name: 'Exit' }).click();
-  await rest.getByRole('dialog', { name: 'Are You Sure?' }).getByRole('button', { name: 'Yes' }).click();
+  await rest.getByRole('dialog', { name: 'Answered: 3/3. Are You Sure?' }).getByRole('button', { name: 'Yes' }).click();
+  await rest.getByText('Your answers are saved: 3/3.').waitFor();
+  if (process.env.SHOTS) await again.page.screenshot({ path: `${process.env.SHOTS}/exam-end.png` });
+  await rest.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await expect(rest.getByRole('button', { name: start })).toBeVisible();
 });
 
@@ -361,4 +364,9 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await fetch(`${server.url}/clock?now=${new Date(Date.now() + 90 * 86_400_000).toISOString()}`, { method: 'POST' });
   await question.getByRole('button', { name: 'Yes' }).click();
   await expect(ravi.page.getByText('This exam is over: what was answered stays.')).toBeVisible();
+  await click('Back');
+  await click(/Plants, practice - Science/);
+  await office.getByLabel('Class', { exact: true }).last().selectOption('All');
+  await office.getByRole('button', { name: 'Check Nina Paul' }).waitFor();
+  await expect(office.getByRole('button', { name: 'Reset Nina Paul' })).toBeHidden();
 });

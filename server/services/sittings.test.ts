@@ -110,6 +110,8 @@ test('a late answer is believed while its device may have been away, and none af
     phone.saveAnswer({ answer, files: '', review: 'N', sheet: question!.key, question: question!.id, given });
   const hour = 3_600_000;
   const look = (by: ReturnType<typeof meera>) => by.givenExams({ kind: 'A', month: '-1' });
+  // A practice that began earlier is open for longer.
+  assert.equal((await look(phone)).exams[0]?.title, 'Unit Test 3');
   setClock(ends + hour);
   await look(meera());
   setClock(ends + 2 * hour);

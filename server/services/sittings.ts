@@ -65,13 +65,20 @@ function paperFor(exam: Exam, sheet: Sheet | undefined, student: number | undefi
   });
 }
 
+/** What can be written now, by its end, then what comes, by its start. */
+function nextFirst(exams: readonly Exam[]) {
+  const isOpen = ({ starts }: Exam) => starts <= now();
+  const open = exams.filter(isOpen).sort((one, other) => one.ends - other.ends);
+  return [...open, ...exams.filter(exam => !isOpen(exam))];
+}
+
 serve(sittingService, {
   givenExams(caller, { kind, month }) {
     if (!/^[AI]$/.test(kind) || !(month === '-1' || kind === 'A' || isDay(month))) return invalid;
     const { from, until } = isDay(month) ? monthFrom(month) : { from: 0, until: Number.MAX_SAFE_INTEGER };
     const found =
       kind === 'A'
-        ? examsWhere(caller, 'e.ends > :now', { now: now() })
+        ? nextFirst(examsWhere(caller, 'e.ends > :now', { now: now() }))
         : examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), from, until });
     return { exams: found.map(exam => givenExam(caller, exam)), time: clock() };
   },

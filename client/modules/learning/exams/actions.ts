@@ -12,14 +12,12 @@ import { changeExam } from './form.ts';
 import { openParticipants } from './participants.ts';
 import { endOf } from './parts.ts';
 import { openPreview } from './preview.ts';
-import { exams, isAuthor, titleOf } from './staff.ts';
+import { clock, exams, isAuthor, titleOf } from './staff.ts';
 
 interface List {
   isDraft: boolean;
   writes: boolean;
   publishes: boolean;
-  /** By the server's clock. */
-  now: number;
   reload(): unknown;
   /** Opens the drafts of a day's month. */
   showDraft(day: string): unknown;
@@ -27,10 +25,10 @@ interface List {
 const question = 'Are you sure ?';
 const early = 'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
-export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, now, reload, showDraft }: List) {
+export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, reload, showDraft }: List) {
   const { key, results, rechecks, marksHidden } = exam;
   const publishes = all || exam.kind === 'P';
-  const isRunning = exam.kind === 'E' && now < endOf(exam);
+  const isRunning = exam.kind === 'E' && clock.now() < endOf(exam);
   const changes = isDraft && isAuthor(exam);
   /** Asks, sends it and reads the list anew. */
   const item = (

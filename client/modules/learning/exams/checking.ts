@@ -12,9 +12,9 @@ import { askSure, go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { openSheet } from './marking.ts';
-import { here } from './parts.ts';
+import { endOf, here } from './parts.ts';
 import { namesIn, statistics } from './reckoning.ts';
-import { sittings, titleOf } from './staff.ts';
+import { clock, sittings, titleOf } from './staff.ts';
 
 const all = '-1';
 const state = store({
@@ -81,6 +81,7 @@ function table(rows: readonly CheckingRow[]) {
   const { appeared, average, most, least, first, last } = statistics(rows);
   const look = (row: CheckingRow) =>
     row === first ? 'is-good' : row === last ? 'is-bad' : Number(row.answered) > 0 ? 'has-answered' : 'is-away';
+  const isOver = clock.now() >= endOf(state.exam);
   const tools = (row: CheckingRow) => {
     const holds = Number(row.device) > 0;
     return html`<button class="chip" aria-pressed=${holds} aria-label="Check ${row.name}"
@@ -90,7 +91,9 @@ function table(rows: readonly CheckingRow[]) {
           ? ''
           : holds
             ? html`<button class="quiet" aria-label="Clear Device of ${row.name}" @click=${() => free(row)}>Clear Device</button>`
-            : html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(row)}>Reset</button>`
+            : isOver
+              ? ''
+              : html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(row)}>Reset</button>`
       }`;
   };
   const figures = { Appeared: appeared, 'Avg Score': average, Max: most, Min: least };

@@ -36,9 +36,9 @@ const start = async (exam: GivenExam, mode: 'S' | 'V') =>
 const view = (exam: GivenExam) => (exam.results === 'Y' ? start(exam, 'V') : say('Result not Published'));
 
 const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
-/** The one thing to do here: the first exam that can be written now. */
-const isNext = (exam: GivenExam) =>
-  exam === records.rows.find(one => isShown(one) && startOf(one) <= clock.now() && clock.now() < endOf(one));
+const isOpen = (exam: GivenExam) => startOf(exam) <= clock.now() && clock.now() < endOf(exam);
+/** The one thing to do here: of the exams that can be written now the first, which ends soonest. */
+const isNext = (exam: GivenExam) => exam === records.rows.find(one => isShown(one) && isOpen(one));
 
 const nameOf = ({ title, subject }: GivenExam) => `${title} - ${subject}`;
 const practice = ({ kind }: GivenExam) => (kind === 'P' ? html`<small class="tag">Practice</small>` : '');

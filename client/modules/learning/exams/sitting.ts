@@ -15,12 +15,22 @@ import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
-import { clock, type Entry, hearRefusals, save, sendAll, service, unsent } from '../answering/answers.ts';
+import { clock, type Entry, hearRefusals, outbox, save, sendAll, service, unsent } from '../answering/answers.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { stats } from '../home/stats.ts';
 import { own } from '../texts.ts';
-import { answerable, change, currentRow, fillPaper, givenTo, isAnswered, paper, type Surroundings } from './paper.ts';
+import {
+  answerable,
+  attempted,
+  change,
+  currentRow,
+  fillPaper,
+  givenTo,
+  isAnswered,
+  paper,
+  type Surroundings,
+} from './paper.ts';
 import { endOf, here } from './parts.ts';
 import { addToKept, closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
 import { sheet } from './sheet.ts';
@@ -155,7 +165,7 @@ const answering: Pick<
     return !problem;
   },
   exit,
-  leave: () => askSure('Leave the exam'),
+  leave: () => askSure(`Leave the exam: ${attempted()} answered`),
   left: stop,
 };
 
@@ -189,10 +199,11 @@ hearRefusals(refusals => {
 async function close() {
   if (await closeScreen(sheet)) finished();
 }
-function showEnd(text: string, button: string) {
+/** `more`: what became of the answers. */
+function showEnd(text: string, button: string, more = () => '') {
   const closeOverlay = showOverlay(
     text,
-    () => html`<p class="ask">${text}</p>
+    () => html`<p class="ask">${text}</p>${more() ? html`<p role="status">${more()}</p>` : ''}
       <div class="answers"><button class="main" data-first @click=${leave}>${button}</button></div>`,
     { firm: true, closed: close },
   );
@@ -201,9 +212,11 @@ function showEnd(text: string, button: string) {
     return close();
   }
 }
+const answersText = () =>
+  outbox.waiting || withPhotosLeft().length ? keptText : `Your answers are saved: ${attempted()}.`;
 function timeOver() {
   runs = false;
-  showEnd('Exam time over. Thank you for Appearing.', 'Submit');
+  showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
 }
 /** Why the server takes no more answers from this device before the time is over. */
 const endings: Record<number, string> = {
@@ -213,8 +226,9 @@ const endings: Record<number, string> = {
 async function exit() {
   const isComplete = answerable().every(({ question }) => isAnswered(question));
   if (!answering.mayMove!(currentRow()!.question)) return;
-  if (!(await showConfirm(isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?')))
-    return;
-  if (!(await sendAll())) say(keptText, 'note');
-  await close();
+  const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
+  if (!(await showConfirm(question, false, `Answered: ${attempted()}`))) return;
+  await sendAll();
+  stop();
+  showEnd('Thank you for Appearing.', 'Close', answersText);
 }

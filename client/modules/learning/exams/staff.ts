@@ -3,6 +3,10 @@ import './staff.css';
 import { type ExamRow, examService, sittingService } from '../../../../contract/services/exams.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
+import { createServerClock } from '../../../kit/server-clock.ts';
+
+/** The lists of exams tell it the time. */
+export const clock = createServerClock();
 
 /** Writing exams, and checking them. */
 export const exams = serviceOf(examService);

@@ -10,7 +10,6 @@ import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, syncShell } from '../../../kit/screens.ts';
-import { createServerClock } from '../../../kit/server-clock.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
@@ -20,7 +19,7 @@ import { openPaper } from './editor.ts';
 import { addExam } from './form.ts';
 import { dayOver, whenText } from './parts.ts';
 import { classLine, namesIn } from './reckoning.ts';
-import { exams, titleOf } from './staff.ts';
+import { clock, exams, titleOf } from './staff.ts';
 
 const tabs = ['Draft', 'Published'] as const;
 type Tab = (typeof tabs)[number];
@@ -35,7 +34,6 @@ const state = store({
   ...none,
 });
 const records = createRecords<ExamRow>();
-const clock = createServerClock();
 
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, none, change);
@@ -63,9 +61,7 @@ const isShown = (exam: ExamRow) =>
 
 const open = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
 const options = (exam: ExamRow) =>
-  optionsButton(exam.title, () =>
-    openOptions(exam, { ...state, isDraft: state.tab === 'Draft', now: clock.now(), reload, showDraft }),
-  );
+  optionsButton(exam.title, () => openOptions(exam, { ...state, isDraft: state.tab === 'Draft', reload, showDraft }));
 const nameOf = (exam: ExamRow) =>
   html`${titleOf(exam)} ${exam.kind === 'P' ? html`<span class="tag warn">Practice</span>` : ''}`;
 const row = (exam: ExamRow) => {
