@@ -282,6 +282,12 @@ test('two counters take a debt once, and a lost answer is not paid again', async
   await expect(first!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
   await expect(first!.owed).toContainText('800');
 
+  // What is owed is proposed for a payment, never as a charge.
+  await second!.home.getByRole('radio', { name: 'Charged' }).click();
+  await expect(second!.home.getByLabel('Amount')).toHaveValue('');
+  await second!.home.getByRole('radio', { name: 'Paid' }).click();
+  await expect(second!.home.getByLabel('Amount')).toHaveValue('800');
+
   // It was another student's: where the fee is received it can be cancelled.
   await payment.first().click();
   await second!.home.getByRole('button', { name: 'Yes' }).click();

@@ -1,3 +1,5 @@
+import { counterService } from '../contract/services/fees.ts';
+import { profileService } from '../contract/services/people.ts';
 import { expect, test } from './fixture.ts';
 
 test('the counter takes money for chosen fees, and the receipt, the dues and the ledger agree', async ({ phone }) => {
@@ -56,7 +58,24 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(booked.getByRole('button')).toHaveCount(0);
   await press('Back');
   await press(/Dues/);
-  await expect(home.getByRole('listitem').filter({ hasText: 'Dev Roy' })).toContainText('4,750');
+  const dues = home.getByRole('listitem').filter({ hasText: 'Dev Roy' });
+  await expect(dues).toContainText('4,750');
+
+  // From there it is one tap to the counter, where a colleague is faster.
+  await press(/^Dev Roy/);
+  await expect(home.getByLabel('Paid Amount')).toHaveValue('4750');
+  const counter = asha.service(counterService);
+  const { people } = await asha.service(profileService).search({ text: 'Dev Roy', session: '' });
+  const student = people.find(({ role }) => role === 'S')!.key;
+  const line = (await counter.openFees({ student, class: '' })).lines.find(({ name }) => name === 'Fee 3')!;
+  await counter.deleteCharge({ id: line.id, student, amount: '', type: '', name: '' });
+  await press('Save');
+  await expect(asha.page.getByText('The fees have changed meanwhile.')).toBeVisible();
+  await expect(home.getByRole('checkbox', { name: /^Fee 3/ })).toHaveCount(0);
+  await expect(home.getByLabel('Paid Amount')).toHaveValue('2250');
+  await press('Save');
+  await expect(home.getByRole('heading', { name: 'Dues' })).toBeVisible();
+  await expect(dues).toHaveCount(0);
 });
 
 test('a student pays online: a closed window, a failure and a second tap cost nothing', async ({ phone }) => {

@@ -67,7 +67,8 @@ const kinds = {
   },
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
   date: {
-    draw: input('date'),
+    /** The device writes its own placeholder there. */
+    draw: place => html`${input('date')(place)}${place.placeholder && html`<small>${place.placeholder}</small>`}`,
     check(value, rule) {
       if (value) return isDay(value) ? checkRule(asTyped(value), rule) : texts.noDate;
       return checkRule('', rule) && texts.emptyDate;

@@ -80,7 +80,10 @@ export const duesService = service('dwrCoachingOVService', {
   balances: reads('getStuBtchBal', 'mnMnu_16', 'place:place $bid $otype', {
     students: 'schRes: name id balance phones student=xd',
   }),
-  dues: reads('getDuesLst', 'mnMnu_4', '$bid $otype $session', { students: 'schRes: id name balance phones place' }),
+  /** `batch`: for which a coaching student pays, the newest one. */
+  dues: reads('getDuesLst', 'mnMnu_4', '$bid $otype $session', {
+    students: 'schRes: id name balance phones place classId? batch? student=xd',
+  }),
   duesLines: reads('getDuesComp', 'mnMnu_4', '$bid student:student $otype', { lines: 'schRes: name day amount type' }),
   /** `sms`: "Y" also by SMS, "N" in the app alone. */
   remind: does('feeNotify', 'mnMnu_4', 'students:student[] balances[] names[] $bid sms $otype $eovid'),

@@ -19,11 +19,13 @@ export interface Owing {
   balance: number;
   phones: string;
   place: string;
+  class: number | null;
+  section: number | null;
 }
 /** Students with what they owe and the place of an enrolment `e`. */
 const owing = `
   select a.id, ${nameOrNumber} name, ${owed('m')} balance,
-    p.phone || coalesce(',' || d.other, '') phones, coalesce(c.name || coalesce(' - ' || s.name, ''), '') place,
+    p.phone || coalesce(',' || d.other, '') phones, coalesce(c.name || coalesce(' - ' || s.name, ''), '') place, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
   from (select id account from account where branch = @branch and role = 'S') m
     join account a on a.id = m.account join person p on p.id = a.person left join details d on d.account = a.id`;

@@ -59,7 +59,8 @@ test('a new institute teaches its first course and admits its first student with
   assert.deepEqual([teachers.map(({ name }) => name), subjects.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
   const slot = { subject, teacher: teachers[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
   await service.addSlot({ ...slot, weekday: String(new Date(`${today()}T00:00Z`).getUTCDay()) });
-  await assert.rejects(service.addSlot({ ...slot, weekday: '7' }), refused(1002));
+  for (const wrong of [{ weekday: '7' }, { weekday: '1', ends: '16:00' }])
+    await assert.rejects(service.addSlot({ ...slot, ...wrong }), refused(1002));
   await assert.rejects(own.deleteSubject({ id: subject }), refused(28));
   await assert.rejects(own.deleteCourse({ id: course }), refused(28));
 

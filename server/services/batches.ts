@@ -44,7 +44,7 @@ serve(batchService, {
   },
 
   addSlot(_, { weekday, subject, teacher, batch, starts, ends }) {
-    if (subject.class !== batch.class) return invalid;
+    if (subject.class !== batch.class || (ends && ends <= starts)) return invalid;
     const slot = { weekday: Number(weekday), subject: subject.id, teacher: teacher.id, starts, ends: ends ?? '' };
     return { id: addSlot(batch, slot) };
   },

@@ -34,8 +34,8 @@ import { rulesOf } from '../domain/rules.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** Something else was booked while the form was open. */
-const changed = refuse('The fees have changed meanwhile. Please open them again.');
+/** Something else was booked while the form was open, which reads them anew. */
+const changed = refuse('The fees have changed meanwhile. Nothing was saved: please look at them again.');
 /**
  * The same where a page goes on with the new balance. It comes also when an answer was lost and the entry was changed
  * before the next try: then the first one is among the transactions.
@@ -172,10 +172,13 @@ serve(duesService, {
     })),
   }),
   dues: caller => ({
-    students: duesOf(caller).map(({ id, balance, ...rest }) => ({
+    students: duesOf(caller).map(({ id, name, balance, phones, place, class: of, section }) => ({
+      ...{ name, phones, place },
       id: String(id),
       balance: rupees(balance),
-      ...rest,
+      classId: of === null ? null : String(of),
+      batch: section === null ? null : String(section),
+      student: opaque('member', id),
     })),
   }),
   duesLines(_, { student }) {

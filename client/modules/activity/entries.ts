@@ -245,7 +245,7 @@ const entries: Entry[] = [
     label: 'Fee Summary',
     right: 'student',
     only: 'S',
-    open: async () => (await import('./fees/receipts.ts')).showOwnReceipts(),
+    open: async () => (await import('./fees/receipts.ts')).showReceipts(),
   },
   {
     place: 'more',

@@ -29,7 +29,7 @@ const fields = [
     rule: 'O_X_X_10_10',
     check: (ends, { starts = '' }) => (ends < starts ? 'To date must be greater' : undefined),
   },
-  { name: 'until', label: 'Login till', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'until', label: 'Login till', kind: 'date', rule: 'O_X_X_10_10', placeholder: 'Student Access' },
   { name: 'admissionFee', label: 'Admission Fee', kind: 'amount', rule: 'O_1._X_0_12', placeholder: 'One Time Fee' },
   { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: 'O_1._X_0_12', placeholder: 'Monthly Fee' },
 ] as const satisfies Field[];
@@ -71,7 +71,13 @@ const lesson = createForm([
   { name: 'teacher', label: 'Staff', kind: 'select', options: optionsIn('teachers'), check },
   { name: 'subject', label: 'Subject', kind: 'select', options: optionsIn('subjects'), check },
   { name: 'starts', label: 'Starts at', kind: 'time', rule: 'O_X_X_5_5' },
-  { name: 'ends', label: 'Ends at', kind: 'time', rule: 'O_X_X_5_5' },
+  {
+    name: 'ends',
+    label: 'Ends at',
+    kind: 'time',
+    rule: 'O_X_X_5_5',
+    check: (ends, { starts = '' }) => (ends <= starts ? 'The lesson ends before it begins' : undefined),
+  },
 ]);
 async function addLesson() {
   if (!lesson.isValid()) return;

@@ -68,10 +68,13 @@ const join = (student: Student, changed: Changed) =>
     { purpose: `for ${student.name}` },
   );
 
+const nameOf = ({ course, batch }: Enrolment) => `${course} - ${batch}`;
+const changeOf = (enrolment: Enrolment) =>
+  `${enrolment.ended === '0' ? 'Take out of' : 'Put back into'} ${nameOf(enrolment)}`;
 async function change(enrolment: Enrolment, student: Student, changed: Changed) {
   const { id, place, ended } = enrolment;
   const leaves = ended === '0';
-  if (!(await askSure(`${leaves ? 'Terminate' : 'Take back'}: ${student.name}`))) return;
+  if (!(await askSure(`${changeOf(enrolment)}: ${student.name}`))) return;
   const call = server.changeEnrolment({ id, change: leaves ? '1' : '2', student: student.id, place });
   if (!(await ask(call))) return;
   enrolments.change(enrolment, { ended: leaves ? '1' : '0' });
@@ -83,14 +86,13 @@ export const enrolmentsOf = (owner: () => Student, changed: Changed): Part => ({
   view: () =>
     enrolments.view(
       enrolment => {
-        const { course, batch, since, ended } = enrolment;
-        const name = `${course} - ${batch}`;
+        const { since, ended } = enrolment;
         const isIn = ended === '0';
         return recordRow({
-          title: name,
+          title: nameOf(enrolment),
           note: since ? `Enrolled on ${dateText(since)}` : undefined,
           struck: !isIn,
-          end: html`<button class="tool" aria-label="${isIn ? 'Take out of' : 'Put back into'} ${name}"
+          end: html`<button class="tool" aria-label=${changeOf(enrolment)}
             @click=${() => change(enrolment, owner(), changed)}>${icon(isIn ? 'bin' : 'plus')}</button>`,
         });
       },

@@ -160,7 +160,7 @@ async function payOnline(sum: string | null, activity?: (typeof institute.payabl
   if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
   if (payment === 'A' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
 }
-const showReceipts = async () => (await import('../fees/receipts.ts')).showOwnReceipts();
+const showReceipts = async () => (await import('../fees/receipts.ts')).showReceipts();
 const feeTile = ({ owed, sum }: AttendanceRow) =>
   tile({
     name: 'Fee',

@@ -14,137 +14,139 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { say } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { askSure, go, type Screen } from '../../../kit/screens.ts';
-import { refreshInstitute } from '../institute.ts';
-import { type Place, placeName } from '../people/places.ts';
+import { askSure, go } from '../../../kit/screens.ts';
 import { payerCard } from './payer.ts';
 import { moneyDay, sumProblem, wayOfPaying } from './way-of-paying.ts';
 
 const server = serviceOf(accountService);
 const counter = serviceOf(counterService);
 
-interface Owing {
+export interface Owing {
   name: string;
   /** The opaque id. */
   student: string;
   phones: string;
   balance: string;
 }
-let place: Place;
-let changed: (balance: string) => void;
-const state = store({ owing: undefined as Owing | undefined, listed: false });
-const owing = () => state.owing!;
-
-const form = createForm([
-  {
-    name: 'type',
-    label: 'Type',
-    kind: 'choice',
-    start: 'P',
-    options: [
-      { value: 'P', label: 'Paid' },
-      { value: 'D', label: 'Charged' },
-      { value: 'C', label: 'Discount' },
-    ],
-  },
-  {
-    ...wayOfPaying,
-    options: wayOfPaying.options.map(one => (one.value === 'D' ? { ...one, label: 'DD' } : one)),
-    when: ({ type }) => type === 'P',
-  },
-  { ...moneyDay, start: schoolDay },
-  { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12', check: sumProblem },
-  { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },
-]);
-
+/** The batch that it is for. */
+interface Batch {
+  id: string;
+  classId: string;
+  name: string;
+}
 type Line = AccountBooking & { id: number };
-const lines = createRecords<Line>();
-const showLines = () => {
-  state.listed = true;
-  return lines.load(async () => {
-    const reply = await ask(server.bookings({ student: owing().student }), { cover: true });
-    return reply?.bookings.map((line, id) => ({ ...line, id }));
-  });
-};
-/** The server alone works out what is owed. */
-function take(balance: string) {
-  state.owing = { ...owing(), balance };
-  changed(balance);
-  void refreshInstitute();
-  if (state.listed) void showLines();
-}
 
-/** Whoever has paid too much owes nothing. */
-const propose = () => form.fill({ amount: owing().balance.replace(/^-.*/, '0') });
+export function bookFee({ student, name, phones, balance }: Owing, batch: Batch) {
+  const state = store({ balance, listed: false });
+  /** Whoever has paid too much owes nothing. */
+  const owed = () => state.balance.replace(/^-.*/, '0');
 
-async function cancel({ receipt, amount: paid }: Line) {
-  const { student, name } = owing();
-  if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
-  const call = counter.cancelReceipt({ student, class: place.classId, id: receipt, paid, name });
-  const reply = await ask(call, { done: 'Receipt Cancelled Successfully' });
-  if (reply) take(reply.owed);
-}
-const lineRow = (line: Line) => {
-  const title = line.note || 'Paid';
-  return recordRow({
-    title,
-    note: [payModes[line.mode as PayMode], line.type === 'C' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
-    start: dateBlock(line.day),
-    end: html`<b class="figure ${line.type === 'C' ? 'credit' : 'debit'}">${amount(line.amount)}</b>${
-      line.receipt
-        ? html`<button type="button" class="quiet" aria-label="Cancel ${title}" @click=${() => cancel(line)}>Cancel</button>`
-        : ''
-    }`,
-  });
-};
+  const form = createForm([
+    {
+      name: 'type',
+      label: 'Type',
+      kind: 'choice',
+      start: 'P',
+      options: [
+        { value: 'P', label: 'Paid' },
+        { value: 'D', label: 'Charged' },
+        { value: 'C', label: 'Discount' },
+      ],
+      changed: propose,
+    },
+    {
+      ...wayOfPaying,
+      options: wayOfPaying.options.map(one => (one.value === 'D' ? { ...one, label: 'DD' } : one)),
+      when: ({ type }) => type === 'P',
+    },
+    { ...moneyDay, start: schoolDay },
+    { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12', check: sumProblem },
+    { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },
+  ]);
+  let proposed = '';
+  /** What is owed is what is paid, most of the time; it is no sum to charge. What was typed stays. */
+  function propose() {
+    const { type, amount: typed } = form.values;
+    if (typed !== proposed) return;
+    proposed = type === 'P' ? owed() : '';
+    form.fill({ amount: proposed });
+  }
 
-const entry = formScreen({
-  title: 'Receive Fee',
-  look: 'fees',
-  form,
-  async save({ type, mode, day, amount: typed, note }) {
-    const { student, phones, name, balance: seen } = owing();
-    const call = server.book({
-      ...{ type, day, note, student, seen, mode: mode || wayOfPaying.start, amount: Number(typed) },
-      ...{ place: place.id, classId: place.classId, phone: phones.split(',')[0], first: splitName(name).first },
+  const lines = createRecords<Line>();
+  const showLines = () => {
+    state.listed = true;
+    return lines.load(async () => {
+      const reply = await ask(server.bookings({ student }), { cover: true });
+      return reply?.bookings.map((line, id) => ({ ...line, id }));
     });
-    const saved = await ask(call, {
-      done: 'Transaction Completed Successfully',
-      codes: {
-        2000({ reason, owed }) {
-          say(String(reason));
-          if (!owed) return;
-          // What was booked meanwhile, here or by a colleague, stands among the transactions.
-          state.listed = true;
-          take(String(owed));
-          propose();
+  };
+  /** The server alone works out what is owed. */
+  function take(newer: string) {
+    state.balance = newer;
+    if (state.listed) void showLines();
+  }
+
+  async function cancel({ receipt, amount: paid }: Line) {
+    if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, true))) return;
+    const call = counter.cancelReceipt({ student, class: batch.classId, id: receipt, paid, name });
+    const reply = await ask(call, { done: 'Receipt Cancelled Successfully' });
+    if (reply) take(reply.owed);
+  }
+  const lineRow = (line: Line) => {
+    const title = line.note || 'Paid';
+    return recordRow({
+      title,
+      note: [payModes[line.mode as PayMode], line.type === 'C' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
+      start: dateBlock(line.day),
+      end: html`<b class="figure ${line.type === 'C' ? 'credit' : 'debit'}">${amount(line.amount)}</b>${
+        line.receipt
+          ? html`<button type="button" class="quiet" aria-label="Cancel ${title}" @click=${() => cancel(line)}>Cancel</button>`
+          : ''
+      }`,
+    });
+  };
+
+  const entry = formScreen({
+    title: 'Receive Fee',
+    look: 'fees',
+    form,
+    async save({ type, mode, day, amount: typed, note }) {
+      const { id: place, classId } = batch;
+      const call = server.book({
+        ...{ type, day, note, student, seen: state.balance, mode: mode || wayOfPaying.start, amount: Number(typed) },
+        ...{ place, classId, phone: phones.split(',')[0], first: splitName(name).first },
+      });
+      const saved = await ask(call, {
+        done: 'Transaction Completed Successfully',
+        codes: {
+          2000({ reason, owed: newer }) {
+            say(String(reason));
+            if (!newer) return;
+            // What was booked meanwhile, here or by a colleague, stands among the transactions.
+            state.listed = true;
+            take(String(newer));
+            if (type !== 'P') return;
+            proposed = form.values.amount;
+            propose();
+          },
         },
-      },
-    });
-    if (saved) take(saved.owed);
-    return saved;
-  },
-  more: () => html`
-    ${
-      state.listed
-        ? lines.view(lineRow, { label: 'Transactions', none: { text: 'No transactions yet' } })
-        : html`<button type="button" class="quiet" @click=${showLines}>Show Transactions</button>`
-    }`,
-});
-const booking: Screen = {
-  ...entry,
-  view: () =>
-    html`${payerCard(
-      { name: owing().name, where: placeName(place) },
-      { label: 'Balance', figure: owing().balance },
-    )}${entry.view()}`,
-};
-
-/** `then` gets the balance after each booking. */
-export function bookFee(student: Owing, of: Place, then: typeof changed) {
-  [place, changed] = [of, then];
-  Object.assign(state, { owing: student, listed: false });
-  form.reset();
+      });
+      if (!saved) return false;
+      proposed = '';
+      take(saved.owed);
+      return true;
+    },
+    more: () => html`
+      ${
+        state.listed
+          ? lines.view(lineRow, { label: 'Transactions', none: { text: 'No transactions yet' } })
+          : html`<button type="button" class="quiet" @click=${showLines}>Show Transactions</button>`
+      }`,
+  });
   propose();
-  go(booking);
+  go({
+    ...entry,
+    view: () =>
+      html`${payerCard({ name, where: batch.name }, { label: 'Balance', figure: state.balance })}${entry.view()}`,
+  });
 }

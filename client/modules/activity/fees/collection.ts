@@ -25,9 +25,10 @@ async function showBalances(place: Place) {
   if (!(await students.load(read))) return;
   const open = (student: Balance) => {
     students.open(student);
-    if (!isSchool) return bookFee(student, place, balance => students.change(student, { balance }));
+    const { id, classId } = place;
+    if (!isSchool) return bookFee(student, { id, classId, name: placeName(place) });
     const { name, student: key } = student;
-    return openProfile({ name, key, place: place.id, classId: place.classId, where: placeName(place) });
+    return openProfile({ name, key, place: id, classId, where: placeName(place) });
   };
   go({
     title: placeName(place),

@@ -1,4 +1,4 @@
-/** Who owes fees, for what, and reminding one of them or all. */
+/** Who owes fees: receiving them, for what they are, and reminding one of them or all. */
 import './fees.css';
 import { html } from 'lit-html';
 import { duesService, type Owing } from '../../../../contract/services/fees.ts';
@@ -12,7 +12,10 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { kept, recordTable } from '../../../kit/record-table.ts';
 import { createRecords, dial, recordRow } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { may } from '../institute.ts';
 import { channel } from '../messages/channel.ts';
+import { bookFee } from './booking.ts';
+import { receiveFee } from './counter.ts';
 
 const server = serviceOf(duesService);
 const owing = createRecords<Owing>();
@@ -33,30 +36,37 @@ async function showLines({ id, name }: Owing) {
   });
 }
 
-let reminded: readonly Owing[] = [];
-const form = createForm([channel]);
-const reminder = formScreen({
-  title: 'Notify',
-  form,
-  button: 'Send',
-  closes: true,
-  keeps: true,
-  more: () => html`<p>${reminded.length === 1 ? `To ${reminded[0]!.name}` : `To ${reminded.length} students`}</p>`,
-  save: values =>
-    ask(
-      server.remind({
-        students: reminded.map(({ id }) => id),
-        balances: reminded.map(({ balance }) => balance),
-        names: reminded.map(({ name }) => name),
-        sms: values.channel === 'S' ? 'Y' : 'N',
-      }),
-      { done: 'Notified Successfully' },
-    ),
-});
+/** To where the fee is received; who may only look sees what it is made of. */
+function open(student: Owing) {
+  owing.open(student);
+  const { name, student: key, place: where, classId, batch } = student;
+  if (!may('mnMnu_16')) return showLines(student);
+  if (isSchool) return receiveFee({ name, key, place: batch, classId, where });
+  return bookFee(student, { id: batch ?? '', classId: classId ?? '', name: where });
+}
+
 function remind(students: readonly Owing[]) {
-  reminded = students;
-  form.reset();
-  go(reminder);
+  const form = createForm([channel]);
+  go(
+    formScreen({
+      title: 'Notify',
+      form,
+      button: 'Send',
+      closes: true,
+      keeps: true,
+      more: () => html`<p>${students.length === 1 ? `To ${students[0]!.name}` : `To ${students.length} students`}</p>`,
+      save: values =>
+        ask(
+          server.remind({
+            students: students.map(({ id }) => id),
+            balances: students.map(({ balance }) => balance),
+            names: students.map(({ name }) => name),
+            sms: values.channel === 'S' ? 'Y' : 'N',
+          }),
+          { done: 'Notified Successfully' },
+        ),
+    }),
+  );
 }
 
 const tools = (student: Owing) =>
@@ -74,19 +84,21 @@ const dues: Screen = {
   look: 'fees',
   stays: true,
   actions: () => [{ label: 'To All', run: () => remind(owing.rows) }],
+  /** Somebody may have paid. */
+  again: () => owing.refresh(),
   view: () =>
     owing.view(
       student =>
         recordRow({
           title: student.name,
           note: student.place,
+          current: owing.isBeside(student),
           end: html`<b class="figure">${amount(student.balance)}</b>${tools(student)}`,
-          // What makes up a coaching student's balance is shown where the fee is received.
-          ...(isSchool && { open: () => showLines(student) }),
+          open: () => open(student),
         }),
       {
         ...{ label: 'Dues', icon: 'money', none: { text: 'Nobody owes fees' } },
-        table: WEB && { columns, open: isSchool ? showLines : undefined },
+        table: WEB && { columns, open },
       },
     ),
 };

@@ -1,6 +1,6 @@
 /** The fee receipts of a student: one's own, or those of somebody whose profile is open. Each opens to what stands on it. */
 import './fees.css';
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
 import { counterService, type LineType, receiptService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -14,7 +14,7 @@ import { figure, kept, recordTable } from '../../../kit/record-table.ts';
 import { room } from '../../../kit/room.ts';
 import { closeScreen, go, type Screen, screenAside, showConfirm } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
-import { refreshStudent, type Student } from '../people/open-student.ts';
+import type { Student } from '../people/open-student.ts';
 import { payerCard } from './payer.ts';
 
 const own = serviceOf(receiptService);
@@ -38,46 +38,6 @@ interface Receipt {
   /** Fetched when it is opened for the first time. */
   lines?: Line[];
 }
-const state = store({
-  receipts: [] as Receipt[],
-  open: '',
-  /** Whose they are; nobody for one's own. */
-  student: undefined as Student | undefined,
-  total: '',
-  paid: '',
-});
-const change = (receipt: Receipt, values: Partial<Receipt>) => {
-  state.receipts = state.receipts.map(one => (one.id === receipt.id ? { ...one, ...values } : one));
-};
-
-/** On a phone it unfolds in the list; at a desk it has a place of its own. */
-function open(receipt: Receipt) {
-  const isWide = WEB && !!room.table;
-  state.open = state.open === receipt.id && !isWide ? '' : receipt.id;
-  if (isWide) go(opened);
-  if (state.open && !receipt.lines) void load(receipt);
-}
-async function load(receipt: Receipt) {
-  const { student } = state;
-  const { id } = receipt;
-  const reply = await ask<{ lines: Line[]; settled?: string }>(
-    student ? counter.receiptLines({ student: student.key, id }) : own.receiptLines({ id }),
-  );
-  if (!reply) return;
-  // Those up to this one can't be cancelled any more.
-  const isFixed = Number(reply.settled ?? 0) >= Number(id);
-  change(receipt, { lines: reply.lines, ...(isFixed && { cancellable: 'N' }) });
-}
-async function cancel(receipt: Receipt) {
-  const { student } = state;
-  const { id, paid } = receipt;
-  if (!student || !(await showConfirm('Are you sure?', true, `Cancel: ${amount(paid)} of ${student.name}`))) return;
-  const call = counter.cancelReceipt({ student: student.key, class: student.classId, id, paid, name: student.name });
-  if (!(await ask(call, { done: 'Receipt Cancelled Successfully' }))) return;
-  if (WEB) await closeScreen(opened);
-  state.receipts = state.receipts.filter(one => one.id !== id);
-  await refreshStudent();
-}
 
 /** What each kind of line does to the sum that it belongs to. */
 const signs: Record<LineType, 1 | -1> = { D: 1, C: -1, P: 1, N: -1 };
@@ -85,20 +45,10 @@ const types: Partial<Record<string, string>> = { C: 'Credit', D: 'Debit' };
 const sum = (lines: readonly Line[]) =>
   lines.reduce((total, line) => total + (paise(line.amount) ?? 0) * (signs[line.type as LineType] ?? 0), 0);
 const balanceOf = ({ due, paid, more = '0' }: Receipt) => signedPaise(due) - signedPaise(paid) + signedPaise(more);
-
 const money = (paise: number) => amount(rupees(paise));
+const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
 
-const isCancellable = (receipt: Receipt) =>
-  receipt.cancellable === 'Y' ? receipt === state.receipts[0] : receipt.cancellable === 'A';
-
-const cancelling = (receipt: Receipt) =>
-  isCancellable(receipt)
-    ? html`<button class="main soft" @click=${() => cancel(receipt)}>Cancel Receipt</button>`
-    : receipt.stays && html`<p class="hint">${receipt.stays}</p>`;
-
-function details(receipt: Receipt): TemplateResult {
-  const { lines, paid } = receipt;
-  if (!lines) return html`<p class="none" role="status">Please wait..</p>`;
+function linesOf({ lines = [], paid, ...receipt }: Receipt) {
   const listed = lines.filter(({ type }) => type in types);
   const [before, unbilled] = [sum(lines.filter(line => !listed.includes(line))), sum(listed)];
   return html`
@@ -113,30 +63,7 @@ function details(receipt: Receipt): TemplateResult {
         : ''
     }
     <p>Prev Bal (${money(before)}) + Unbilled Amt (${money(unbilled)}) = ${money(before + unbilled)}</p>
-    <p>Paid Amount (${amount(paid)}) , Balance (${money(balanceOf(receipt))})</p>
-    ${may('mnMnu_16') ? cancelling(receipt) : ''}`;
-}
-const titleOf = ({ paid, day }: Receipt) => `Paid ${amount(paid)} on ${dateText(day, 'dd-Mmm')}`;
-const current = () => state.receipts.find(({ id }) => id === state.open);
-const opened: Screen = {
-  title() {
-    const receipt = current();
-    return receipt ? titleOf(receipt) : '';
-  },
-  look: 'fees',
-  view() {
-    const receipt = current();
-    return html`<div class="lines">${receipt ? details(receipt) : ''}</div>`;
-  },
-};
-function receiptRow(receipt: Receipt) {
-  const isOpen = state.open === receipt.id;
-  const isBeside = WEB && !!screenAside();
-  return html`<li class="receipt" aria-current=${isOpen && isBeside ? 'true' : nothing}>
-    <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => open(receipt)}>
-      <span class="text"><b>${titleOf(receipt)}</b>
-        <small>Balance : ${money(balanceOf(receipt))}</small></span>${icon(isBeside ? 'next' : 'down')}</button>
-    ${isOpen && !isBeside ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
+    <p>Paid Amount (${amount(paid)}) , Balance (${money(balanceOf({ ...receipt, paid }))})</p>`;
 }
 const columns = {
   Date: ({ day }: Receipt) => dateText(day),
@@ -144,37 +71,102 @@ const columns = {
   Paid: ({ paid }: Receipt) => figure(amount(paid)),
   Balance: (receipt: Receipt) => figure(money(balanceOf(receipt))),
 };
-
-const totals = () => {
-  const { total, paid } = state;
+const totals = (total: string, paid: string) => {
   const figures = { 'Total Fees': total, 'Total Paid': paid, Balance: rupees(signedPaise(total) - signedPaise(paid)) };
   return html`<ul class="figures" aria-label="Fees">${Object.entries(figures).map(
     ([label, figure]) => html`<li><span><b>${amount(figure)}</b>${label}</span></li>`,
   )}</ul>`;
 };
-const receipts: Screen = {
-  title: () => (state.student ? 'Fee Receipt' : 'Fee Summary'),
-  look: 'fees',
-  stays: true,
-  view: () =>
-    html`${state.student ? payerCard(state.student) : totals()}${
-      state.receipts.length
-        ? (WEB && room.table?.(state.receipts, { columns, open }, 'Receipts')) ||
-          html`<ul class="list" aria-label="Receipts">${state.receipts.map(receiptRow)}</ul>`
-        : noRows('money', true, { text: 'No receipts yet' })
-    }`,
-};
 
-export async function showOwnReceipts() {
-  const reply = await ask(own.receipts(), { cover: true });
-  if (!reply) return;
-  const { receipts: issued, due: total, paid } = reply;
-  Object.assign(state, { receipts: issued, student: undefined, open: '', total, paid });
-  go(receipts);
-}
-export async function showReceipts(student: Student) {
-  const reply = await ask(counter.receipts({ student: student.key }), { cover: true });
-  if (!reply) return;
-  Object.assign(state, { receipts: reply.receipts, student, open: '' });
-  go(receipts);
+/** Those of a student, or without one one's own. */
+export async function showReceipts(student?: Student) {
+  const state = store({ receipts: [] as Receipt[], open: '', total: '', paid: '' });
+  const change = (id: string, values: Partial<Receipt>) => {
+    state.receipts = state.receipts.map(one => (one.id === id ? { ...one, ...values } : one));
+  };
+  async function read() {
+    const reply = await ask<{ receipts: Receipt[]; due?: string; paid?: string }>(
+      student ? counter.receipts({ student: student.key }) : own.receipts(),
+      { cover: true },
+    );
+    if (!reply) return false;
+    const known = (id: string) => state.receipts.find(one => one.id === id)?.lines;
+    const receipts = reply.receipts.map(one => ({ ...one, ...(known(one.id) && { lines: known(one.id) }) }));
+    Object.assign(state, { receipts, total: reply.due ?? '', paid: reply.paid ?? '' });
+    return true;
+  }
+
+  /** On a phone it unfolds in the list; at a desk it has a place of its own. */
+  function open(receipt: Receipt) {
+    const isWide = WEB && !!room.table;
+    state.open = state.open === receipt.id && !isWide ? '' : receipt.id;
+    if (isWide) go(opened);
+    if (state.open && !receipt.lines) void load(receipt);
+  }
+  async function load({ id }: Receipt) {
+    const reply = await ask<{ lines: Line[]; settled?: string }>(
+      student ? counter.receiptLines({ student: student.key, id }) : own.receiptLines({ id }),
+    );
+    if (!reply) return;
+    // Those up to this one can't be cancelled any more.
+    const isFixed = Number(reply.settled ?? 0) >= Number(id);
+    change(id, { lines: reply.lines, ...(isFixed && { cancellable: 'N' }) });
+  }
+
+  async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
+    if (!(await showConfirm('Are you sure?', true, `Cancel: ${amount(paid)} of ${name}`))) return;
+    const call = counter.cancelReceipt({ student: key, class: classId, id, paid, name });
+    const cancelled = await ask(call, { done: 'Receipt Cancelled Successfully' });
+    if (WEB && cancelled) await closeScreen(opened);
+    // Also when it was refused. The one before it can be the last one now.
+    await read();
+  }
+  const isCancellable = (receipt: Receipt) =>
+    receipt.cancellable === 'Y' ? receipt === state.receipts[0] : receipt.cancellable === 'A';
+  function cancelling(receipt: Receipt) {
+    if (!student || !may('mnMnu_16')) return '';
+    return isCancellable(receipt)
+      ? html`<button class="main soft" @click=${() => cancel(receipt, student)}>Cancel Receipt</button>`
+      : receipt.stays && html`<p class="hint">${receipt.stays}</p>`;
+  }
+
+  const details = (receipt: Receipt) =>
+    receipt.lines
+      ? html`${linesOf(receipt)}${cancelling(receipt)}`
+      : html`<p class="none" role="status">Please wait..</p>`;
+  const current = () => state.receipts.find(({ id }) => id === state.open);
+  const opened: Screen = {
+    title() {
+      const receipt = current();
+      return receipt ? titleOf(receipt) : '';
+    },
+    look: 'fees',
+    view() {
+      const receipt = current();
+      return html`<div class="lines">${receipt ? details(receipt) : ''}</div>`;
+    },
+  };
+  function receiptRow(receipt: Receipt) {
+    const isOpen = state.open === receipt.id;
+    const isBeside = WEB && !!screenAside();
+    return html`<li class="receipt" aria-current=${isOpen && isBeside ? 'true' : nothing}>
+      <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => open(receipt)}>
+        <span class="text"><b>${titleOf(receipt)}</b>
+          <small>Balance : ${money(balanceOf(receipt))}</small></span>${icon(isBeside ? 'next' : 'down')}</button>
+      ${isOpen && !isBeside ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
+  }
+
+  if (!(await read())) return;
+  go({
+    title: student ? 'Fee Receipt' : 'Fee Summary',
+    look: 'fees',
+    stays: true,
+    view: () =>
+      html`${student ? payerCard(student) : totals(state.total, state.paid)}${
+        state.receipts.length
+          ? (WEB && room.table?.(state.receipts, { columns, open }, 'Receipts')) ||
+            html`<ul class="list" aria-label="Receipts">${state.receipts.map(receiptRow)}</ul>`
+          : noRows('money', true, { text: 'No receipts yet' })
+      }`,
+  });
 }

@@ -8,7 +8,6 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, goBack } from '../../../kit/screens.ts';
-import { toggle } from '../../../kit/tabs.ts';
 import { refreshInstitute } from '../institute.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
 
@@ -39,10 +38,6 @@ const form = createForm([
   { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type your message here ...' },
 ]);
 form.begin('sms');
-const forget = () => {
-  state.batch = undefined;
-  form.fill({ audience: '' });
-};
 const chooseBatch = () =>
   choosePlace(
     batch => {
@@ -60,7 +55,13 @@ const composer = formScreen({
   keeps: true,
   more: () => html`
     <p role="status">${form.values.text.length} Character(s)</p>
-    ${state.batch ? html`<div class="choices">${toggle(placeName(state.batch), true, forget)}</div>` : ''}`,
+    ${
+      form.values.audience === toBatch
+        ? html`<button type="button" class="main soft" @click=${chooseBatch}>${
+            state.batch ? placeName(state.batch) : 'Select Batch'
+          }</button>`
+        : ''
+    }`,
   async save({ audience, text }) {
     const { batch } = state;
     const call = server.send({ audience, text, to: batch?.id ?? '0', class: batch?.classId ?? '0' }, form);

@@ -1,9 +1,9 @@
-/** The student whose profile is open, read anew after a receipt or a charge. */
+/** The student whose profile is open. */
 import { type KnownStudent, profileService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
-import { institute, refreshInstitute } from '../institute.ts';
+import { institute } from '../institute.ts';
 
 const server = serviceOf(profileService);
 
@@ -26,9 +26,4 @@ export async function loadStudent(student: Student) {
   const known = await ask(call, { cover: true });
   if (known) Object.assign(opened, { student, known });
   return !!known;
-}
-/** The screen of the receipt or charge may still be on top. */
-export async function refreshStudent() {
-  void refreshInstitute();
-  return opened.student && loadStudent(opened.student);
 }

@@ -67,6 +67,8 @@ function attendance({ attendance: days }: Known) {
 const profile: Screen = {
   title: () => opened.student!.name,
   look: 'profile',
+  /** Fees may have been received or charged. */
+  again: () => loadStudent(opened.student!),
   view() {
     const { student, known } = opened;
     const { full } = state;

@@ -22,5 +22,5 @@ export const feeBlock = (student: Student, fee: string) =>
     ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(fee)}</b></span>
         <button class="chip ${Number(fee) > 0 ? 'now' : ''}" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
         <button class="tool" aria-label="Add Transaction" @click=${async () =>
-          (await import('../fees/transaction.ts')).addTransaction(student)}>${icon('plus')}</button></div>`
+          (await import('../fees/transaction.ts')).addTransaction(student, fee)}>${icon('plus')}</button></div>`
     : '';

@@ -72,7 +72,7 @@ const tools = (route: Route) =>
       showMenu(
         [
           { label: 'Edit', run: () => edit(route) },
-          { label: 'Add Students', run: () => chooseTravellers(route) },
+          { label: 'Add Student', run: () => chooseTravellers(route) },
           { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => erase(route) },
         ],
         route.name,
