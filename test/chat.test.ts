@@ -91,6 +91,33 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   expect((await asNina.newMessages({ groups: [staff.id], seen: ['0'], device: '' })).messages).toEqual([]);
 });
 
+test('the chat stays usable while an answer is slow and more messages come', async ({ person }) => {
+  const [ravi, isha] = [await person(), await person()];
+  const [r, i] = await Promise.all([chatOf(ravi, '9000000002', /Greenfield/), chatOf(isha, '9000000011', 'Isha Nair')]);
+  await card(i, 'Staff').click();
+
+  let release = () => {};
+  const released = new Promise<void>(done => (release = done));
+  let held = 0;
+  await ravi.page.route('**/dwrChatService.pollMsg.dwr', async route => {
+    held++;
+    await released;
+    await route.continue();
+  });
+  await say(i, 'first');
+  await expect.poll(() => held).toBe(1);
+  await say(i, 'second');
+  await say(i, 'third');
+  // The page asks every ten seconds by itself too.
+  await ravi.page.waitForTimeout(11_000);
+  expect(held).toBe(1);
+  await card(r, '7 B').click();
+  await expect(r.getByRole('heading', { name: '7 B' })).toBeVisible();
+  await r.getByRole('button', { name: 'Back' }).click();
+  release();
+  await expect(card(r, 'Staff')).toContainText('third');
+});
+
 test('what is written offline, during a restart and before a reload arrives once and in order', async ({
   person,
   server,

@@ -1,6 +1,7 @@
 /** The first screen: every group with its last message and what is unread. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { connection } from '../../frame/server.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
@@ -9,6 +10,7 @@ import { plainText } from '../../kit/richtext.ts';
 import { optionsButton, type Screen, showMenu } from '../../kit/screens.ts';
 import { belowGroups } from './below-groups.ts';
 import { homeworkIn, source } from './kind.ts';
+import { renewGroups } from './news.ts';
 import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
 import { toolsOf } from './tools/entries.ts';
@@ -58,10 +60,14 @@ const groupRow = (group: Group) => html`
     ${toolButtons(group)}
   </li>`;
 
+function tryAgain() {
+  state.failed = false;
+  void renewGroups();
+}
 function view() {
-  if (!state.loaded && state.failed && !state.offline) return notLoaded(() => (state.failed = false));
+  if (!state.loaded && state.failed && connection.online) return notLoaded(tryAgain);
   if (!state.loaded)
-    return state.offline
+    return !connection.online
       ? html`<div class="nothing" role="status">${icon('refresh')}<b>No internet connection.</b>
           <p>Your groups appear as soon as it is back.</p></div>`
       : blankRows('Your groups are on their way', 6);

@@ -15,7 +15,7 @@ startPage({
   home: groupScreen,
   // A push message can come before there is a place for what it brings.
   callbacks: {
-    rfshChtClick: () => ready.then(() => askForNews(true)),
+    rfshChtClick: () => ready.then(askForNews),
     rfshPlaces: () => ready.then(renewGroups),
     updHwDtaWs: redraw,
   },

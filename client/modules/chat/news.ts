@@ -1,9 +1,9 @@
 /** The groups, and what is new in them: told by push, and asked for every ten seconds while the chat is on view. */
 import type { ChatGroup, ChatMessage, Erasure } from '../../../contract/services/chat.ts';
-import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
 import { onView } from '../../kit/focus.ts';
+import { refresher } from '../../kit/refresh.ts';
 import { loadBelowGroups } from './below-groups.ts';
 import { hasCache, source } from './kind.ts';
 import { forget } from './outbox.ts';
@@ -50,46 +50,40 @@ async function loadGroups() {
 const interval = 10_000;
 /** With as many new messages there may be more. */
 const full = 100;
-let asked = 0;
 
-/** Groups and news come one after the other: a count is never taken while another is on its way. */
-let last: Promise<unknown> = Promise.resolve();
-const inTurn = <T>(work: () => Promise<T>) => {
-  const done = last.then(work);
-  last = done.catch(console.error);
-  return done;
-};
-
-let waiting = false;
-let pushed = false;
-/** Groups may have come or gone: asked for with the next turns until they are known. */
-let outdated = false;
-export function renewGroups() {
-  outdated = true;
-  return askForNews(true);
-}
-export async function askForNews(push = false) {
-  pushed ||= push;
-  if (waiting) return;
-  waiting = true;
-  await inTurn(async () => {
-    const mayBeNew = pushed;
-    waiting = pushed = false;
-    asked = performance.now();
-    let count = await poll();
-    // The server has just come back, say: what it told about must not wait for the next turn.
-    for (let tries = 0; mayBeNew && count === undefined && tries < 3; tries++) {
-      await wait(1000);
-      count = await poll();
+/** A push message came that no turn has answered yet. */
+let told = false;
+/** Groups may have come or gone: asked for until they are known. */
+let outdated = true;
+const lookForNews = refresher(
+  async () => {
+    if (outdated) {
+      outdated = false;
+      if (!(await loadGroups())) {
+        outdated = state.failed = true;
+        return undefined;
+      }
+    }
+    const wasTold = told;
+    told = false;
+    const count = await poll();
+    if (count === undefined) {
+      told ||= wasTold;
+      return undefined;
     }
     // A push message without news: the person may be new to a group, or no longer in one.
-    if (outdated || (mayBeNew && !count)) {
-      outdated = false;
-      if (await loadGroups()) count = await poll();
-      else outdated = true;
-    }
-    while (count && count >= full) count = await poll();
-  });
+    if (wasTold && !count) outdated = true;
+    return outdated || count >= full;
+  },
+  { always: true },
+);
+export function renewGroups() {
+  outdated = true;
+  return lookForNews();
+}
+export function askForNews() {
+  told = true;
+  return lookForNews();
 }
 /** Answers how many messages came, or nothing when the server could not be asked. */
 async function poll() {
@@ -141,18 +135,9 @@ async function receive(messages: readonly ChatMessage[]) {
 /** Tells the groups, and then what is new in them for as long as the page lives. */
 export async function watchNews() {
   const known = await source.known();
-  if (known.length) Object.assign(state, { groups: known, loaded: true });
-  for (let pause = 2000; !(await inTurn(loadGroups)); pause = Math.min(pause * 2, 30_000)) {
-    Object.assign(state, { offline: !connection.online, failed: true });
-    // Back on the network, nobody waits for a pause that began before.
-    const goesOn = () => !state.failed || (state.offline && connection.online);
-    for (const end = Date.now() + pause; Date.now() < end && !goesOn(); ) await wait(500);
-  }
-  await askForNews();
-  for (;;) {
+  if (known.length && !state.loaded) Object.assign(state, { groups: known, loaded: true });
+  for (void lookForNews(); ; void lookForNews()) {
+    await wait(interval);
     await onView();
-    const rest = asked + interval - performance.now();
-    if (rest > 0) await wait(rest);
-    else await askForNews();
   }
 }

@@ -25,8 +25,6 @@ export const state = store({
   groups: [] as Group[],
   /** False until the server or the cache has told the groups. */
   loaded: false,
-  /** The groups could not be asked for. */
-  offline: false,
   /** The server did not tell them; false again when somebody wants to try at once. */
   failed: false,
   outgoing: [] as readonly Outgoing[],

@@ -22,7 +22,7 @@ export async function openThread(group: Group) {
   if (group.syncing) return say('Please Wait', 'note');
   const part = await source.open(group);
   // The group may be gone: its card goes too.
-  if (!part) return void askForNews(true);
+  if (!part) return void askForNews();
   Object.assign(thread, { ...part, group, loading: false, chosen: undefined });
   showEnd();
   seeThread();
