@@ -61,6 +61,36 @@ test('options ask before they delete, and Yes counts once', async ({ page }) => 
   await expect(menu).toHaveText('Menu hidden');
 });
 
+test('a second tap in the same place counts only on the control that the first one hit', async ({ page }) => {
+  const slow = await page.context().newCDPSession(page);
+  const { frame, press } = await open(page);
+  const rows = frame.getByRole('list', { name: 'Records' }).getByRole('listitem');
+  await press('Pages');
+  const box = (await frame.getByRole('button', { name: 'Delete Record 23' }).boundingBox())!;
+  const at = [box.x + box.width / 2, box.y + box.height / 2] as const;
+  let left = 10;
+  // As fast as a mouse can, at the pace of a finger, and on a phone that is busy.
+  for (const [gap, rate] of [
+    [0, 1],
+    [150, 1],
+    [350, 1],
+    [150, 6],
+  ] as const) {
+    await slow.send('Emulation.setCPUThrottlingRate', { rate });
+    await page.waitForTimeout(600);
+    if (gap) {
+      const sent = [page.touchscreen.tap(...at)];
+      await page.waitForTimeout(gap);
+      await Promise.all([...sent, page.touchscreen.tap(...at)]);
+    } else await page.mouse.dblclick(...at);
+    await expect(rows).toHaveCount(--left);
+    // Who has looked means the row that stands there now.
+    await page.waitForTimeout(600);
+    await page.touchscreen.tap(...at);
+    await expect(rows).toHaveCount(--left);
+  }
+});
+
 test('a form tells its first problem, keeps what a refusal leaves and empties after a save', async ({ page }) => {
   const { frame, press, back, toast } = await open(page);
   await press('Form');

@@ -4,7 +4,7 @@ import { onlyReads, Refused, saves } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
 import { drawn, mount, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
-import { isRepeated } from './taps.ts';
+import { cameOnView } from './taps.ts';
 
 export interface AskOptions {
   /** Shown when it went well, as `texts.updated`. */
@@ -37,13 +37,6 @@ export function mountCover(place: HTMLElement, goBack: () => unknown) {
     if (busy.calls && !busy.asked && presses) event.preventDefault();
   };
   window.addEventListener('keydown', hold, { capture: true });
-  // The second half of a double tap can come before the cover is drawn.
-  const holdTap = (event: MouseEvent) => {
-    if (!isRepeated() || !busy.calls || busy.asked || place.querySelector('.busy')) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  window.addEventListener('click', holdTap, { capture: true });
 }
 
 /** What the person waits for, and how to wait no longer. */
@@ -146,7 +139,7 @@ export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promis
     await options.failed?.();
     return undefined;
   } finally {
-    if (cover) busy.calls--;
+    if (cover && !--busy.calls) cameOnView();
     if (isSave) reached.calls--;
   }
 }

@@ -9,7 +9,6 @@ import { account, isSchool } from '../../frame/session.ts';
 import type { IconName } from '../../kit/icons.ts';
 import { type MenuItem, showMenu } from '../../kit/screens.ts';
 import type { MenuEntry } from '../../kit/side-menu.ts';
-import { openingOnce } from '../../kit/taps.ts';
 import { driveView } from './drive/drive.ts';
 import { feedView, homeworkView } from './feed/feed.ts';
 import { type Figure, may } from './institute.ts';
@@ -319,8 +318,6 @@ const entries: Entry[] = [
     open: async () => (await import('./leave/leave.ts')).showOwnLeave(),
   },
 ];
-
-for (const entry of entries) if (entry.open) entry.open = openingOnce(entry.open);
 
 /** What this account finds in one place of its home. */
 export const shown = <Place extends Entry['place']>(place: Place) =>
