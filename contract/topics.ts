@@ -13,11 +13,14 @@ export interface Alert {
   title: string;
   text: string;
   time: number;
+  /** What it tells of, when only newer news of the same may take its place. */
+  about?: string;
 }
 /** Where the app opens when it is tapped. */
 export type AlertPlace = Pick<Alert, 'account' | 'word'>;
 /** Newer news take the place of those with the same tag, on the phone and on their way to it. */
-export const tagOf = ({ account, word }: AlertPlace) => `${account}-${word}`;
+export const tagOf = ({ account, word, about }: AlertPlace & Pick<Alert, 'about'>) =>
+  [account, word, ...(about ? [about] : [])].join('-');
 
 const limit = 50;
 

@@ -12,6 +12,7 @@ import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { addPhone } from './domain/alerts.ts';
 import { now, setClock, wireTime } from './domain/clock.ts';
+import { remindOfEnquiries } from './domain/enquiries.ts';
 import { isHeld } from './domain/fees.ts';
 import { openFiles, removeForgotten } from './domain/files.ts';
 import { followFiles } from './domain/institutes.ts';
@@ -164,6 +165,7 @@ export async function startServer() {
       if (Number.isNaN(time)) return reply.code(400).send('This is no time.');
       setClock(time);
       await followCalendar();
+      remindOfEnquiries();
       return { now: wireTime(now()) };
     });
   }
@@ -189,6 +191,7 @@ export async function startServer() {
     [removeForgotten, 3_600_000],
     [deliver, 30_000],
     [followCalendar, 30_000],
+    [remindOfEnquiries, 30_000],
   ] as const) {
     work();
     setInterval(work, pause).unref();

@@ -1,4 +1,5 @@
 /** The way to a phone whose app is closed: the push service of its browser, which gets everything sealed for that phone. */
+import { createHash } from 'node:crypto';
 import webPush from 'web-push';
 import { type Alert, tagOf } from '../contract/topics.ts';
 import { log } from './log.ts';
@@ -46,6 +47,9 @@ export function isPushService(address: string) {
   return isKnown && (protocol === 'https:' || hostname === 'localhost');
 }
 
+/** What a push service takes as a topic is short. */
+const topicOf = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
+
 /** Who did not take the last message: told once. */
 const failing = new Set<string>();
 /** "gone": the browser wants no more news at this address. "away": another try can help. */
@@ -56,7 +60,7 @@ export async function pushTo({ address, key, secret }: Phone, alert: Alert): Pro
       { endpoint: address, keys: { p256dh: key, auth: secret } },
       JSON.stringify(alert),
       // Of what it keeps for a phone that is off, the newest with this topic is enough.
-      { headers: signatureFor(service), TTL: keptFor, urgency: 'high', topic: tagOf(alert) },
+      { headers: signatureFor(service), TTL: keptFor, urgency: 'high', topic: topicOf(alert) },
     );
     const answer = await fetch(address, {
       method,

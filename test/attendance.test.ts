@@ -1,3 +1,4 @@
+import { dateText } from '../contract/dates.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
 import { dayFrom, expect, type Person, test } from './fixture.ts';
 
@@ -35,7 +36,7 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await chat.getByRole('button', { name: 'Back' }).click();
 
   await home.getByRole('tab', { name: 'Activity' }).click();
-  await expect(home.getByText(/Meera Das was absent on/)).toHaveCount(1);
+  await expect(home.getByText(`Meera Das was absent on ${dateText(today)}`)).toHaveCount(1);
   await home.getByRole('button', { name: 'Refresh' }).click();
   await expect(home.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
 });

@@ -2,22 +2,22 @@ import { noticeService } from '../contract/services/notices.ts';
 import { expect, test } from './fixture.ts';
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
-  const meera = await phone('9000000003', 'Meera Das');
-  const home = await meera.go('Erp');
+  const nina = await phone('9000000008', 'Nina Paul');
+  const home = await nina.go('Erp');
   const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
   const older = home.getByRole('button', { name: 'Older' });
 
   const texts: string[] = [];
-  for (const range of ['1-10', '11-20', '21-26']) {
-    await expect(home.getByText(`Showing ${range} of 26`)).toBeVisible();
+  for (const range of ['1-10', '11-20', '21-29']) {
+    await expect(home.getByText(`Showing ${range} of 29`)).toBeVisible();
     texts.push(...(await cards.allInnerTexts()));
     if (await older.isEnabled()) await older.click();
   }
   // A failed login counts, but has no card.
-  expect(new Set(texts).size).toBe(25);
+  expect(new Set(texts).size).toBe(28);
   await expect(older).toBeDisabled();
   await home.getByRole('button', { name: 'Newer' }).click();
-  await expect(home.getByRole('row', { name: 'English 5 4 5 5 Reads a lot' })).toBeVisible();
+  await expect(home.getByRole('row', { name: /^English( \d){4}/ })).toBeVisible();
 
   await home.getByRole('tab', { name: 'Homework' }).click();
   await expect(home.getByRole('heading', { name: 'Mathematics, exercise 5.1' })).toBeVisible();
@@ -33,15 +33,13 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await expect(home.getByRole('button', { name: 'Forms and timetables' })).toBeVisible();
   await expect(home.getByRole('button', { name: 'Staff room' })).toBeHidden();
 
-  // The brother is in another class.
-  await meera.go('Switch');
-  await meera.open('Kiran Das');
-  await meera.go('Erp');
-  await expect(home.getByText('Sports day photos')).toBeVisible();
-  await expect(home.getByText('Mathematics, exercise 5.1')).toBeHidden();
-  await home.getByRole('tab', { name: 'Drive' }).click();
-  await expect(home.getByRole('button', { name: 'Forms and timetables' })).toBeVisible();
-  await expect(home.getByRole('button', { name: 'Practice papers, class 7' })).toBeHidden();
+  // He is in another class.
+  const kiran = await (await phone('9000000003', 'Kiran Das')).go('Erp');
+  await expect(kiran.getByText('Sports day photos')).toBeVisible();
+  await expect(kiran.getByText('Mathematics, exercise 5.1')).toBeHidden();
+  await kiran.getByRole('tab', { name: 'Drive' }).click();
+  await expect(kiran.getByRole('button', { name: 'Forms and timetables' })).toBeVisible();
+  await expect(kiran.getByRole('button', { name: 'Practice papers, class 7' })).toBeHidden();
 });
 
 test('notices arrive on top by themselves, newest first, for those to whom they were written', async ({ phone }) => {

@@ -1,5 +1,5 @@
 /** News on a phone whose app is closed. Where a browser has no push service, nobody is asked, and nothing is missing. */
-import { type AlertPlace, tagOf } from '../../contract/topics.ts';
+import type { AlertPlace } from '../../contract/topics.ts';
 import { readOpenAccount } from './accounts.ts';
 import { kept } from './kept.ts';
 
@@ -29,10 +29,13 @@ async function subscribe() {
 }
 let isSubscribed = false;
 
-/** Takes away what the phone shows, or that with one tag. */
-async function clear(tag?: string) {
+/** Takes away what the phone shows, or that of one place. */
+async function clear(place?: AlertPlace) {
   const worker = await navigator.serviceWorker.ready;
-  for (const notification of await worker.getNotifications({ tag })) notification.close();
+  for (const notification of await worker.getNotifications()) {
+    const { account, word }: AlertPlace = notification.data;
+    if (!place || (account === place.account && word === place.word)) notification.close();
+  }
 }
 
 export const alerts = {
@@ -60,7 +63,7 @@ export const alerts = {
   /** The open account's news of this kind are on view. */
   see(word: AlertPlace['word']) {
     const account = isThere && !document.hidden && readOpenAccount()?.id;
-    if (account) void clear(tagOf({ account, word }));
+    if (account) void clear({ account, word });
   },
   /** Hears where a tapped notification leads, also when it has opened the app. */
   onTap(listener: (place: AlertPlace) => void) {

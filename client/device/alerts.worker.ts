@@ -13,12 +13,12 @@ async function windows() {
   });
 }
 
-async function show({ title, text, time, ...place }: Alert) {
+async function show({ title, text, time, about, ...place }: Alert) {
   const isInFront = (await windows()).some(({ visibilityState }) => visibilityState === 'visible');
   if (isInFront) return;
   await self.registration.showNotification(title, {
     body: text,
-    tag: tagOf(place),
+    tag: tagOf({ ...place, about }),
     // A group that talks is heard once.
     renotify: place.word !== 'chat',
     timestamp: time,

@@ -1,7 +1,9 @@
 /** The demo institute: people whom testers and the documents know by name. Subjects add to it; these people stay. */
-import { now, today } from '../domain/clock.ts';
+import { today } from '../domain/clock.ts';
 import { book } from '../domain/ledger.ts';
+import { nameOfAccount } from '../domain/names.ts';
 import { hashCode } from '../domain/secrets.ts';
+import { suggest } from '../domain/suggestions.ts';
 import { everybody, store } from '../store/store.ts';
 import { fillAssignments } from './assignments.ts';
 import { fillChat } from './chat.ts';
@@ -15,6 +17,7 @@ import { addFees } from './fees.ts';
 import { addMarkedSubjects, fillMarks } from './marks.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
+import { ago, orderFeed } from './past.ts';
 import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople, proveMail } from './people.ts';
 import { fillPromotions } from './promotions.ts';
 import { fillQuestions } from './questions.ts';
@@ -55,6 +58,7 @@ export async function fillDemo() {
     fillExams(institutes);
     fillTests(institutes);
     fillWebsite(institutes);
+    orderFeed();
   }, everybody);
 }
 
@@ -79,14 +83,11 @@ function fillSchool(main: number) {
   spend(main, today(), 1840, 'Laboratory supplies');
   spend(main, dayFrom(-6), 12_600, 'Electricity', 'N');
   addEnquiries(main, ['Leela Thomas', 'Farhan Qureshi', 'Gita Pawar', 'Jacob Mathew', 'Hema Sethi']);
-  const suggest = (account: number, daysAgo: number, title: string, text: string) =>
-    store.run(
-      'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
-      ...[main, account, title, text, now() - daysAgo * 86_400_000],
-    );
-  suggest(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
-  suggest(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
-  suggest(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
+  const tell = (account: number, days: number, title: string, text: string) =>
+    ago(days, '13:30', () => suggest({ branch: main, account, name: nameOfAccount(account) }, title, text));
+  tell(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
+  tell(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
+  tell(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
   addSms(main, 'School reopens on Monday at 8:00 AM.', 30, 970, 20);
   addSms(main, 'Parents are invited to the annual day on Saturday.', 30, 940, 4);
 }

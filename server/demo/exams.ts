@@ -1,11 +1,12 @@
 /** Exams of class 7: one that begins soon, a practice that is open for weeks, a checked one, and a draft. */
 import { toOptions } from '../../contract/paper.ts';
 import { now } from '../domain/clock.ts';
-import { addExam, addPart, changeExam, type Exam, publish } from '../domain/exams.ts';
+import { addExam, addPart, changeExam, type Exam, publish, publishResults } from '../domain/exams.ts';
 import { addQuestion, addSection, questionsOf } from '../domain/papers.ts';
 import { keepAnswer, sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
 import type { Institutes } from './classes.ts';
+import { ago } from './past.ts';
 import { accountOf } from './people.ts';
 
 const minute = 60_000;
@@ -108,6 +109,7 @@ export function fillExams({ main }: Institutes) {
   publish(checked);
   sitIt(checked, accountOf('9000000003', 'Meera', main, 'S'), ['1', '0', '-2 + 7 - 4 = 1'], 3, 'Clear and right.');
   sitIt(checked, accountOf('9000000008', 'Nina', main, 'S'), ['1', '1', 'On floor 5'], 1.5, 'And then 4 down again?');
-  changeExam(checked, { results: 1, rechecks: 1 });
+  changeExam(checked, { rechecks: 1 });
+  ago(4, '16:00', () => publishResults(checked, true));
   add('Unit Test 3', 'Science', today + 20 * day, 60 * minute, plants, { shuffle: 1 });
 }

@@ -2,13 +2,21 @@
 import { withLetter } from '../../contract/days.ts';
 import type { OrgType } from '../../contract/records.ts';
 import type { Group } from '../../contract/topics.ts';
-import { indianTime, now, today } from '../domain/clock.ts';
+import type { Caller } from '../domain/accounts.ts';
+import { sessionRegister, take } from '../domain/attendance.ts';
+import { addEntry } from '../domain/calendar.ts';
+import type { AcademicSession } from '../domain/classes.ts';
+import { today } from '../domain/clock.ts';
+import { remind } from '../domain/dues.ts';
 import { addFeedItem } from '../domain/feed.ts';
+import { tellOfTries } from '../domain/news.ts';
+import type { Member } from '../domain/people.ts';
 import { store } from '../store/store.ts';
 import { addDocument } from './files.ts';
+import { ago, momentAgo } from './past.ts';
 
-const day = 24 * 60 * 60_000;
-const shift = (date: string, days: number) => new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
+const shift = (date: string, days: number) =>
+  new Date(Date.parse(date) + days * 24 * 60 * 60_000).toISOString().slice(0, 10);
 /** "12 March" of so many days from today. */
 const spoken = (days: number) =>
   new Date(shift(today(), days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
@@ -25,10 +33,9 @@ const accountOf = (branch: number, name: string) =>
  * file holds the same text.
  */
 function tell(type: OrgType, author: number, groups: Record<string, Group>, lines: string) {
-  const midnight = Math.floor((now() + indianTime) / day) * day - indianTime;
   for (const line of lines.trim().split('\n')) {
     const [head = '', title = '', told = '', file] = line.trim().split(' | ');
-    const [, days, hour, minute, audience = ''] = /^(\d+) (\d+):(\d+) (\w+)$/.exec(head)!;
+    const [, days, clock = '', audience = ''] = /^(\d+) (\S+) (\w+)$/.exec(head)!;
     const text = told
       .replace(/\{(-?\d+)\}/g, (_, ahead) => spoken(Number(ahead) - Number(days)))
       .replaceAll('\\n', '\n');
@@ -38,7 +45,7 @@ function tell(type: OrgType, author: number, groups: Record<string, Group>, line
       text,
       files: file ? [addDocument(author, 'NOTICE', file, text.split('\n'))] : [],
       audience: [groups[audience]!],
-      time: midnight - Number(days) * day + (Number(hour) * 60 + Number(minute)) * 60_000,
+      time: momentAgo(Number(days), clock),
     });
   }
 }
@@ -57,7 +64,6 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
       all: { branch: main, who: 'everybody' },
       staff: { branch: main, who: 'staff' },
       class: { section: section.id },
-      Meera: { account: accountOf(main, 'Meera') },
     },
     schoolNews,
   );
@@ -68,56 +74,57 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
       all: { branch: summit, who: 'everybody' },
       staff: { branch: summit, who: 'staff' },
       students: { branch: summit, who: 'students' },
-      Lena: { account: accountOf(summit, 'Lena') },
     },
     coachingNews,
   );
-  fillCalendar(main, schoolDays);
-  fillCalendar(summit, coachingDays);
+  fillCalendar('S', main, schoolDays);
+  fillCalendar('C', summit, coachingDays);
   fillAttendance(main);
+  const [meera, lena] = [accountOf(main, 'Meera'), accountOf(summit, 'Lena')];
+  ago(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], false));
+  ago(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], false));
+  ago(15, '08:20', () => tellOfTries('9000000008'));
   fillDrive(main, section.class, teacher);
 }
 
-/** Lines as "first day and last day from today, type, name". */
-function fillCalendar(branch: number, lines: string) {
+/** Lines as "first day and last day from today, type, name". The office entered them some days before, or with the whole year. */
+function fillCalendar(type: OrgType, branch: number, lines: string) {
+  const { organisation, account } = store.one<{ organisation: number; account: number }>(
+    `select b.organisation, a.id account from branch b join account a on a.branch = b.id and a.role = 'A' where b.id = ?`,
+    branch,
+  )!;
+  const office = { type, organisation, branch, account } as Caller;
   for (const line of lines.trim().split('\n')) {
-    const [, first, last, type, name] = /^\s*(-?\d+) (-?\d+) (\w) (.*)$/.exec(line)!;
-    store.run(
-      `insert into calendar_entry(organisation, branch, name, type, starts, ends)
-       select organisation, id, ?, ?, ?, ? from branch where id = ?`,
-      name,
-      type,
-      shift(today(), Number(first)),
-      shift(today(), Number(last)),
-      branch,
+    const [, first, last, kind = '', name = ''] = /^\s*(-?\d+) (-?\d+) (\w) (.*)$/.exec(line)!;
+    const [starts, ends] = [first, last].map(days => shift(today(), Number(days))) as [string, string];
+    ago(Number(first) > 5 ? 36 : 10 - Number(first), '12:00', () =>
+      addEntry(office, { name, type: kind, starts, ends, reach: 'B', audience: 'A' }),
     );
   }
 }
 
 /** Present on every day of the session so far but Sundays; absent or half a day as listed, in days before today. */
 function fillAttendance(branch: number) {
-  const { id, starts } = store.one<{ id: number; starts: string }>(
-    'select id, starts from running_session where branch = ?',
-    branch,
-  )!;
+  const session = store.one<AcademicSession>('select * from running_session where branch = ?', branch)!;
   const missed: Record<string, Record<number, string>> = {
-    Meera: { 4: 'A', 12: 'A', 13: 'A', 47: 'A' },
-    Nina: { 9: 'A' },
-    Kiran: {},
-    Ravi: { 6: 'f', 20: 'A' },
-    Isha: { 15: 'A' },
+    'Meera Das': { 4: 'A', 12: 'A', 13: 'A', 47: 'A' },
+    'Nina Paul': { 9: 'A' },
+    'Kiran Das': {},
+    'Ravi Sen': { 6: 'f', 20: 'A' },
+    'Isha Nair': { 15: 'A' },
   };
   for (const [name, own] of Object.entries(missed)) {
+    const id = accountOf(branch, name.split(' ')[0]!);
+    const present = ['Ravi Sen', 'Isha Nair'].includes(name) ? 'p' : 'P';
     let days = '';
-    const present = ['Ravi', 'Isha'].includes(name) ? 'p' : 'P';
-    for (let ago = 1, date = shift(today(), -1); date >= starts; date = shift(today(), -++ago))
-      days = withLetter(days, own[ago] ?? (new Date(date).getUTCDay() === 0 ? 'X' : present), date, starts);
-    store.run(
-      'insert into attendance(account, academic_session, days) values (?, ?, ?)',
-      accountOf(branch, name),
-      id,
-      days,
-    );
+    for (let date = session.starts; date < today(); date = shift(date, 1))
+      days = withLetter(days, new Date(date).getUTCDay() === 0 ? 'X' : present, date, session.starts);
+    sessionRegister(session).write(id, days);
+    for (const [days, letter] of Object.entries(own))
+      if (shift(today(), -Number(days)) >= session.starts)
+        ago(Number(days), '11:30', () =>
+          take(sessionRegister(session), [{ id, name }], new Map([[String(id), letter]])),
+        );
   }
 }
 
@@ -150,57 +157,43 @@ function fillDrive(branch: number, classId: number, author: number) {
 }
 
 const schoolNews = `
-  35 11:05 Meera | Fee Receipt Generated | We received 2500 for the second fee. Thank you.
   34 09:00 all | Notice | Welcome back! Lessons start at 8.00 every day. The gate opens at 7.40. | Welcome.pdf
   33 16:20 class | Homework | Mathematics, exercise 3.1\\nQuestions 1 to 10, in the blue notebook.
   31 15:45 class | Homework | English: my street\\nWrite ten sentences about the street you live in.
-  29 10:10 all | Library | The library has 120 new books. Class 7 may take home two at a time.
+  29 10:10 all | Notice | The library has 120 new books. Class 7 may take home two at a time.
   28 16:05 class | Homework | Science, page 34\\nDraw the water cycle and label its parts.
-  26 13:30 all | Calendar | {4}: cleaning day in the school garden. Old clothes, please.
   25 16:15 class | Homework | History, chapter 2\\nRead it twice and write down three questions.
-  22 09:40 class | Examination | The first unit test of class 7 begins on {9}. Every paper lasts one hour.
+  22 09:40 all | Notice | The first unit test of class 7 begins on {9}. Every paper lasts one hour.
   21 16:00 class | Homework | Mathematics, exercise 3.4\\nOnly the odd numbers.
-  19 12:15 all | Service Withdrawn | The afternoon bus of route 5 stops at the end of the month.
+  19 12:15 all | Notice | The afternoon bus of route 5 stops at the end of the month.
   18 17:10 class | Homework | Hindi, poem on page 22\\nLearn the first two verses by heart.
-  16 10:00 class | PTM Report | Attention,Homework,Behaviour,Progress@@Mathematics,4,5,5,4,Works with care\\nEnglish,5,4,5,5,Reads a lot\\nScience,4,4,5,4,Asks good questions
-  15 08:20 Meera | Failed Login Attempt | Somebody tried to sign in with a wrong PIN.
-  13 11:30 Meera | Attendance | Meera was absent on {0}.
-  12 11:30 Meera | Attendance | Meera was absent on {0}.
   11 16:10 class | Homework | Mathematics, exercise 4.1\\nQuestions 1 to 6. Use a ruler for the number lines.
-  10 09:00 all | New Service Registration | Swimming lessons on Saturdays: put your name on the list at the office until {5}.
+  10 09:00 all | Notice | Swimming lessons on Saturdays: put your name on the list at the office until {5}.
   7 10:45 all | Notice | Please label bottles and lunch boxes. Forty of them are waiting in the office.
   6 16:25 class | Homework | Science, groups of three\\nOne page and one drawing about your topic. Hand it in on {7}. | Project rules.pdf
-  6 17:00 Meera | Outstanding Fees | The third fee of 2500 is due tomorrow.
-  4 11:30 Meera | Attendance | Meera was absent on {0}.
-  3 09:15 all | Calendar | {5}: parents' meeting from 10 to 1. Each family finds its time on the list at the gate.
-  2 14:00 all | Lost and Found | A red umbrella and a left shoe, size 34, are looking for their owners.
+  2 14:00 all | Notice | A red umbrella and a left shoe, size 34, are looking for their owners.
   1 16:15 class | Homework | Mathematics, exercise 5.1\\nQuestions 1 to 5. Bring a ruler tomorrow. | Exercise 5.1.pdf
   1 17:30 all | Notice | Sports day photos are on the Share page. The full list of winners is here: https://greenfield.example.org/sports
   1 18:00 staff | Notice | Marks of the unit test are due on {4}.`;
 
 const coachingNews = `
-  35 12:30 Lena | Fee Receipt Generated | We received 1800 for the second fee. Thank you.
   33 08:00 all | Notice | Welcome to Summit Classes. The office is open from 7 to 7.
   31 09:10 students | Homework | Physics, sheet 1\\nMotion in a straight line, problems 1 to 8.
   30 10:00 students | Notice | Sheets that you missed lie in the box next to room 2.
   28 09:05 students | Homework | Physics, sheet 2\\nProblems 1 to 6. Draw the graphs on squared paper.
-  27 13:00 all | Calendar | {3}: open day. Bring a friend who likes puzzles.
   26 09:00 students | Homework | Chemistry, sheet 1\\nBalance the twelve equations.
-  24 11:20 all | Library | Old test papers can be copied at the office, two pages for a rupee.
-  22 08:50 students | Examination | Weekly test on {2}: motion and forces, 45 minutes.
+  24 11:20 all | Notice | Old test papers can be copied at the office, two pages for a rupee.
+  22 08:50 students | Notice | Weekly test on {2}: motion and forces, 45 minutes.
   21 09:15 students | Homework | Physics, sheet 3\\nForces on a slope, without friction.
-  20 17:00 Lena | Examination | Weekly test: 34 of 40. Well done!
   18 09:00 students | Homework | Mathematics, sheet 1\\nQuadratic equations, the left column.
   17 12:00 all | Notice | The street in front of the building is closed on {1}. Please use the back door.
   15 09:10 students | Homework | Physics, sheet 4\\nThe same slopes, now with friction.
-  14 08:15 Lena | Attendance | Lena was absent on {0}.
   12 09:00 students | Homework | Chemistry, sheet 2\\nAcids and bases, problems 1 to 10.
-  11 10:30 all | New Product Registered | The second physics book is here: 350 at the office.
-  9 08:45 students | Examination | Monthly test on {6}: all three subjects, two hours. Bring your card.
+  11 10:30 all | Notice | The second physics book is here: 350 at the office.
+  9 08:45 students | Notice | Monthly test on {6}: all three subjects, two hours. Bring your card.
   8 09:05 students | Homework | Mathematics, sheet 2\\nQuadratic equations, the right column.
-  6 12:00 Lena | Outstanding Fees | The third fee of 1800 is due tomorrow.
   5 09:00 students | Homework | Physics, sheet 5\\nEnergy: start with problem 3, it is the easiest.
-  3 14:20 all | Lost and Found | A calculator with a sticker of a cat was left in room 1.
+  3 14:20 all | Notice | A calculator with a sticker of a cat was left in room 1.
   2 08:45 students | Homework | Physics, inclined planes\\nThree problems until Friday. | Inclined planes.pdf
   1 09:00 all | Notice | The hall is closed on Friday. The morning batch meets in room 2.
   1 18:00 staff | Notice | The new timetable starts on Monday. Please check your slots.`;

@@ -1,21 +1,16 @@
 /** What the demo's students owe and paid. */
-import { today } from '../domain/clock.ts';
 import { charge, openCharges } from '../domain/fees.ts';
 import { receive } from '../domain/receipts.ts';
-import { dayFrom } from './people.ts';
+import { ago } from './past.ts';
 
 /** Three monthly fees; `paid` of them came in, the last one today. */
 export function addFees(account: number, rupees: number, paid: number) {
   const amount = rupees * 100;
   for (const month of [0, 1, 2]) {
-    const due = dayFrom(30 * (month - 2) - 5);
-    charge(account, { name: `Fee ${month + 1}`, day: due, amount });
+    const days = 30 * (2 - month) + 5;
+    ago(days, '09:00', () => charge(account, { name: `Fee ${month + 1}`, amount }));
+    const [paidAgo, time] = month === 2 ? [0, '00:00'] : [days, '11:00'];
     if (month < paid)
-      receive(account, {
-        day: month === 2 ? today() : due,
-        mode: 'BCO'[month]!,
-        amount,
-        charges: openCharges(account),
-      });
+      ago(paidAgo, time, () => receive(account, { mode: 'BCO'[month]!, amount, charges: openCharges(account) }));
   }
 }

@@ -1,7 +1,9 @@
 /** The areas that a school rates by, a meeting that parents have read of, and the one that is being prepared. */
 import { areaCount } from '../../contract/services/meetings.ts';
-import { areasOf, chooseAreas } from '../domain/meetings.ts';
+import { areasOf, type Cycle, chooseAreas } from '../domain/meetings.ts';
+import { tellReports } from '../domain/ratings.ts';
 import { store } from '../store/store.ts';
+import { ago } from './past.ts';
 
 export function fillRatings(main: number) {
   const { session } = store.one<{ session: number }>('select id session from running_session where branch = ?', main)!;
@@ -23,4 +25,5 @@ export function fillRatings(main: number) {
     before,
     session,
   );
+  ago(16, '10:00', () => tellReports({ type: 'S' }, store.one<Cycle>('select * from cycle where id = ?', before)!));
 }

@@ -5,7 +5,7 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
-import { charge } from './fees.ts';
+import { offer } from './fees.ts';
 import { rulesOf } from './rules.ts';
 
 /** What the student can still pay for. By its name an activity is known again. */
@@ -33,5 +33,5 @@ export function chargeForActivity(caller: Caller, name: string) {
     'update charge set amount = ? where account = ? and optional = 1 and name = ? returning id',
     ...[amount, account, name],
   );
-  return known?.id ?? charge(account, { name, amount, optional: 1 });
+  return known?.id ?? offer(account, { name, amount });
 }

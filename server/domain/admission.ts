@@ -28,6 +28,6 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
     if (knownAs(caller, 'students', entered)) return duplicate;
     const student = addAccount(caller, 'S', entered);
     moveTo(caller, student, place);
-    chargeForClass(student, place.class, withFee ? 'admission' : 'new year');
+    chargeForClass([student], place.class, withFee ? 'admission' : 'new year');
     return student;
   });

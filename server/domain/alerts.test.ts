@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
+import { dateText } from '../../contract/dates.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { startPushService } from '../push-testing.ts';
@@ -50,8 +51,8 @@ test('a closed phone hears whom news concern and of what kind, and nothing once 
 
   const id = Number(meera.account.id);
   const register = { starts: today(), read: () => '', write() {} };
-  take('S', register, [{ id, name: 'Meera Das' }], new Map([[String(id), 'A']]));
-  await familyHears('Meera Das, Absent today');
+  take(register, [{ id, name: 'Meera Das' }], new Map([[String(id), 'A']]));
+  await familyHears(`Meera Das, Absent on ${dateText(today(), 'dd Mmm')}`);
 
   const chat = ravi.service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === '7 B')!;

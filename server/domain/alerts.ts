@@ -36,13 +36,19 @@ const phonesOf = (accounts: readonly number[], but: number) =>
   );
 
 /** Has the phones of these people show something once it is saved. Whoever caused it waits for none of that. */
-export const alertPhones = (word: Alert['word'], text: string, audience: readonly Group[], cause = 0) =>
+export const alertPhones = (
+  word: Alert['word'],
+  text: string,
+  audience: readonly Group[],
+  { cause = 0, about }: { cause?: number; about?: string } = {},
+) =>
   store.afterwards(() =>
     setImmediate(() => {
       if (!store.isOpen) return;
       try {
         for (const { session, account, title } of phonesOf(audience.flatMap(accountsIn), cause)) {
-          const one = { session, alert: { account: String(account), word, title, text, time: now() }, tries: 0 };
+          const alert = { account: String(account), word, title, text, about, time: now() };
+          const one = { session, alert, tries: 0 };
           newest.set(nameOf(one), one);
           queue.push(one);
         }

@@ -1,18 +1,17 @@
 /**
  * Attendance of today. Whatever sheet a save comes from, it writes one letter for each person and leaves all other days
- * as they are; who became absent by it, or is no longer, hears of that once.
+ * as they are; who became absent or late by it, or is no longer, hears of that once.
  */
 import { dateText } from '../../contract/dates.ts';
 import { letterOn, withLetter } from '../../contract/days.ts';
-import type { OrgType } from '../../contract/records.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { now, today, wireTime } from './clock.ts';
-import { addFeedItem } from './feed.ts';
 import { fullName, wholeName } from './names.ts';
+import { tellPeople } from './news.ts';
 import { refuse } from './refusals.ts';
 
 /** Where the days of people are kept, and the first of them. */
@@ -20,8 +19,8 @@ interface Register {
   starts: string;
   read(account: number): string | undefined;
   write(account: number, days: string): void;
-  /** What was taken, when it isn't the whole day: "in Physics". */
-  of?: string;
+  /** The subject whose lesson was taken, when it isn't the whole day. */
+  of?: Named;
 }
 export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
   starts,
@@ -36,11 +35,12 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
     ),
 });
 /** Each year has days of its own: last year's letter must not read as today's. */
-export function lessonRegister({ id, name }: Named): Register {
+export function lessonRegister(of: Named): Register {
+  const { id } = of;
   const year = today().slice(0, 4);
   return {
     starts: `${year}-01-01`,
-    of: `in ${name}`,
+    of,
     read: account =>
       store.one<{ days: string }>(
         'select days from lesson_attendance where account = ? and subject = ? and year = ?',
@@ -88,12 +88,7 @@ export const colleaguesOf = ({ branch }: Caller) =>
  * Writes today's letters: of those who are on the sheet, whoever else a page that was opened long ago may name. False
  * when that leaves nobody of those who were sent.
  */
-export function take(
-  type: OrgType,
-  register: Register,
-  people: readonly Named[],
-  letters: ReadonlyMap<string, string>,
-) {
+export function take(register: Register, people: readonly Named[], letters: ReadonlyMap<string, string>) {
   const known = people.filter(({ id }) => letters.has(String(id)));
   store.transaction(() => {
     for (const { id, name } of known) {
@@ -101,21 +96,28 @@ export function take(
       const [before, letter] = [letterToday(register, days), letters.get(String(id))!];
       if (before === letter) continue;
       writeToday(register, id, days, letter);
-      if (letter === 'A' || before === 'A') tell(type, id, name, letter === 'A' ? 'absent' : 'present', register.of);
+      const word = wordOf(letter);
+      if (word !== wordOf(before)) tell(id, name, word, register.of);
     }
   });
   return known.length > 0 || !letters.size;
 }
-const news = (type: OrgType, account: number, text: string, alert?: string) =>
-  addFeedItem({ type, title: 'Attendance', text, alert, audience: [{ account }] });
-function tell(type: OrgType, account: number, name: string, what: 'absent' | 'present', of?: string) {
-  const where = of ? ` ${of}` : '';
-  const alert = `${what === 'absent' ? 'Absent' : 'Present'} today${where}`;
-  news(type, account, `${name} was ${what}${where} on ${dateText(today())}.`, alert);
+/** Colleagues who are late have letters of their own, and know it. */
+const wordOf = (letter: string | undefined) => ({ A: 'absent', L: 'late' })[letter ?? ''] ?? 'present';
+/** A phone that was off hears of it the next morning, and a mistake that was put right is told no longer. */
+function tell(account: number, name: string, what: string, of?: Named) {
+  const where = of ? ` in ${of.name}` : '';
+  tellPeople('Attendance', [account], {
+    text: `${name} was ${what}${where} on ${dateText(today())}.`,
+    locked: `${what[0]!.toUpperCase()}${what.slice(1)}${where} on ${dateText(today(), 'dd Mmm')}`,
+    record: [account, today(), ...(of ? [of.id] : [])].join('-'),
+  });
 }
 /** A colleague who didn't check in hears who stood in for that. */
-export const tellMarked = ({ type, name }: Caller, account: number, half: 'first' | 'second') =>
-  news(type, account, `${name} marked the ${half} half of your ${dateText(today())}, without a check-in.`);
+export const tellMarked = ({ name }: Caller, account: number, half: 'first' | 'second') =>
+  tellPeople('Attendance', [account], {
+    text: `${name} marked the ${half} half of your ${dateText(today())}, without a check-in.`,
+  });
 
 export interface CheckInPlace {
   latitude: number;

@@ -255,7 +255,7 @@ export function notifyGroup(group: Group, caller: Caller, addressee: number | nu
     [...audience, { account: caller.account }].map(who => topicOf(group.type, who)),
     'chat',
   );
-  if (isNew) alertPhones('chat', `${group.name}: ${caller.name}`, audience, caller.account);
+  if (isNew) alertPhones('chat', `${group.name}: ${caller.name}`, audience, { cause: caller.account });
 }
 
 /* What is written, and who is added */

@@ -1,8 +1,10 @@
 /** Photos and documents of people. What was uploaded becomes theirs; what is replaced or deleted leaves the disk. */
+import { documentTypes } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { fileOf, isFileUsed, type StoredFile } from './files.ts';
+import { tellPeople } from './news.ts';
 import { keptBy, type Member } from './people.ts';
 
 /** What the caller has uploaded and no record holds yet. */
@@ -11,8 +13,13 @@ export function uploadOf({ person }: Caller, id: string) {
   const isOwn = file && store.one('select 1 from account where id = ? and person = ?', file.account, person);
   return isOwn && !isFileUsed(file) ? file : undefined;
 }
+interface Document {
+  file: string;
+  account: number;
+  name: string;
+}
 export function documentOf(caller: Caller, id: string) {
-  const found = store.one<{ file: string; account: number }>('select file, account from document where file = ?', id);
+  const found = store.one<Document>('select file, account, name from document where file = ?', id);
   return found && keptBy(caller, String(found.account)) ? found : undefined;
 }
 
@@ -22,11 +29,22 @@ export const documentsOf = ({ id }: Pick<Member, 'id'>) =>
     id,
   );
 
-export const addDocument = ({ id }: Member, { id: file }: StoredFile, name: string, type: string) =>
+/** Whom it is about finds it in the feed. */
+export function addDocument(
+  { account }: Caller,
+  { id }: Member,
+  { id: file, size }: StoredFile,
+  name: string,
+  type: string,
+) {
   store.run(
     'insert into document(file, account, name, type, time) values (?, ?, ?, ?, ?)',
     ...[file, id, name, type, now()],
   );
+  const kind = documentTypes.find(({ value }) => value === type)!.label;
+  const files = [{ id: file, name, size, duration: '' }];
+  tellPeople('Document', [id], { text: `Filed by the office: ${kind}`, files, record: file, author: account });
+}
 export const setDocumentType = ({ file }: { file: string }, type: string) =>
   store.run('update document set type = ? where file = ?', type, file);
 
@@ -36,4 +54,8 @@ export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile
   store.run('update account set photo = ? where id = ?', photo, id);
   return true;
 }
-export const removeDocument = ({ file }: { file: string }) => store.run('delete from document where file = ?', file);
+/** One that was filed for the wrong person must not stay in that person's feed. */
+export function removeDocument({ account: author }: Caller, { file, account, name }: Document) {
+  store.run('delete from document where file = ?', file);
+  tellPeople('Document', [account], { text: `Removed by the office: ${name}`, record: file, author });
+}

@@ -143,12 +143,13 @@ function audienceOf(branch: number, folder: Folder): Group[] {
 }
 
 /** Puts files into a folder and tells those who see it. */
-export function addFiles({ branch, type }: Caller, folder: Folder, files: readonly Attachment[]) {
+export function addFiles({ branch, type, account }: Caller, folder: Folder, files: readonly Attachment[]) {
   store.transaction(() => {
     for (const { id, name, size } of files)
       store.run('insert into drive_file(folder, file, name, size) values (?, ?, ?, ?)', folder.id, id, name, size);
   });
   // Who sees the folder of the first level sees what lies in it.
   const audience = audienceOf(branch, pathFrom(folder.id).at(-1)!);
-  if (audience.length) addFeedItem({ type, title: 'Drive', text: `New in the folder ${folder.name}`, files, audience });
+  const news = { title: 'Drive', text: `New in the folder ${folder.name}`, files, author: account };
+  if (audience.length) addFeedItem({ type, ...news, audience });
 }

@@ -1,16 +1,13 @@
 /** Who owes fees, and reminding them. */
 import { rupees } from '../../contract/money.ts';
-import type { OrgType } from '../../contract/records.ts';
-import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { addFeedItem } from './feed.ts';
 import { balanceOf, nameOrNumber, owed } from './fees.ts';
 import { reachAccounts, sendEach } from './messages.ts';
 import { instituteOf } from './names.ts';
+import { tellPeople } from './news.ts';
 import type { Member } from './people.ts';
 import { newestPlace, type Place } from './places.ts';
-import { notify } from './push.ts';
 import { nobodyChosen } from './refusals.ts';
 
 export interface Owing {
@@ -65,21 +62,6 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
     if (!letters.length) return nobodyChosen;
     const refusal = bySms ? sendEach(branch, letters) : undefined;
     if (refusal) return refusal;
-    for (const { id, text } of letters) tellOfFees(id, 'Outstanding Fees', text);
+    for (const { id, text } of letters) tellPeople('Outstanding Fees', [id], { text });
     return undefined;
   });
-
-/** Puts it into the feed of the student, whose page then looks for the new balance. */
-export function tellOfFees(student: number, title: string, text: string) {
-  const { type } = store.one<{ type: OrgType }>(
-    `select o.type from account a join branch b on b.id = a.branch join organisation o on o.id = b.organisation
-     where a.id = ?`,
-    student,
-  )!;
-  addFeedItem({ type, title, text, audience: [{ account: student }] });
-}
-export const tellOfReceipt = (student: number, amount: number, how = '') =>
-  tellOfFees(student, 'Fee Receipt Generated', `Rs. ${rupees(amount)} received${how}. Thank you.`);
-
-/** Without a word of its own: the page of a coaching student looks for the new balance and lessons. */
-export const refreshHome = (student: number) => notify([topicOf('C', { account: student })], 'summary');

@@ -1,8 +1,9 @@
 /** Enquiries of a branch with what was said. */
-import { store } from '../store/store.ts';
+import { everybody, store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
-import { now } from './clock.ts';
+import { now, today, wireTime } from './clock.ts';
+import { tellOffice } from './news.ts';
 
 export interface Asking {
   name: string;
@@ -59,3 +60,26 @@ export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text
     'insert into enquiry_remark(enquiry, text, time, author) values (?, ?, ?, ?)',
     ...[id, text, now(), account],
   );
+
+/** From when on an office is at work. */
+const morning = '08';
+let reminded = '';
+/** Each branch hears once in the morning whom to call that day, whichever server is awake. */
+export function remindOfEnquiries() {
+  const day = today();
+  if (day === reminded || wireTime(now()).slice(11, 13) < morning) return;
+  store.transaction(() => {
+    const due = store.all<Pick<Enquiry, 'name' | 'phone'> & { branch: number }>(
+      `select branch, name, phone from enquiry e where open = 1 and reminder = ?
+         and not exists (select 1 from feed_item where title = 'Enquiry@' || e.branch || '-' || cast(? as text))
+       order by branch, lower(name), id`,
+      ...[day, day],
+    );
+    for (const branch of new Set(due.map(({ branch }) => branch))) {
+      const own = due.filter(one => one.branch === branch);
+      const text = ['Due today:', ...own.map(({ name, phone }) => `${name}, ${phone}`)].join('\n');
+      tellOffice('Enquiry', branch, { text, record: `${branch}-${day}` });
+    }
+  }, everybody);
+  reminded = day;
+}

@@ -5,7 +5,6 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Batch } from './batches.ts';
 import { today } from './clock.ts';
-import { tellOfReceipt } from './dues.ts';
 import { charge, openCharges } from './fees.ts';
 import { tellMoved } from './moves.ts';
 import { duplicate } from './names.ts';
@@ -34,12 +33,14 @@ export const join = (caller: Caller, student: number, batch: Batch, first: First
     tellMoved(caller, [student]);
     const { registration, fee, paid, mode, note } = first;
     const own = { about: batch.name, section: batch.id };
-    if (registration) charge(student, { ...own, name: 'Registration Fee', amount: registration });
-    if (fee) charge(student, { ...own, name: 'Fee', amount: fee });
+    const asked = [
+      { ...own, name: 'Registration Fee', amount: registration },
+      { ...own, name: 'Fee', amount: fee },
+    ];
+    charge(student, ...asked.filter(({ amount }) => amount));
     if (paid) {
       const charges = openCharges(student);
       receive(student, { mode, amount: paid, charges, note, batch: batch.id, author: caller.account });
-      tellOfReceipt(student, paid);
     }
     return joined.id;
   });

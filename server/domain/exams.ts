@@ -12,6 +12,7 @@ import { indianTime, now, wireTime } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { fullName } from './names.ts';
+import { tellPeople } from './news.ts';
 import { placesOf } from './places.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -225,16 +226,27 @@ export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, 
   );
 }
 
-export const tellStudents = ({ type }: Caller, { id, title }: Exam, text: string) =>
-  addFeedItem({
-    type,
-    title: 'Assessment',
-    text: `${title}: ${text}`,
-    audience: store.all<{ account: number }>(
-      'select distinct t.account from exam_part p join exam_sitter t on t.part = p.id where p.exam = ?',
-      id,
-    ),
-  });
+const sittersOf = ({ id }: Pick<Exam, 'id'>) =>
+  store.all<{ account: number }>(
+    'select distinct t.account from exam_part p join exam_sitter t on t.part = p.id where p.exam = ?',
+    id,
+  );
+export const tellStudents = ({ type }: Caller, exam: Exam, text: string) =>
+  addFeedItem({ type, title: 'Assessment', text: `${exam.title}: ${text}`, audience: sittersOf(exam) });
+
+/** Who sat it hears that the results are there, or that this was too early. */
+export function publishResults(exam: Exam, isWanted: boolean) {
+  if (isWanted === !!exam.results) return;
+  changeExam(exam, { results: Number(isWanted) });
+  tellPeople(
+    'Examination',
+    sittersOf(exam).map(({ account }) => account),
+    {
+      text: `${exam.title}: ${isWanted ? 'the results are in Learn' : 'the results are not published yet'}.`,
+      record: `online-${exam.id}`,
+    },
+  );
+}
 
 /** For staff how many there are of each state, for students how many are not over, and all. */
 export function countExams(caller: Caller) {

@@ -12,11 +12,13 @@ import { notify } from './push.ts';
 
 export interface NewFeedItem {
   type: OrgType;
-  /** Its kind, as "Attendance"; a notice or homework also names its record: "Notice@12". */
+  /** Its kind, as "Calendar"; what can be told anew also names its record: "Notice@12". */
   title: string;
   text: string;
-  /** What a locked phone shows of it, where its kind alone says too little. */
-  alert?: string;
+  /** What a locked phone shows of it, where its kind alone says too little; false for nothing. */
+  alert?: string | false;
+  /** There nothing takes its place but newer news of the same record. */
+  stays?: boolean;
   /** The account that wrote it, whose own phone keeps quiet. */
   author?: number;
   files?: readonly Attachment[];
@@ -24,15 +26,13 @@ export interface NewFeedItem {
   time?: number;
 }
 
-/** A notice or homework that is issued again replaces what was told of it before. */
-const isReplaced = (title: string) => /^(Notice|Homework)@/.test(title);
-
-/** Stores an item for its audience and tells their devices. Answers its id. */
-export function addFeedItem({ alert, author, ...item }: NewFeedItem): number {
+/** Stores an item for its audience and tells their devices. What names a record replaces what was told of that before. */
+export function addFeedItem({ alert, stays, author, ...item }: NewFeedItem): number {
   const { type, title, text, files = [], audience, time = now() } = item;
   const topics = [...new Set(audience.map(group => topicOf(type, group)))];
+  const [kind = '', record] = title.split('@');
   const id = store.transaction(() => {
-    if (isReplaced(title)) store.run('delete from feed_item where title = ?', title);
+    if (record) store.run('delete from feed_item where title = ?', title);
     const item = store.insert(
       'insert into feed_item(time, title, text, files) values (?, ?, ?, ?)',
       time,
@@ -40,11 +40,17 @@ export function addFeedItem({ alert, author, ...item }: NewFeedItem): number {
       text,
       toList(files),
     );
-    for (const topic of topics) store.run('insert into feed_audience(topic, item) values (?, ?)', topic, item);
+    // Several hundred people can be told at once.
+    store.run(
+      'insert into feed_audience(topic, item) select value, cast(? as integer) from json_each(?)',
+      item,
+      JSON.stringify(topics),
+    );
     return item;
   });
   notify(topics, 'summary');
-  alertPhones('summary', alert ?? title.split('@')[0]!, audience, author);
+  if (alert !== false)
+    alertPhones('summary', alert ?? kind, audience, { cause: author, about: stays ? record : undefined });
   return id;
 }
 

@@ -10,6 +10,7 @@ import {
   charge,
   chargeForClass,
   isHeld,
+  offer,
   openCharges,
   optionalCharges,
   removeCharge,
@@ -45,7 +46,7 @@ beforeEach(() => {
 test('what a student owes, and the dues of the branch, follow from charges and receipts', () => {
   store.run('update branch set held_from = 50000, held_after = 30');
   charge(1, { name: 'Fee', amount: 100_050, day: daysAgo(30) });
-  const trip = charge(1, { name: 'Trip', amount: 45_000, optional: 1 });
+  const trip = offer(1, { name: 'Trip', amount: 45_000 });
   receive(1, { mode: 'B', amount: 50_000, day, charges: openCharges(1) });
   // The other student paid ahead, which lowers nobody else's dues.
   receive(2, { mode: 'B', amount: 20_000, day });
@@ -63,7 +64,7 @@ test('what a student owes, and the dues of the branch, follow from charges and r
   const last = receive(1, { mode: 'B', amount: 50_050, day });
   assert.equal(isHeld(1), false);
   // What is paid for a trip takes over no balance, so it is in no way.
-  takePayment(openPayment(1, charge(1, { name: 'Museum', amount: 100, optional: 1 }))!);
+  takePayment(openPayment(1, offer(1, { name: 'Museum', amount: 100 }))!);
   assert.equal(cancelReceipt({ id: last }), undefined);
   assert.equal(isHeld(1), true);
 });
@@ -77,9 +78,9 @@ test('a class is charged once: all of it on admission, what every year costs to 
   ] as const)
     store.run('insert into class_fee(class, name, amount, once) values (?, ?, 100, ?)', of, name, once);
   const names = () => openCharges(1).map(({ name }) => name);
-  chargeForClass(1, 1, 'admission');
+  chargeForClass([1], 1, 'admission');
   assert.deepEqual(names(), ['Admission', 'Year']);
-  for (const _ of [1, 2]) chargeForClass(1, 2, 'new year');
+  for (const _ of [1, 2]) chargeForClass([1], 2, 'new year');
   assert.deepEqual(names(), ['Admission', 'Year', 'Year']);
 });
 

@@ -2,11 +2,12 @@
  * The account of a student: charges raise what is owed, credits and receipts lower it. Balances are never stored: every
  * figure follows from the charges and receipts alone.
  */
-
+import { rupees } from '../../contract/money.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { daysAgo, today } from './clock.ts';
 import { fullName } from './names.ts';
+import { tellPeople } from './news.ts';
 import { newestBatchOf } from './places.ts';
 
 /** How lists call a person `p`: many have a number before they have given a name. */
@@ -76,7 +77,7 @@ export function isHeld(account: number) {
 
 type Further = 'day' | 'about' | 'quantity' | 'optional' | 'section';
 type NewCharge = Pick<Charge, 'name' | 'amount'> & Partial<Pick<Charge, Further>>;
-export const charge = (
+const insert = (
   account: number,
   {
     name,
@@ -92,6 +93,19 @@ export const charge = (
     'insert into charge(account, name, amount, day, about, quantity, optional, section) values (?, ?, ?, ?, ?, ?, ?, ?)',
     ...[account, name, amount, day, about, quantity, optional, section],
   );
+/** What a student can choose to pay for. */
+export const offer = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
+  insert(account, { ...offered, optional: 1 });
+
+const asText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>
+  `${name}: Rs. ${rupees(amount)}${about ? `. ${about}` : ''}`;
+/** Charges a student, who hears of it. */
+export function charge(account: number, ...charges: readonly Omit<NewCharge, 'optional'>[]) {
+  const ids = charges.map(one => insert(account, one));
+  // One that was a mistake is taken back by its id.
+  const record = ids.length === 1 ? ids[0] : undefined;
+  if (ids.length) tellPeople('Unbilled Transaction', [account], { text: charges.map(asText).join('\n'), record });
+}
 /** What every school charges for. */
 const common = ['Admission Fee', 'Tuition Fee', 'Transport Fee', 'Books', 'Uniform', 'Late Fee', 'Discount'];
 /** The names under which something can be charged at the counter: those of the institute, or the common ones. */
@@ -103,20 +117,37 @@ export function componentsOf({ head }: Caller) {
   return own.length ? own : common.map((name, at) => ({ id: -1 - at, name }));
 }
 /** Answers whether it was still there to be taken back: what stands on a receipt stays. */
-export const removeCharge = ({ id }: Charge) =>
-  store.run('delete from charge where id = ? and receipt is null', id) > 0;
+export function removeCharge({ id, account, name }: Charge) {
+  const isGone = store.run('delete from charge where id = ? and receipt is null', id) > 0;
+  if (isGone) tellPeople('Unbilled Transaction', [account], { text: `${name} was taken back.`, record: id });
+  return isGone;
+}
 
 /**
- * Charges what a class costs: to a new student all of it, to one who comes from another class only what every year
- * costs. Whoever has been charged for a class is not charged for it again.
+ * Charges what a class costs: to new students all of it, to those who come from another class only what every year costs.
+ * Whoever has been charged for a class is not charged for it again.
  */
-export const chargeForClass = (account: number, of: number, joins: 'admission' | 'new year') =>
-  store.run(
+export function chargeForClass(accounts: readonly number[], of: number, joins: 'admission' | 'new year') {
+  const charged = store.all<Pick<Charge, 'account' | 'name' | 'amount'>>(
     `insert into charge(account, name, day, amount, class_fee)
-     select ?, name, ?, amount, id from class_fee where class = ? and once <= ? order by id
-     on conflict do nothing`,
-    ...[account, today(), of, Number(joins === 'admission')],
+     select cast(s.value as integer), f.name, ?, f.amount, f.id from class_fee f cross join json_each(?) s
+     where f.class = ? and f.once <= ? order by f.id
+     on conflict do nothing returning account, name, amount`,
+    ...[today(), JSON.stringify(accounts), of, Number(joins === 'admission')],
   );
+  const texts = new Map<number, string>();
+  for (const one of charged) {
+    const before = texts.get(one.account);
+    texts.set(one.account, before ? `${before}\n${asText(one)}` : asText(one));
+  }
+  // Most of a class are told the same.
+  for (const text of new Set(texts.values()))
+    tellPeople(
+      'Unbilled Transaction',
+      accounts.filter(account => texts.get(account) === text),
+      { text },
+    );
+}
 /** A class that is copied into another academic session costs what it did. */
 export const copyClassFees = (from: number, to: number) =>
   store.run(

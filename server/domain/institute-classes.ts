@@ -3,6 +3,7 @@ import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { today } from './clock.ts';
 import type { Grade } from './marks.ts';
+import { tellPeople } from './news.ts';
 import { type Place, type Row, settle } from './settling.ts';
 
 const running = '(select id from running_session where branch = c.branch)';
@@ -67,6 +68,17 @@ const isRatedBy = (area: number) =>
     area,
     area,
   );
+const publishedIn = ({ id }: Row) =>
+  store.all<Row>('select id, name from term_exam where class = ? and published = 1', id);
+/** Whoever has marks in it. */
+function tellResults({ id, name }: Row) {
+  const marked = store.all<{ account: number }>('select distinct account from mark where exam = ?', id);
+  tellPeople(
+    'Examination',
+    marked.map(({ account }) => account),
+    { text: `${name}: the results are there, under Exam.`, record: `term-${id}` },
+  );
+}
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
 export function examine(
   { 'graded subjects': graded, grades, 'term exams': exams, 'rating areas': areas }: Institute,
@@ -125,12 +137,14 @@ export function examine(
       store.run('update term_exam set active = 0 where id = ?', closed.id);
       report.push(`Teachers enter no more marks of ${of.name} for ${closed.name}.`);
     }
+    const shown = publishedIn(of);
     settle(
       { table: 'term_exam', where: { class: of.id }, what: `for ${of.name} the exam` },
       wanted,
       report,
       id => !hasMarks(id),
     );
+    for (const exam of publishedIn(of).filter(({ id }) => !shown.some(one => one.id === id))) tellResults(exam);
     for (const { name, value } of own.filter(({ name }) => !kept.has(name))) {
       const { id } = store.one<Row>('select id, name from term_exam where class = ? and name = ?', of.id, name)!;
       for (const { name: subject, value: maximum } of value['other maximum']) {

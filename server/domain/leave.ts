@@ -1,10 +1,12 @@
 /** Leave that students apply for: the sheets of their classes show it. */
 
-import { dateText } from '../../contract/dates.ts';
+import { dateText, daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
+import { tellOffice } from './news.ts';
+import { classNameOf } from './profile.ts';
 import { refuse } from './refusals.ts';
 
 export interface Leave {
@@ -43,7 +45,7 @@ function outside({ account, head }: Caller, { starts, ends }: Leave): Refusal | 
 
 /** Answers why it could not be. */
 export function apply(caller: Caller, leave: Leave): Refusal | undefined {
-  const { account } = caller;
+  const { account, branch, name } = caller;
   const { starts, ends, reason } = leave;
   const refusal = outside(caller, leave);
   if (refusal) return refusal;
@@ -52,5 +54,8 @@ export function apply(caller: Caller, leave: Leave): Refusal | undefined {
     'insert into leave(account, starts, ends, reason, time) values (?, ?, ?, ?, ?)',
     ...[account, starts, ends, reason, now()],
   );
+  const place = classNameOf(caller);
+  const who = place ? `${name} (${place})` : name;
+  tellOffice('Leave', branch, { text: `${who}, ${daysText(starts, ends)}\n${reason}` });
   return undefined;
 }

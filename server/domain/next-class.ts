@@ -39,19 +39,19 @@ export function haveGoneElsewhere({ branch }: Caller, { from, to }: Step, sessio
 /** Whoever has a place in the session keeps it and is charged nothing. Answers how many went on. */
 export const promote = (caller: Caller, steps: readonly Step[], session: AcademicSession, charges: boolean) =>
   store.transaction(() => {
-    const moved: number[] = [];
-    for (const { from, to } of steps)
-      for (const { account } of store.all<{ account: number }>(
-        `select e.account ${studentsIn}`,
-        ...[from.class, from.section, caller.branch],
-      )) {
-        const isNew = store.run(
-          'insert into enrolment(account, academic_session, class, section, since) values (?, ?, ?, ?, ?) on conflict do nothing',
-          ...[account, session.id, to.class, to.section, today()],
-        );
-        if (isNew && charges) chargeForClass(account, to.class, 'new year');
-        if (isNew) moved.push(account);
-      }
+    const moved = steps.flatMap(({ from, to }) => {
+      const together = store
+        .all<{ account: number }>(
+          `insert into enrolment(account, academic_session, class, section, since)
+           select e.account, cast(? as integer), cast(? as integer), cast(? as integer), ? ${studentsIn}
+           on conflict do nothing returning account`,
+          ...[session.id, to.class, to.section, today()],
+          ...[from.class, from.section, caller.branch],
+        )
+        .map(({ account }) => account);
+      if (charges) chargeForClass(together, to.class, 'new year');
+      return together;
+    });
     if (moved.length) letBegin(caller, session.id);
     tellMoved(caller, moved);
     return moved.length;

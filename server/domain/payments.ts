@@ -6,7 +6,6 @@ import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { tellOfReceipt } from './dues.ts';
 import { balanceOf, type Charge, openCharges, optionalCharges } from './fees.ts';
 import { receive } from './receipts.ts';
 import { reveal } from './secrets.ts';
@@ -88,6 +87,5 @@ export const takePayment = ({ id }: Payment) =>
       ...(wanted ? { optional: wanted } : { charges: chargesFor({ id }) }),
     });
     store.run("update payment set state = 'paid', receipt = ? where id = ?", paid, id);
-    tellOfReceipt(account, amount, ' online');
     return true;
   });

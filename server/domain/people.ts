@@ -12,7 +12,8 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, today } from './clock.ts';
 import { letBegin, tellMoved } from './moves.ts';
-import { duplicate, fullName, instituteOf, wholeName } from './names.ts';
+import { duplicate, fullName, instituteOf, nameOfAccount, wholeName } from './names.ts';
+import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
 import type { Place } from './places.ts';
 import { notAllowed } from './refusals.ts';
@@ -227,12 +228,16 @@ export const accessOf = ({ id }: Member) =>
 const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holds(caller, token as Token));
 /** Gives somebody other rights. Nobody gives or takes a right that they don't hold themselves. */
 export function grant(caller: Caller, member: Member, access: string, before: string) {
+  const { account: author, branch, name } = caller;
   const held = tokensOf(accessOf(member));
   const [known, wanted] = [before ? tokensOf(before) : held, tokensOf(access)];
   const isChanged = (token: string) => known.includes(token) !== wanted.includes(token);
   if (!holdsAll(caller, [...known, ...wanted].filter(isChanged))) return false;
   const after = [...held.filter(token => !isChanged(token)), ...wanted.filter(isChanged)];
   store.run('update account set access = ? where id = ?', accessText(after), member.id);
+  const text = `${name} changed the rights of ${nameOfAccount(member.id)}.`;
+  if (accessText(after) !== accessText(held))
+    tellOffice('Access', branch, { text, author, record: member.id }, [member.id]);
   return true;
 }
 

@@ -101,7 +101,7 @@ export const headsFor = ({ class: of }: Pick<Pupil, 'class'>) =>
   headsIn(store.one<{ id: number }>('select academic_session id from class where id = ?', of)!.id);
 
 /** A cycle was published: everybody who was rated in it finds the report in the feed. */
-export function tellReports({ type }: Caller, cycle: Cycle) {
+export function tellReports({ type }: Pick<Caller, 'type'>, cycle: Cycle) {
   const heads = headsIn(cycle.academic_session).join();
   const rated = store.all<{ id: number }>('select distinct account id from rating where cycle = ?', cycle.id);
   for (const { id } of rated) {

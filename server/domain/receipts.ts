@@ -3,9 +3,9 @@ import { rupees } from '../../contract/money.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
-import { tellOfFees } from './dues.ts';
 import { type Charge, carriedBy, nameOrNumber } from './fees.ts';
 import { book, byBank, forBatches } from './ledger.ts';
+import { tellPeople } from './news.ts';
 import { newestBatchOf } from './places.ts';
 
 export interface Receipt {
@@ -67,7 +67,7 @@ function sharesOf(account: number, { amount, batch, charges = [], optional }: Ta
   return [...shares.set(first, shares.get(first)! + left)].filter(([section, part]) => part || section === first);
 }
 
-/** Answers the id of the receipt. */
+/** The student hears of it. Answers the id of the receipt. */
 export const receive = (account: number, taken: Taken) =>
   store.transaction(() => {
     const { mode, amount, day = today(), charges = [], optional, reference, bank, chequeDay, note, author } = taken;
@@ -96,6 +96,9 @@ export const receive = (account: number, taken: Taken) =>
       )
         throw new Error('A charge can stand on one receipt.');
     if (amount) book({ branch }, { type: 'C', day, mode, amount, note: `${optional?.name ?? 'Fee'} ${name}`, receipt });
+    const how = mode === 'O' ? ' online' : '';
+    if (amount)
+      tellPeople('Fee Receipt Generated', [account], { text: `Rs. ${rupees(amount)} received${how}. Thank you.` });
     return receipt;
   });
 
@@ -147,7 +150,7 @@ export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
     store.run('update charge set receipt = null where receipt = ?', id);
     store.run('update ledger set cancelled = 1 where receipt = ?', id);
     const { account, amount } = cancelled;
-    tellOfFees(account, 'Fee Receipt Cancelled', `The receipt of Rs. ${rupees(amount)} was cancelled.`);
+    tellPeople('Fee Receipt Cancelled', [account], { text: `The receipt of Rs. ${rupees(amount)} was cancelled.` });
     return undefined;
   });
 

@@ -28,18 +28,17 @@ export const numberOf = (key: string) => reveal('person', key);
 /** What became of a try. */
 export type Outcome = 'right' | 'wrong' | 'blocked';
 
-export async function checkPin(number: string, pin: string): Promise<Outcome> {
+/** Answers "spent" for the wrong PIN that was the last one. */
+export async function checkPin(number: string, pin: string): Promise<Outcome | 'spent'> {
   const phone = phoneOf(number);
   if (!phone?.pin) return 'wrong';
-  if (
-    !store.run(
-      'update phone set pin_failures = pin_failures + 1 where number = ? and pin_failures < ?',
-      number,
-      pinTries,
-    )
-  )
-    return 'blocked';
-  if (!(await matchesCode(pin, phone.pin))) return 'wrong';
+  const tried = store.one<{ times: number }>(
+    'update phone set pin_failures = pin_failures + 1 where number = ? and pin_failures < ? returning pin_failures times',
+    number,
+    pinTries,
+  );
+  if (!tried) return 'blocked';
+  if (!(await matchesCode(pin, phone.pin))) return tried.times === pinTries ? 'spent' : 'wrong';
   store.run('update phone set pin_failures = 0 where number = ?', number);
   return 'right';
 }

@@ -5,6 +5,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now } from './clock.ts';
 import { fullName } from './names.ts';
+import { tellOffice } from './news.ts';
 import { pageOf } from './pages.ts';
 import { newestPlace } from './places.ts';
 
@@ -43,8 +44,14 @@ export const suggestionsBy = ({ account }: Caller) =>
     'select title, text, time from suggestion where account = ? order by id desc',
     account,
   );
-export const suggest = ({ branch, account }: Caller, title: string, text: string) =>
+export function suggest(
+  { branch, account, name }: Pick<Caller, 'branch' | 'account' | 'name'>,
+  title: string,
+  text: string,
+) {
   store.run(
     'insert into suggestion(branch, account, title, text, time) values (?, ?, ?, ?, ?)',
     ...[branch, account, title, text, now()],
   );
+  tellOffice('Suggestion Box', branch, { text: `${name}: ${title}\n${text}` });
+}

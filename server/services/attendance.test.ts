@@ -33,7 +33,7 @@ const classSheet = {
 const date = () => today();
 const attendanceNews = async (who: ReturnType<typeof actAs>) =>
   (await who.service(feedService).studentFeed({ mark: 0 })).items
-    .filter(({ title, text }) => title === 'Attendance' && text.includes(dateText(today())))
+    .filter(({ title, text }) => title.startsWith('Attendance') && text.includes(dateText(today())))
     .map(({ text }) => text);
 
 /** The sheet of 7 B, and a save of it. */
@@ -70,7 +70,9 @@ test('two teachers and a stale sheet change nothing but their own day, and an ab
   for (const [at, days] of after.entries())
     assert.equal([...days].filter((letter, day) => letter !== before[at]![day]).length, 2);
   await first.save({ Meera: 'P' });
-  assert.match((await attendanceNews(meera()))[0]!, /was present/);
+  assert.deepEqual(await attendanceNews(meera()), [`Meera Das was present on ${dateText(today())}.`]);
+  await first.save({ Meera: 'L' });
+  assert.deepEqual(await attendanceNews(meera()), [`Meera Das was late on ${dateText(today())}.`]);
 });
 
 test('the dashboard shows the day that the sheet took, before, on and after the last day of a February', async () => {

@@ -85,7 +85,7 @@ serve(attendanceService, {
     if (!session || !letters) return invalid;
     const refusal = closed(caller, session) ?? (isToday(date) ? undefined : otherDay);
     if (refusal) return refusal;
-    return take(caller.type, sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
+    return take(sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
   },
 
   staffSheet(caller, { group }) {
@@ -108,7 +108,7 @@ serve(attendanceService, {
     const refusal = closed(caller, session) ?? (isToday(date) ? undefined : otherDay);
     if (refusal) return refusal;
     const people = colleaguesOf(caller);
-    if (!take(caller.type, sessionRegister(session), people, letters)) return notAllowed;
+    if (!take(sessionRegister(session), people, letters)) return notAllowed;
     for (const notice of new Set(notices)) {
       const [id, , half] = notice.split(':');
       if (people.some(one => text(one.id) === id)) tellMarked(caller, Number(id), half === 'fh' ? 'first' : 'second');
@@ -167,12 +167,12 @@ serve(lessonService, {
       ],
     };
   },
-  saveLessonSheet({ type }, { section: group, subject, date, ...sent }) {
+  saveLessonSheet(_, { section: group, subject, date, ...sent }) {
     const letters = lettersOf(sent, studentLetters);
     if (subject.class !== group.class) return notAllowed;
     if (!letters) return invalid;
     if (!isToday(date)) return otherDay;
-    return take(type, lessonRegister(subject), studentsOf(group), letters) ? {} : notAllowed;
+    return take(lessonRegister(subject), studentsOf(group), letters) ? {} : notAllowed;
   },
 });
 

@@ -153,7 +153,7 @@ serve(timelineService, {
     tellBranch(caller, branch);
     const readers = branch === null ? { organisation: caller.organisation } : { branch };
     if (pages.some(({ active }) => active))
-      alertPhones('share', 'New post', [{ ...readers, who: 'everybody' }], caller.account);
+      alertPhones('share', 'New post', [{ ...readers, who: 'everybody' }], { cause: caller.account });
     return {
       id: String(id),
       key: opaque('post', id),
@@ -200,7 +200,7 @@ serve(timelineService, {
     const id = addComment(caller, post, { text: text.trim(), time, others });
     tellAccounts(caller, [post.author, ...others]);
     const readers = [post.author, ...others].map(account => ({ account }));
-    alertPhones('share', 'New comment', readers, caller.account);
+    alertPhones('share', 'New comment', readers, { cause: caller.account });
     tellReaders(caller, post.branch);
     return answer(id, time);
   },

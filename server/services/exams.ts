@@ -21,6 +21,7 @@ import {
   placesIn,
   publish,
   publishes,
+  publishResults,
   removePart,
   sectionsOfClasses,
   studentsOf,
@@ -73,9 +74,9 @@ const sectionFields = ({ name, remark, total }: Record<'name' | 'remark' | 'tota
   /^\d{0,5}$/.test(total) ? { name, remark, total: Number(total) } : undefined;
 
 /** What only those may switch who publish the exam. */
-function set(caller: Caller, exam: Exam, value: 'Y' | 'N', column: 'results' | 'rechecks') {
+function set(caller: Caller, exam: Exam, change: () => void) {
   if (!publishes(caller, exam) || exam.state !== 'P') return notAllowed;
-  changeExam(exam, { [column]: Number(value === 'Y') });
+  change();
   return {};
 }
 
@@ -126,8 +127,9 @@ serve(examService, {
     tellStudents(caller, exam, text);
     return {};
   },
-  publishResults: (caller, { flag: value, exam }) => set(caller, exam, value, 'results'),
-  allowRechecks: (caller, { flag: value, exam }) => set(caller, exam, value, 'rechecks'),
+  publishResults: (caller, { flag: value, exam }) => set(caller, exam, () => publishResults(exam, value === 'Y')),
+  allowRechecks: (caller, { flag: value, exam }) =>
+    set(caller, exam, () => changeExam(exam, { rechecks: Number(value === 'Y') })),
   hideMarks(_, { flag: value, exam }) {
     changeExam(exam, { marks_hidden: Number(value === 'Y') });
     return {};

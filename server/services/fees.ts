@@ -7,7 +7,7 @@ import {
   type LineType,
   receiptService,
 } from '../../contract/services/fees.ts';
-import { balancesIn, duesOf, refreshHome, remind, tellOfFees, tellOfReceipt } from '../domain/dues.ts';
+import { balancesIn, duesOf, remind } from '../domain/dues.ts';
 import {
   balanceOf,
   type Charge,
@@ -127,14 +127,12 @@ serve(counterService, {
     if (amount < due) return invalid;
     const [reference, bank, chequeDay] = details;
     receive(student.id, { mode, amount, day, charges, reference, bank, chequeDay, author: caller.account });
-    tellOfReceipt(student.id, amount);
     return {};
   },
 
   deleteCharge(_, { id: line, student }) {
     if (line.account !== student.id) return notAllowed;
     if (!removeCharge(line)) return changed;
-    tellOfFees(student.id, 'Unbilled Transaction', `${line.name} was taken back.`);
     return {};
   },
 
@@ -155,7 +153,6 @@ serve(counterService, {
     if (refusal) return refusal;
     const sum = type === 'C' ? -amount : amount;
     charge(student.id, { name: component.name, about: note, day, amount: sum });
-    tellOfFees(student.id, 'Unbilled Transaction', `${component.name}: Rs. ${rupees(sum)}. ${note}`);
     return {};
   },
 });
@@ -200,10 +197,8 @@ serve(accountService, {
     if (type === 'P') {
       const charges = openCharges(student.id);
       receive(student.id, { mode, amount, day, charges, note, batch: section, author: caller.account });
-      tellOfReceipt(student.id, amount);
     } else if (type === 'D') charge(student.id, { name: 'Fee', about: note, day, amount, section });
     else charge(student.id, { name: 'Discount', about: note, day, amount: -amount, section });
-    if (type !== 'P') refreshHome(student.id);
     return { owed: rupees(balanceOf(student.id)) };
   },
   bookings: (_, { student }) => ({

@@ -5,6 +5,7 @@ import { accountsOf, peopleOf } from '../domain/accounts.ts';
 import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
 import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
+import { tellOfTries } from '../domain/news.ts';
 import { namePerson } from '../domain/people.ts';
 import { isOfPortal } from '../domain/portal.ts';
 import { checkPin, isCode, maySetPin, numberOf, type Outcome, personKey, phoneOf, setPin } from '../domain/signin.ts';
@@ -12,7 +13,12 @@ import { installedStamp, newerArchive } from '../domain/updates.ts';
 import { servePublic, type Visitor } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
-const codeOf: Record<Outcome, number> = { right: code.ok, wrong: code.wrong, blocked: code.tooManyTries };
+const codeOf: Record<Outcome | 'spent', number> = {
+  spent: code.wrong,
+  right: code.ok,
+  wrong: code.wrong,
+  blocked: code.tooManyTries,
+};
 
 /** The number that this visitor proved, when the id in the call names it. */
 function provedNumber({ session, asker }: Visitor, person: string) {
@@ -55,6 +61,7 @@ servePublic(appLoginService, {
     if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
     const outcome = phone ? await checkPin(phone, pin) : 'wrong';
     if (phone && outcome === 'right') visitor.signIn(phone, false);
+    if (phone && outcome === 'spent') tellOfTries(phone);
     return { code: codeOf[outcome] };
   },
 

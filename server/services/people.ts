@@ -149,16 +149,16 @@ serve(peopleService, {
     rights: accessOf(member),
   }),
 
-  addDocument(_, { file, name, type, id: member }) {
-    addDocument(member, file, name || file.name, type);
+  addDocument(caller, { file, name, type, id: member }) {
+    addDocument(caller, member, file, name || file.name, type);
     return {};
   },
   changeDocument(_, { file: document, type }) {
     setDocumentType(document, type);
     return {};
   },
-  deleteDocument(_, { file: document }) {
-    removeDocument(document);
+  deleteDocument(caller, { file: document }) {
+    removeDocument(caller, document);
     return {};
   },
   changePhoto: (_, { file, id: member }) => (setPhoto(member, file) ? {} : invalid),

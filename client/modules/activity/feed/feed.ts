@@ -48,9 +48,9 @@ async function showPage(first = 1) {
     });
 }
 
-/** Of a notice or homework that was issued again only the newest copy stays. */
+/** Of what was told anew, as a notice or an absence that was put right, only the newest copy stays. */
 async function keep(items: readonly FeedItem[]) {
-  const replaces = ({ title }: FeedItem) => /^(Notice|Homework)@/.test(title);
+  const replaces = ({ title }: FeedItem) => title.includes('@');
   const newest = [...items].sort((a, b) => b.id - a.id);
   const kept = newest.filter(
     (item, at) => !replaces(item) || newest.findIndex(({ title }) => title === item.title) === at,

@@ -1,0 +1,142 @@
+import assert from 'node:assert/strict';
+import { before, test } from 'node:test';
+import { feedService } from '../../contract/services/feed.ts';
+import { leaveService } from '../../contract/services/leave.ts';
+import { appLoginService } from '../../contract/services/login.ts';
+import { peopleService } from '../../contract/services/people.ts';
+import { suggestionBox } from '../../contract/services/suggestions.ts';
+import { store } from '../store/store.ts';
+import { actAs, openDemo } from '../testing.ts';
+import type { Caller } from './accounts.ts';
+import { setClock, today } from './clock.ts';
+import { addDocument, removeDocument } from './documents.ts';
+import { addEnquiry, remindOfEnquiries } from './enquiries.ts';
+import { type Exam, publishResults } from './exams.ts';
+import { charge, chargeForClass, openCharges, removeCharge } from './fees.ts';
+import { applyInstitute } from './institutes.ts';
+import type { Member } from './people.ts';
+import { opaque } from './secrets.ts';
+import { personKey } from './signin.ts';
+
+before(openDemo);
+const asha = () => actAs('9000000001');
+const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
+const [meera, kiran, nina] = [
+  () => actAs('9000000003'),
+  () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran'),
+  () => actAs('9000000008'),
+];
+const idOf = (who: ReturnType<typeof actAs>) => Number(who.account.id);
+
+/** Everybody who finds something new in the feed, with what it is: "Leave: Asha Ravi". */
+async function told(happens: () => unknown) {
+  const { mark } = store.one<{ mark: number }>('select coalesce(max(id), 0) mark from feed_item')!;
+  await happens();
+  return store
+    .all<{ id: number; title: string }>('select id, title from feed_item where id > ? order by id', mark)
+    .map(({ id, title }) => {
+      const readers = store.all<{ name: string }>(
+        `select p.first_name name from feed_audience f
+           join account a on f.topic in ('SD' || a.id, 'CD' || a.id) join person p on p.id = a.person
+         where f.item = ? order by p.first_name`,
+        id,
+      );
+      return `${title.split('@')[0]}: ${readers.map(({ name }) => name).join(' ')}`;
+    });
+}
+
+test('what happens is told once, to those whom it concerns', async () => {
+  const main = Number(asha().account.branch);
+  const office = { branch: main, account: idOf(asha()), name: 'Asha Rao' } as Caller;
+  const member = { id: idOf(meera()) } as Member;
+  store.run(
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+     select 'f1', a.id, b.organisation, 'DOC', 'Marks.pdf', 'application/pdf', 10, 0, 0
+     from account a join branch b on b.id = a.branch where a.id = ?`,
+    office.account,
+  );
+  const exam = () => store.one<Exam>("select * from exam where title = 'Unit Test 1'")!;
+  const rights = (access: string) =>
+    asha()
+      .service(peopleService)
+      .changeRights({ id: opaque('member', idOf(ravi())), access, before: '' });
+  const suggest = () =>
+    nina().service(suggestionBox).addSuggestion({ title: 'Chess club', text: 'On Fridays', sender: '' });
+  const enter = (pin: string) =>
+    meera()
+      .service(appLoginService)
+      .checkPin({ person: personKey('9000000008'), pin });
+  const { text: file } = store.one<{ text: string }>("select text from institute_file where text like '%Greenfield%'")!;
+  const withoutResults = file.replaceAll('students see results: yes', 'students see results: no');
+  const ten = store.one<{ id: number }>(
+    "select c.id from class c join running_session y on y.id = c.academic_session where y.branch = ? and c.name = '10'",
+    main,
+  )!;
+  const wrongFee = () => openCharges(member.id).at(-1)!;
+
+  const cases: [string, () => unknown, ...string[]][] = [
+    ['results are withdrawn', () => publishResults(exam(), false), 'Examination: Arjun Aryan Maya Meera Nina Zoya'],
+    ['and published', () => publishResults(exam(), true), 'Examination: Arjun Aryan Maya Meera Nina Zoya'],
+    ['again', () => publishResults(exam(), true)],
+    [
+      'a document',
+      () => addDocument(office, member, { id: 'f1', size: 10 } as never, 'Marks.pdf', '3'),
+      'Document: Meera',
+    ],
+    [
+      'of somebody else',
+      () => removeDocument(office, { file: 'f1', account: member.id, name: 'Marks.pdf' }),
+      'Document: Meera',
+    ],
+    ['a charge', () => charge(member.id, { name: 'Books', amount: 100 }), 'Unbilled Transaction: Meera'],
+    ['taken back', () => removeCharge(wrongFee()), 'Unbilled Transaction: Meera'],
+    [
+      'a class',
+      () => chargeForClass([member.id, idOf(kiran())], ten.id, 'new year'),
+      'Unbilled Transaction: Kiran Meera',
+    ],
+    ['charged already', () => chargeForClass([member.id, idOf(kiran())], ten.id, 'new year')],
+    [
+      'leave',
+      () => nina().service(leaveService).addLeave({ from: today(), to: today(), reason: 'Fever' }),
+      'Leave: Asha Ravi',
+    ],
+    ['a suggestion', suggest, 'Suggestion Box: Asha'],
+    ['rights', () => rights('@@mnMnu_24@mChat'), 'Access: Ravi'],
+    ['the same rights', () => rights('@@mnMnu_24@mChat')],
+    ['a suggestion to who reads them now', suggest, 'Suggestion Box: Asha Ravi'],
+    [
+      'wrong PINs',
+      async () => {
+        for (const pin of ['1', '2', '3', '4']) await enter(pin);
+      },
+    ],
+    ['the last one', () => enter('5'), 'Failed Login Attempt: Nina'],
+    ['one more', () => enter('6')],
+    ['term exams withdrawn', () => applyInstitute(withoutResults)],
+  ];
+  for (const [what, happens, ...expected] of cases) assert.deepEqual(await told(happens), expected, what);
+  const marked = await told(() => applyInstitute(file));
+  assert.ok(marked.includes('Examination: Arjun Aryan Maya Meera Nina Zoya'));
+  assert.equal(new Set(marked).size, marked.length);
+
+  setClock(Date.parse(`${today()}T07:00+05:30`) + 86_400_000);
+  const asked = { name: 'Gita', phone: '5550100100', alternate: '', address: '', level: 'M', source: '1', note: '' };
+  addEnquiry(office, ten as never, { ...asked, reminder: today() });
+  assert.deepEqual(await told(remindOfEnquiries), []);
+  setClock(Date.parse(`${today()}T08:00+05:30`));
+  const reminders = await told(remindOfEnquiries);
+  assert.ok(reminders.includes('Enquiry: Asha'));
+  assert.deepEqual(await told(remindOfEnquiries), []);
+  setClock(Date.now());
+});
+
+test('what was put right leaves no wrong news', async () => {
+  const own = async () => (await meera().service(feedService).studentFeed({ mark: 0 })).items.map(({ text }) => text);
+  const { length } = await own();
+  charge(idOf(meera()), { name: 'Uniform', amount: 250_000 });
+  assert.equal((await own())[0], 'Uniform: Rs. 2500');
+  removeCharge(openCharges(idOf(meera())).at(-1)!);
+  assert.equal((await own())[0], 'Uniform was taken back.');
+  assert.equal((await own()).length, length + 1);
+});

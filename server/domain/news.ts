@@ -1,0 +1,82 @@
+/** What the app tells people of what happens, without anybody writing it: who hears of it, and how a locked phone says it. */
+import type { Attachment } from '../../contract/attachments.ts';
+import type { OrgType, Role } from '../../contract/records.ts';
+import { holds, type Right } from '../../contract/rights.ts';
+import { store } from '../store/store.ts';
+import { accountsOf } from './accounts.ts';
+import { addFeedItem } from './feed.ts';
+
+/** Of each kind, by its heading in the feed: a stranger who sees the phone reads no names, sums or reasons. */
+const toPeople = {
+  Attendance: { locked: 'Attendance', stays: true },
+  Examination: { locked: 'Exam results' },
+  Document: { locked: 'New document' },
+  'Unbilled Transaction': { locked: 'Fee' },
+  'Fee Receipt Generated': { locked: 'Fee received' },
+  'Fee Receipt Cancelled': { locked: 'Fee receipt cancelled' },
+  'Outstanding Fees': { locked: 'Fee reminder' },
+  'Failed Login Attempt': { locked: 'Wrong PIN, several times' },
+};
+/** These are for whoever in the office may read the record itself. */
+const toOffice = {
+  Leave: { locked: 'Leave application', readers: 'mnMnu_2' },
+  'Suggestion Box': { locked: 'New suggestion', readers: 'mnMnu_24' },
+  Enquiry: { locked: 'Enquiries to answer today', readers: 'mnMnu_5' },
+  Access: { locked: 'Rights of a colleague', readers: 'mnMnu_3' },
+} as const satisfies Record<string, { locked: string; readers: Right }>;
+type PersonalKind = keyof typeof toPeople;
+
+interface News {
+  text: string;
+  /** What is told anew of the same record takes the place of this: so a mistake can be put right. */
+  record?: string | number;
+  /** What a locked phone says, where that is more than the kind; false for nothing. */
+  locked?: string | false;
+  files?: readonly Attachment[];
+  /** Whoever did it knows it. */
+  author?: number;
+}
+
+/** Tells people of one institute, however many, the same. */
+export function tellPeople(kind: PersonalKind, accounts: readonly number[], news: News) {
+  const told = accounts.filter(account => account !== news.author);
+  if (told[0]) add(kind, toPeople[kind], told, news);
+}
+/** Tells those of a branch who look after it, and maybe somebody whom it concerns. */
+export function tellOffice(kind: keyof typeof toOffice, branch: number, news: News, concerned: readonly number[] = []) {
+  const { readers, ...words } = toOffice[kind];
+  const office = store
+    .all<{ id: number; role: Role; access: string | null }>(
+      "select id, role, access from account where branch = ? and active = 1 and member = 1 and role in ('A', 'E', 'O')",
+      branch,
+    )
+    .filter(colleague => holds(colleague, readers));
+  const told = new Set([...office.map(({ id }) => id), ...concerned]);
+  told.delete(news.author ?? 0);
+  if (told.size) add(kind, words, [...told], news);
+}
+
+/** Whoever holds a number reads in each of its accounts that its PIN is locked; a locked phone says it once. */
+export function tellOfTries(phone: string) {
+  const text =
+    'Somebody tried to sign in with your number and a wrong PIN. It is locked now: a one-time password leads to a new one.';
+  const members = accountsOf(phone).filter(({ member }) => member !== '-1');
+  for (const [at, { id }] of members.entries())
+    tellPeople('Failed Login Attempt', [Number(id)], { text, ...(at > 0 && { locked: false }) });
+}
+
+function add(
+  kind: string,
+  { locked, stays }: { locked: string; stays?: boolean },
+  accounts: readonly number[],
+  { record, text, files, ...news }: News,
+) {
+  const { type } = store.one<{ type: OrgType }>(
+    `select o.type from account a join branch b on b.id = a.branch join organisation o on o.id = b.organisation
+     where a.id = ?`,
+    accounts[0],
+  )!;
+  const title = record === undefined ? kind : `${kind}@${record}`;
+  const audience = accounts.map(account => ({ account }));
+  addFeedItem({ type, title, text, files, audience, alert: news.locked ?? locked, stays });
+}
