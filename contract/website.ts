@@ -1,60 +1,61 @@
 /** What an institute says on its website: what each section asks for, and which texts make the ticks of the editor. */
+import { text } from './rules.ts';
 
-/** As long as the rules of forms say: at least 1 character or none, and at most the last number. */
+/** The forms of all sections, and how long each text may be. */
 const message = [
-  { name: 'title', label: "Principal's Message", rule: 'O_X_X_1_100' },
-  { name: 'content', label: 'Content', placeholder: 'Content goes here', kind: 'area', rule: 'O_X_X_1_2500' },
+  { name: 'title', label: "Principal's Message", rule: text(1, 100) },
+  { name: 'content', label: 'Content', placeholder: 'Content goes here', kind: 'area', rule: text(1, 2500) },
 ] as const;
-const text = (label: string) =>
-  [{ name: 'text', label, placeholder: `${label} Content`, kind: 'area', rule: 'O_X_X_1_1000' }] as const;
+const essay = (label: string) =>
+  [{ name: 'text', label, placeholder: `${label} Content`, kind: 'area', rule: text(1, 1000) }] as const;
 
 export const forms = {
   slider: [
-    { name: 'heading', label: 'Heading', rule: 'O_X_X_1_200' },
-    { name: 'subHeading', label: 'Sub Heading', rule: 'O_X_X_1_200' },
+    { name: 'heading', label: 'Heading', rule: text(1, 200) },
+    { name: 'subHeading', label: 'Sub Heading', rule: text(1, 200) },
   ],
-  about: text('About Us'),
-  aim: text('Aim'),
-  mission: text('Mission'),
-  vision: text('Vision'),
+  about: essay('About Us'),
+  aim: essay('Aim'),
+  mission: essay('Mission'),
+  vision: essay('Vision'),
   message1: message,
   message2: message,
   programme: [
-    { name: 'title', label: 'Name of Program', rule: 'O_X_X_1_100' },
-    { name: 'age', label: 'Age Group', rule: 'O_X_X_1_50' },
-    { name: 'content', label: 'Content', placeholder: 'Content Goes here', kind: 'area', rule: 'O_X_X_1_1000' },
+    { name: 'title', label: 'Name of Program', rule: text(1, 100) },
+    { name: 'age', label: 'Age Group', rule: text(1, 50) },
+    { name: 'content', label: 'Content', placeholder: 'Content Goes here', kind: 'area', rule: text(1, 1000) },
   ],
   admission: [
-    { name: 'requirements', label: 'Requirements', kind: 'area', rule: 'O_X_X_1_500' },
-    { name: 'content', label: 'Content', kind: 'area', rule: 'O_X_X_1_500' },
+    { name: 'requirements', label: 'Requirements', kind: 'area', rule: text(1, 500) },
+    { name: 'content', label: 'Content', kind: 'area', rule: text(1, 500) },
   ],
-  feature: [{ name: 'text', label: 'Add Feature', rule: 'O_X_X_1_200' }],
-  album: [{ name: 'name', label: 'Add Gallery', rule: 'O_X_X_1_50' }],
+  feature: [{ name: 'text', label: 'Add Feature', rule: text(1, 200) }],
+  album: [{ name: 'name', label: 'Add Gallery', rule: text(1, 50) }],
   detail: [
-    { name: 'heading', label: 'Heading', rule: 'O_X_X_1_500' },
-    { name: 'content', label: 'Content', kind: 'area', rule: 'O_X_X_0_1000' },
+    { name: 'heading', label: 'Heading', rule: text(1, 500) },
+    { name: 'content', label: 'Content', kind: 'area', rule: text(0, 1000) },
   ],
   branch: [
-    { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
-    { name: 'phone', label: 'Mobile Number', rule: 'O_X_X_1_50' },
-    { name: 'mail', label: 'Email ID', kind: 'mail', rule: 'O_X_X_1_100' },
-    { name: 'days', label: 'Working Days', rule: 'O_X_X_1_100' },
-    { name: 'line1', label: 'Address Line 1', rule: 'O_X_X_1_100' },
-    { name: 'line2', label: 'Address Line 2', rule: 'O_X_X_0_100' },
-    { name: 'map', label: 'Google Location', rule: 'O_X_X_0_500' },
+    { name: 'name', label: 'Name', rule: text(1, 50) },
+    { name: 'phone', label: 'Mobile Number', rule: text(1, 50) },
+    { name: 'mail', label: 'Email ID', kind: 'mail', rule: text(1, 100) },
+    { name: 'days', label: 'Working Days', rule: text(1, 100) },
+    { name: 'line1', label: 'Address Line 1', rule: text(1, 100) },
+    { name: 'line2', label: 'Address Line 2', rule: text(0, 100) },
+    { name: 'map', label: 'Google Location', rule: text(0, 500) },
   ],
   social: [
-    { name: 'twitter', label: 'Twitter', rule: 'O_X_X_0_200' },
-    { name: 'linkedin', label: 'Linkedin', rule: 'O_X_X_0_200' },
-    { name: 'youtube', label: 'Youtube', rule: 'O_X_X_0_200' },
-    { name: 'facebook', label: 'Facebook', rule: 'O_X_X_0_200' },
+    { name: 'twitter', label: 'Twitter', rule: text(0, 200) },
+    { name: 'linkedin', label: 'Linkedin', rule: text(0, 200) },
+    { name: 'youtube', label: 'Youtube', rule: text(0, 200) },
+    { name: 'facebook', label: 'Facebook', rule: text(0, 200) },
   ],
   contact: [
-    { name: 'phone', label: 'Mobile Number', rule: 'O_X_X_1_50' },
-    { name: 'mail', label: 'Email ID', kind: 'mail', rule: 'O_X_X_1_100' },
-    { name: 'days', label: 'Working Days', rule: 'O_X_X_1_100' },
-    { name: 'line1', label: 'Address Line 1', rule: 'O_X_X_1_100' },
-    { name: 'line2', label: 'Address Line 2', rule: 'O_X_X_1_100' },
+    { name: 'phone', label: 'Mobile Number', rule: text(1, 50) },
+    { name: 'mail', label: 'Email ID', kind: 'mail', rule: text(1, 100) },
+    { name: 'days', label: 'Working Days', rule: text(1, 100) },
+    { name: 'line1', label: 'Address Line 1', rule: text(1, 100) },
+    { name: 'line2', label: 'Address Line 2', rule: text(1, 100) },
   ],
 } as const;
 export type Form = keyof typeof forms;

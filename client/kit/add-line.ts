@@ -6,15 +6,16 @@
  */
 import './add-line.css';
 import { html } from 'lit-html';
+import { type Rule, text } from '../../contract/rules.ts';
 import type { Written } from '../remote/client.ts';
 import { createForm, type Field } from './form.ts';
 import { icon } from './icons.ts';
 
-export const nameRule = 'O_X_X_1_50';
+export const nameRule = text(1, 50);
 interface AddLine {
   /** "Topic" gives "Add Topic". */
   what: string;
-  rule?: string;
+  rule?: Rule;
   /** Asked for with the name: the class that it stands for, say. */
   extra?: readonly Field[];
   /** Answers nothing when it was refused: then the text stays. */

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { isDay } from '../../contract/dates.ts';
 import { phoneNumber } from '../../contract/phones.ts';
+import { type Rule, time } from '../../contract/rules.ts';
 import { texts } from './messages.ts';
 import { checkRule } from './rules.ts';
 import { type Option, select } from './select.ts';
@@ -30,7 +31,7 @@ interface Kind {
   draw(place: Place): TemplateResult;
   /** As it is checked and saved. */
   read?(value: string): string;
-  check?(value: string, rule: string): string | undefined;
+  check?(value: string, rule: Rule | undefined): string | undefined;
   /** What is said about something typed that the device can't read as this kind. */
   unread?(): string | undefined;
   /** Several controls, which the label names together. */
@@ -48,7 +49,7 @@ const input =
     @input=${(event: Event) => write(typed(event))} @blur=${leave}
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
 
-const chosenRule = (value: string, rule: string) => (rule === '1' && !value ? texts.chooseOne : undefined);
+const chosenRule = (value: string, rule: Rule | undefined) => (rule?.least && !value ? texts.chooseOne : undefined);
 /** "yyyy-mm-dd" as the rules read a date; a rule that only counts characters finds ten either way. */
 const asTyped = (date: string) => date.split('-').reverse().join('/');
 
@@ -63,7 +64,7 @@ const kinds = {
   time: {
     draw: input('time'),
     check: (value, rule) => (value ? checkRule(value, rule) : checkRule('', rule) && texts.empty),
-    unread: () => checkRule('?', 'I'),
+    unread: () => checkRule('?', time),
   },
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
   date: {

@@ -1,10 +1,11 @@
 /**
  * A form from a list of fields: typed values, their rules, one message at a time.
  *
- *   const form = createForm([{ name: 'date', label: 'Date', kind: 'date', rule: 'O_X_X_10_10' }]);
+ *   const form = createForm([{ name: 'date', label: 'Date', kind: 'date', rule: required }]);
  *   form.fill({ date: schoolDay() });   // then form.fields() in a view, form.isValid() and form.read() to save
  */
 import { html, type TemplateResult } from 'lit-html';
+import type { Rule } from '../../contract/rules.ts';
 import { account } from '../frame/session.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { readDraft, writeDraft } from './drafts.ts';
@@ -20,8 +21,7 @@ export interface Field {
   name: string;
   label: string;
   kind?: KindName;
-  /** As in "O_X_X_1_50"; for a select or choices "1" means that one must be taken. */
-  rule?: string;
+  rule?: Rule;
   /** As a function they may come later: nothing says that they are on their way. */
   options?: readonly Option[] | (() => readonly Option[] | undefined);
   placeholder?: string;
@@ -92,7 +92,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     const element = document.getElementById(idOf(field));
     if (unread && element instanceof HTMLInputElement && element.validity.badInput) return unread();
     const value = held(field);
-    const { rule = '' } = field;
+    const { rule } = field;
     const problem = check
       ? check(value, rule)
       : checkRule(read?.(value) ?? (settings.trims ? value.trim() : value), rule);

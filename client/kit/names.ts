@@ -1,9 +1,10 @@
 /**
  * A list of names that people keep themselves: one line to add, and renaming, switches and deleting in each row.
  *
- *   const branches = createNames<Branch>({ what: 'Branch', rule: 'O_X_X_1_100', add, rename, switches });
+ *   const branches = createNames<Branch>({ what: 'Branch', rule: text(1, 100), add, rename, switches });
  *   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
  */
+import type { Rule } from '../../contract/rules.ts';
 import './names.css';
 import { html } from 'lit-html';
 import { connection } from '../frame/server.ts';
@@ -29,7 +30,7 @@ interface Options<Row extends Named> {
   what: string;
   /** Whose they are, where each has its own: the id of a class. */
   of?: string;
-  rule?: string;
+  rule?: Rule;
   /** Asked for with a new name: the class that it stands for, say. */
   extra?: readonly Field[];
   /** Answers the new row. */

@@ -1,48 +1,50 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { digits, letters, mail, mobile, money, past, type Rule, text } from '../../contract/rules.ts';
 
 // The toast belongs to the shell's window.
 Object.assign(globalThis, { window: { parent: {} } });
 const { checkRule } = await import('./rules.ts');
 const { convertMM, convertMMM, dateDiff, formatDateForJsp, isValidDate } = await import('./dates.ts');
 
-const past = '01/01/2019';
+const before = '01/01/2019';
 const now = new Date();
 const today = `${now.getDate()}/${now.getMonth() + 1}/${now.getFullYear()}`;
 
 test('a rule gives the message of its first part that fails', () => {
-  const cases: [rule: string, value: string, message?: string][] = [
-    ['O_X_X_1_50', '', 'Can not be empty'],
-    ['O_X_X_1_50', '   ', 'Can not be empty'],
-    ['O_X_X_1_50', 'x'.repeat(51), 'Maximum allowed lentgh - 50'],
-    ['O_X_X_1_50', 'x'.repeat(50)],
-    ['M_X_X_10_10', '123456789', 'Minimum allowed length - 10'],
-    ['M_X_X_10_10', '', 'Minimum allowed length - 10'],
-    ['M_X_X_10_10', 'abcdefghij', 'Invalid contact number'],
-    ['E_X_X_0_X', ''],
-    ['E_X_X_0_X', '.a@b.co', 'Invalid email id'],
-    ['E_X_X_0_X', 'a@b.c', 'Invalid email id'],
-    ['E_X_X_0_X', 'a@b.co'],
-    ['O_1._X_1_12', '12.5'],
-    ['O_1._X_1_12', '12.345', 'Only numbers with up to two decimals allowed'],
-    ['O_1._X_1_12', '-5', 'Only numbers with up to two decimals allowed'],
-    ['O_A_X_1_80', 'two words'],
-    ['O_A_X_1_80', 'two  words', 'Only alphabets allowed'],
-    ['O_1_X_1_7', '1a', 'Only numbers allowed '],
-    ['O_X_1aA_0_X', 'abcdefgh', 'Must contain One Digit, Lowercase-Letter and Uppercase-Letter'],
-    ['O_X_@_0_X', 'a', 'Must contain One Special-Symbol'],
-    ['A_X_X_1_X', '31/02/2019', 'Invalid date'],
-    ['A_X_X_1_X', '2019-05-12', 'Only DD/MM/YYYY format allowed'],
-    ['A_X_X_1_X', '12-May-2019'],
-    ['H_X_X_1_X', today, 'Only past date allowed'],
-    ['H_X_X_1_X', past],
-    ['C_X_X_1_X', today],
-    ['F_X_X_1_X', past, 'Only future date allowed'],
-    ['B_X_X_0_X', 'ab+', 'Only a blood group such as AB+ allowed'],
-    ['U_X_X_0_X', 'see ftp://x.y/z'],
-    ['', 'anything'],
+  const cases: [rule: Rule | undefined, value: string, message?: string][] = [
+    [text(1, 50), '', 'Can not be empty'],
+    [text(1, 50), '   ', 'Can not be empty'],
+    [text(1, 50), 'x'.repeat(51), 'Maximum allowed lentgh - 50'],
+    [text(1, 50), 'x'.repeat(50)],
+    [mobile(10, 10), '123456789', 'Minimum allowed length - 10'],
+    [mobile(10, 10), '', 'Minimum allowed length - 10'],
+    [mobile(10, 10), 'abcdefghij', 'Invalid contact number'],
+    [mail(), ''],
+    [mail(), '.a@b.co', 'Invalid email id'],
+    [mail(), 'a@b.c', 'Invalid email id'],
+    [mail(), 'a@b.co'],
+    [money(1, 12), '12.5'],
+    [money(1, 12), '12.345', 'Only numbers with up to two decimals allowed'],
+    [money(1, 12), '-5', 'Only numbers with up to two decimals allowed'],
+    [letters(1, 80), 'two words'],
+    [letters(1, 80), 'two  words', 'Only alphabets allowed'],
+    [digits(1, 7), '1a', 'Only numbers allowed '],
+    [{ ...text(), must: '1aA' }, 'abcdefgh', 'Must contain One Digit, Lowercase-Letter and Uppercase-Letter'],
+    [{ ...text(), must: '@' }, 'a', 'Must contain One Special-Symbol'],
+    [{ of: 'day', least: 1 }, '31/02/2019', 'Invalid date'],
+    [{ of: 'day', least: 1 }, '2019-05-12', 'Only DD/MM/YYYY format allowed'],
+    [{ of: 'day', least: 1 }, '12-May-2019'],
+    [past, today, 'Only past date allowed'],
+    [past, before],
+    [{ of: 'notPast', least: 1 }, today],
+    [{ of: 'future', least: 1 }, before, 'Only future date allowed'],
+    [{ of: 'bloodGroup', least: 0 }, 'ab+', 'Only a blood group such as AB+ allowed'],
+    [{ of: 'address', least: 0 }, 'see ftp://x.y/z'],
+    [undefined, 'anything'],
   ];
-  for (const [rule, value, message] of cases) assert.equal(checkRule(value, rule), message, `${rule} "${value}"`);
+  for (const [rule, value, message] of cases)
+    assert.equal(checkRule(value, rule), message, `${JSON.stringify(rule)} "${value}"`);
 });
 
 test('dates change their form and are counted in days', () => {

@@ -6,6 +6,7 @@
  */
 import './videos.css';
 import { html } from 'lit-html';
+import { text } from '../../contract/rules.ts';
 import { videoService } from '../../contract/services/videos.ts';
 import { readSiteData, videoOf } from '../../contract/video-links.ts';
 import { serviceOf } from '../frame/server.ts';
@@ -41,10 +42,10 @@ interface Linked {
 const link = {
   name: 'link',
   label: 'Video Link',
-  rule: 'O_X_X_1_500',
+  rule: text(1, 500),
   check: text => (videoOf(text) ? undefined : noVideo),
 } as const satisfies Field;
-const title = { name: 'title', label: 'Video Title', rule: 'O_X_X_1_200' } as const satisfies Field;
+const title = { name: 'title', label: 'Video Title', rule: text(1, 200) } as const satisfies Field;
 
 interface VideoForm<Name extends string> {
   /** What else is asked for. */

@@ -1,5 +1,6 @@
 /** Where the own branch is and how it is reached; whoever looks after the branches writes it down for all of them. */
 import { holds } from '../../contract/rights.ts';
+import { mail, phone, postcode, text } from '../../contract/rules.ts';
 import { addressService, type BranchAddress } from '../../contract/services/branches.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account } from '../frame/session.ts';
@@ -25,14 +26,14 @@ async function fillPlace(postcode: string) {
   for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);
 }
 const form = createForm([
-  { name: 'code', label: 'Branch code', rule: 'O_X_X_0_20', locked },
-  { name: 'mail', label: 'Email', kind: 'mail', rule: 'E_X_X_0_200', locked },
-  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: 'L_X_X_0_20', locked },
-  { name: 'address', label: 'Address', kind: 'area', rule: 'O_X_X_0_200', locked },
-  { name: 'postcode', label: 'Pin code', kind: 'number', rule: 'P_X_X_0_6', locked, changed: fillPlace },
-  { name: 'city', label: 'City', rule: 'O_X_X_0_80', locked },
-  { name: 'state', label: 'State', rule: 'O_X_X_0_80', locked },
-  { name: 'country', label: 'Country', rule: 'O_X_X_0_80', locked },
+  { name: 'code', label: 'Branch code', rule: text(0, 20), locked },
+  { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), locked },
+  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), locked },
+  { name: 'address', label: 'Address', kind: 'area', rule: text(0, 200), locked },
+  { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), locked, changed: fillPlace },
+  { name: 'city', label: 'City', rule: text(0, 80), locked },
+  { name: 'state', label: 'State', rule: text(0, 80), locked },
+  { name: 'country', label: 'Country', rule: text(0, 80), locked },
 ]);
 const screen = formScreen({
   title: () => branches.current()!.name,

@@ -1,6 +1,7 @@
 /** Colleagues, teachers and classmates; a colleague's card has what the office knows, to be printed or written to. */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
+import { text } from '../../contract/rules.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { type Fellow, type FellowCard, fellowService, fellowSms } from '../../contract/services/portal.ts';
 import { device } from '../device/device.ts';
@@ -42,7 +43,7 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
   });
 }
 
-const message = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000' }]);
+const message = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000) }]);
 const mayText = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
 
 const write = ({ id, name, group }: Fellow, text: string) =>

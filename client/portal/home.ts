@@ -1,6 +1,7 @@
 /** The portal of somebody who is signed in: a menu by role and rights, and what it opens. */
 import { html } from 'lit-html';
 import { holds, type Right } from '../../contract/rights.ts';
+import { text } from '../../contract/rules.ts';
 import { fellowService } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account, name } from '../frame/session.ts';
@@ -40,7 +41,7 @@ async function showDocuments() {
 }
 
 const passwords = createForm([
-  { name: 'old', label: 'Old password', kind: 'password', rule: 'O_X_X_1_100' },
+  { name: 'old', label: 'Old password', kind: 'password', rule: text(1, 100) },
   ...newPasswordFields,
 ]);
 const changing = formScreen({

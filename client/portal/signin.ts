@@ -1,5 +1,6 @@
 /** Signing in with a user id and a password, the way to a first or a new one, and the locked portal. */
 import { html } from 'lit-html';
+import { digits, password, text } from '../../contract/rules.ts';
 import { portalCode } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
 import { mount, store } from '../kit/draw.ts';
@@ -8,16 +9,16 @@ import { say, texts } from '../kit/messages.ts';
 import { enter, leave, signIn } from './session.ts';
 import { siteInstitute } from './site.ts';
 
-const password = { kind: 'password', rule: 'W_X_X_8_16' } as const;
+const secret = { kind: 'password', rule: password(8, 16) } as const;
 export const newPasswordFields = [
   {
-    ...password,
+    ...secret,
     name: 'password',
     label: 'New password',
     check: (chosen, { old }) => (chosen === old ? 'This is the old password' : undefined),
   },
   {
-    ...password,
+    ...secret,
     name: 'again',
     label: 'The same again',
     check: (again, { password }) => (again === password ? undefined : texts.otherPassword),
@@ -27,15 +28,15 @@ export const newPasswordFields = [
 const state = store({ step: 'enter' as keyof typeof steps, user: '', locked: '' });
 
 const entry = createForm([
-  { name: 'user', label: 'User id', kind: 'number', rule: 'O_1_X_1_12' },
-  { name: 'password', label: 'Password', kind: 'password', rule: 'O_X_X_1_100' },
+  { name: 'user', label: 'User id', kind: 'number', rule: digits(1, 12) },
+  { name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) },
 ]);
 const request = createForm([
-  { name: 'contact', label: 'Mobile number or e-mail address', rule: 'O_X_X_1_254' },
-  { name: 'name', label: 'Name', rule: 'O_X_X_1_80' },
+  { name: 'contact', label: 'Mobile number or e-mail address', rule: text(1, 254) },
+  { name: 'name', label: 'Name', rule: text(1, 80) },
 ]);
 const choice = createForm(newPasswordFields);
-const key = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: 'O_X_X_1_100' }]);
+const key = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) }]);
 
 async function tryLogin() {
   const { user, password } = entry.read();

@@ -2,6 +2,7 @@
  * Tests of a chapter, in coaching institutes: staff write them and give them to batches, and students take as long as
  * they need. They are answered as all tests are; only the clock counts up.
  */
+import { digits, required, text } from '../../contract/rules.ts';
 import { unwritten } from '../remote/client.ts';
 import '../modules/learning/learning.css';
 import { html } from 'lit-html';
@@ -107,18 +108,18 @@ const form = createForm([
       { value: 'O', label: 'OMR' },
     ],
   },
-  { name: 'title', label: 'Title', rule: `O_X_X_1_${limits.title}` },
+  { name: 'title', label: 'Title', rule: text(1, limits.title) },
   { name: 'hours', label: 'Maximum Time', kind: 'select', start: '0', options: counts(12, 1, 'hr') },
   { name: 'minutes', label: 'Minutes', kind: 'select', start: '0', options: counts(55, 5, 'min') },
   {
-    ...{ name: 'options', label: 'No of Options', kind: 'select', rule: '1' },
+    ...{ name: 'options', label: 'No of Options', kind: 'select', rule: required },
     options: limits.options.map(count => ({ value: String(count), label: String(count) })),
   },
   {
-    ...{ name: 'rows', label: 'No of questions', kind: 'number', rule: 'O_1_X_1_3' },
+    ...{ name: 'rows', label: 'No of questions', kind: 'number', rule: digits(1, 3) },
     when: ({ type }) => isNew && type === 'O',
   },
-  { name: 'text', label: 'Description', kind: 'area', rule: `O_X_X_1_${limits.text}` },
+  { name: 'text', label: 'Description', kind: 'area', rule: text(1, limits.text) },
 ]);
 const entered = ({ type, title, text, options, hours, minutes }: typeof form.values) => ({
   ...{ type, title, text, options },

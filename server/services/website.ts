@@ -44,7 +44,7 @@ const trimmed = (texts: Texts): Record<string, string> =>
   Object.fromEntries(Object.entries(texts).map(([name, text = '']) => [name, text.trim()]));
 const fits = (form: Form, texts: Texts) =>
   forms[form].every(({ name, rule }) => {
-    const [least = 0, most = 0] = rule.split('_').slice(3).map(Number);
+    const { least, most = 0 } = rule;
     const text = texts[name] ?? '';
     return text.length >= least && text.length <= most;
   });

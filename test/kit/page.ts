@@ -44,6 +44,7 @@ import { bears } from '../../client/kit/search.ts';
 import { searchScreen } from '../../client/kit/search-screen.ts';
 import { tabBar, toggle } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
+import { digits, letters, mail, mobile, money, past, required, text } from '../../contract/rules.ts';
 import { openFloating } from './floating.ts';
 
 const state = store({ answer: '', saved: '', calls: 0, late: false, filter: 'all', period: dayOf('2020-01-31') });
@@ -56,13 +57,19 @@ const subjects = [
   { value: '3', label: 'History' },
 ];
 const form = createForm([
-  { name: 'name', label: 'Name', rule: 'O_A_X_1_80' },
-  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: 'M_X_X_0_10' },
-  { name: 'mail', label: 'E-mail', kind: 'mail', rule: 'E_X_X_0_X' },
-  { name: 'born', label: 'Born', kind: 'date', rule: 'H_X_X_1_X' },
-  { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12' },
-  { name: 'remark', label: 'Remark', rule: 'O_X_X_0_50' },
-  { name: 'subject', label: 'Subject', kind: 'select', rule: '1', options: () => (state.late ? subjects : undefined) },
+  { name: 'name', label: 'Name', rule: letters(1, 80) },
+  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: mobile(0, 10) },
+  { name: 'mail', label: 'E-mail', kind: 'mail', rule: mail() },
+  { name: 'born', label: 'Born', kind: 'date', rule: past },
+  { name: 'amount', label: 'Amount', kind: 'amount', rule: money(1, 12) },
+  { name: 'remark', label: 'Remark', rule: text(0, 50) },
+  {
+    name: 'subject',
+    label: 'Subject',
+    kind: 'select',
+    rule: required,
+    options: () => (state.late ? subjects : undefined),
+  },
   { name: 'also', label: 'Also', kind: 'several', options: subjects },
   {
     name: 'mode',
@@ -75,7 +82,7 @@ const form = createForm([
       { value: 'cheque', label: 'Cheque' },
     ],
   },
-  { name: 'number', label: 'Cheque number', kind: 'number', rule: 'O_1_X_6_6', when: ({ mode }) => mode === 'cheque' },
+  { name: 'number', label: 'Cheque number', kind: 'number', rule: digits(6, 6), when: ({ mode }) => mode === 'cheque' },
   { name: 'text', label: 'Message', kind: 'area' },
   { name: 'agreed', label: 'Send a receipt', kind: 'check' },
   {
@@ -375,7 +382,7 @@ const entries: [string, () => unknown][] = [
   ...calls,
 ];
 
-const text = 'See www.example.org, <b>bold</b>, <script>alert(1)</script> and a < b & c';
+const sample = 'See www.example.org, <b>bold</b>, <script>alert(1)</script> and a < b & c';
 
 startPage({
   frame: 'kit',
@@ -395,7 +402,7 @@ startPage({
         html`<li><button class="row" @click=${run}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
     )}</ul>
     <div class="form">
-      <p>${richText(text, { markup: true })}</p>
+      <p>${richText(sample, { markup: true })}</p>
       <p>Answer: <output>${state.answer}</output> Refreshed: ${state.calls}</p>
       <div class="nothing">${icon('chat')}<b>Nothing here yet</b><p>An empty state says what to do.</p></div>
     </div>`,

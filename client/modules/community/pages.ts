@@ -1,6 +1,7 @@
 /** All pages of an account: the list, and for those who run them the forms and options. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { text } from '../../../contract/rules.ts';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
@@ -21,7 +22,7 @@ import { isListed, mayChange, standing } from './standing.ts';
 const view = store({ filter: '', tab: 'Pages' as Tab });
 const tabs = ['Pages', 'Promotion'] as const;
 type Tab = (typeof tabs)[number];
-const form = createForm([{ name: 'name', label: 'Name of your Page', rule: 'O_X_X_3_100' }, reachField('A', 'O')]);
+const form = createForm([{ name: 'name', label: 'Name of your Page', rule: text(3, 100) }, reachField('A', 'O')]);
 
 const change = (page: Page, fields: Partial<Page>) => {
   state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));

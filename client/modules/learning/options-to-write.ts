@@ -2,6 +2,7 @@
 import './options-to-write.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { text } from '../../../contract/rules.ts';
 import { icon } from '../../kit/icons.ts';
 import { checkRule } from '../../kit/rules.ts';
 import { typed } from '../../kit/typed.ts';
@@ -23,7 +24,7 @@ interface Written {
 
 /** The first text that can't be an option. */
 export function wrongOption(texts: readonly string[], longest: number) {
-  const problems = texts.map(text => checkRule(text.trim(), `O_X_X_1_${longest}`));
+  const problems = texts.map(typed => checkRule(typed.trim(), text(1, longest)));
   const at = problems.findIndex(Boolean);
   return { at, problem: problems[at] };
 }

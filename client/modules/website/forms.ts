@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { readList, toEntry } from '../../../contract/attachments.ts';
 import { joinName, nameParts } from '../../../contract/files.ts';
+import { text } from '../../../contract/rules.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
@@ -63,7 +64,7 @@ export const openMessage2 = message(2);
 
 const admission = store({ files: null as string | null });
 const naming = createForm([
-  { name: 'name', label: 'Enter File Name', placeholder: 'As it is called now', rule: 'O_X_X_0_60' },
+  { name: 'name', label: 'Enter File Name', placeholder: 'As it is called now', rule: text(0, 60) },
 ]);
 const uploadForm = (beside: () => Promise<void>) =>
   upload('document', {

@@ -2,6 +2,7 @@
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
+import { required } from '../../../contract/rules.ts';
 import { worksheetService } from '../../../contract/services/worksheets.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
@@ -17,7 +18,7 @@ const server = serviceOf(worksheetService);
 const group = asked('group');
 
 const form = createForm([
-  { name: 'day', label: 'For', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, start: schoolDay },
+  { name: 'day', label: 'For', kind: 'date', rule: required, min: schoolDay, start: schoolDay },
   {
     name: 'stars',
     label: 'Stars to collect',

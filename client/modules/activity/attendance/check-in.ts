@@ -1,5 +1,6 @@
 /** Where and when the staff of the branch check in. */
 import { html } from 'lit-html';
+import { digits, text } from '../../../../contract/rules.ts';
 import { checkInService } from '../../../../contract/services/attendance.ts';
 import { position } from '../../../device/position.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -15,7 +16,7 @@ const server = serviceOf(checkInService);
 const state = store({ looking: false });
 
 const locked = () => true;
-const rule = 'O_X_X_1_50';
+const rule = text(1, 50);
 const form = createForm([
   { name: 'latitude', label: 'Latitude', locked, rule },
   { name: 'longitude', label: 'Longitude', locked, rule },
@@ -24,7 +25,7 @@ const form = createForm([
     label: 'Range (in meters)',
     kind: 'number',
     placeholder: 'Allowed Range',
-    rule: 'O_1_X_1_5',
+    rule: digits(1, 5),
     start: '100',
   },
   { name: 'starts', label: 'In Time', kind: 'time', rule },

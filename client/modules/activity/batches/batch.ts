@@ -2,6 +2,7 @@
 import '../timetable/slots.css';
 import './batch.css';
 import { html } from 'lit-html';
+import { money, required, text } from '../../../../contract/rules.ts';
 import { batchService, type Slot } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -20,18 +21,18 @@ import type { Listing } from './batches.ts';
 const server = serviceOf(batchService);
 
 const fields = [
-  { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
-  { name: 'starts', label: 'From', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'name', label: 'Name', rule: text(1, 50) },
+  { name: 'starts', label: 'From', kind: 'date', rule: required },
   {
     name: 'ends',
     label: 'To',
     kind: 'date',
-    rule: 'O_X_X_10_10',
+    rule: required,
     check: (ends, { starts = '' }) => (ends < starts ? 'To date must be greater' : undefined),
   },
-  { name: 'until', label: 'Login till', kind: 'date', rule: 'O_X_X_10_10', placeholder: 'Student Access' },
-  { name: 'admissionFee', label: 'Admission Fee', kind: 'amount', rule: 'O_1._X_0_12', placeholder: 'One Time Fee' },
-  { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: 'O_1._X_0_12', placeholder: 'Monthly Fee' },
+  { name: 'until', label: 'Login till', kind: 'date', rule: required, placeholder: 'Student Access' },
+  { name: 'admissionFee', label: 'Admission Fee', kind: 'amount', rule: money(0, 12), placeholder: 'One Time Fee' },
+  { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: money(0, 12), placeholder: 'Monthly Fee' },
 ] as const satisfies Field[];
 type Entered = Record<(typeof fields)[number]['name'], string>;
 
@@ -70,12 +71,12 @@ const check = (chosen: string) => (chosen ? undefined : 'Please select all optio
 const lesson = createForm([
   { name: 'teacher', label: 'Staff', kind: 'select', options: optionsIn('teachers'), check },
   { name: 'subject', label: 'Subject', kind: 'select', options: optionsIn('subjects'), check },
-  { name: 'starts', label: 'Starts at', kind: 'time', rule: 'O_X_X_5_5' },
+  { name: 'starts', label: 'Starts at', kind: 'time', rule: required },
   {
     name: 'ends',
     label: 'Ends at',
     kind: 'time',
-    rule: 'O_X_X_5_5',
+    rule: required,
     check: (ends, { starts = '' }) => (ends <= starts ? 'The lesson ends before it begins' : undefined),
   },
 ]);

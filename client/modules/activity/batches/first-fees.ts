@@ -1,5 +1,6 @@
 /** What joining a batch costs, and what is paid of it at once. */
 import { paise, rupees } from '../../../../contract/money.ts';
+import { money, text } from '../../../../contract/rules.ts';
 import { isSchool } from '../../../frame/session.ts';
 import type { Field } from '../../../kit/form.ts';
 import { wayOfPaying } from '../fees/way-of-paying.ts';
@@ -8,7 +9,7 @@ import type { Place } from '../people/places.ts';
 type Entered = Readonly<Record<string, string>>;
 const total = ({ registration = '', fee = '' }: Entered) => rupees((paise(registration) ?? 0) + (paise(fee) ?? 0));
 const when = () => !isSchool;
-const rule = 'O_1._X_1_12';
+const rule = money(1, 12);
 
 export const firstFees = [
   { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, when },
@@ -16,7 +17,7 @@ export const firstFees = [
   { name: 'total', label: 'Total', kind: 'fixed', of: total, when },
   { name: 'paid', label: 'Paid', kind: 'amount', rule, when },
   { ...wayOfPaying, when },
-  { name: 'note', label: 'Remark', rule: 'O_X_X_0_50', when },
+  { name: 'note', label: 'Remark', rule: text(0, 50), when },
 ] as const satisfies Field[];
 
 /** As the batch proposes them. */

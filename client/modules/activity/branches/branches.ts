@@ -1,4 +1,5 @@
 /** The branches of the institute: add, rename, switch on and off. */
+import { text } from '../../../../contract/rules.ts';
 import { type Branch, branchService } from '../../../../contract/services/branches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -10,7 +11,7 @@ const server = serviceOf(branchService);
 
 const branches = createNames<Branch>({
   what: 'Branch',
-  rule: 'O_X_X_1_100',
+  rule: text(1, 100),
   async add(name, line) {
     const saved = await ask(server.addBranch({ name }, line), { done: texts.added });
     return saved && { id: String(saved.id), name, active: 'Y' };

@@ -1,5 +1,6 @@
 /** The school's calendar as the office keeps it: a year at a time. */
 import { html } from 'lit-html';
+import { required, text } from '../../../../contract/rules.ts';
 import type { Row } from '../../../../contract/service.ts';
 import { calendarService } from '../../../../contract/services/calendar.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -32,13 +33,13 @@ const types = { H: 'Holiday', E: 'Event', W: 'Working Day' } as Record<string, s
 const options = (labels: Record<string, string>) => Object.entries(labels).map(([value, label]) => ({ value, label }));
 const form = createForm([
   { name: 'type', label: 'Type', kind: 'choice', start: 'H', options: options(types) },
-  { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
-  { name: 'starts', label: 'Start Date', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'name', label: 'Name', rule: text(1, 50) },
+  { name: 'starts', label: 'Start Date', kind: 'date', rule: required },
   {
     name: 'ends',
     label: 'End Date',
     kind: 'date',
-    rule: 'O_X_X_10_10',
+    rule: required,
     check: (ends, { starts = '' }) => (ends < starts ? 'End date must be greater/equal' : undefined),
   },
   {

@@ -1,6 +1,7 @@
 /** Looking after the drive: its folders of the first level, who sees them, and what is put into them. */
 import { html } from 'lit-html';
 import { toNames } from '../../../../contract/attachments.ts';
+import { text } from '../../../../contract/rules.ts';
 import { driveService } from '../../../../contract/services/drive.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -22,7 +23,7 @@ const server = serviceOf(driveService);
 /** The folder in the form; none while it adds. */
 const state = store({ edited: undefined as string | undefined });
 const form = createForm([
-  { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
+  { name: 'name', label: 'Name', rule: text(1, 50) },
   {
     name: 'access',
     label: 'Access',

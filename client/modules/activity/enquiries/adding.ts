@@ -1,4 +1,5 @@
 /** Takes down who asks about a place. */
+import { letters, mobile, required, text } from '../../../../contract/rules.ts';
 import { enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -13,12 +14,12 @@ const server = serviceOf(enquiryService);
 
 /** Who asks; the details of an enquiry have the same. */
 export const who = [
-  { name: 'name', label: 'Name', rule: 'O_A_X_1_50' },
-  { name: 'phone', label: 'Number', kind: 'phone', rule: 'M_X_X_10_10' },
-  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: 'M_X_X_0_10', when: () => isSchool },
-  { name: 'address', label: 'Address', rule: 'O_X_X_0_50', placeholder: 'Optional' },
+  { name: 'name', label: 'Name', rule: letters(1, 50) },
+  { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10) },
+  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), when: () => isSchool },
+  { name: 'address', label: 'Address', rule: text(0, 50), placeholder: 'Optional' },
 ] as const;
-export const reminder = { name: 'reminder', label: 'Remind on', kind: 'date', rule: 'O_X_X_10_10' } as const;
+export const reminder = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
 const optionsOf = (names: Record<string, string>) => Object.entries(names).map(([value, label]) => ({ value, label }));
 
 const form = createForm([
@@ -33,7 +34,7 @@ const form = createForm([
     options: optionsOf({ ...sources, 3: 'Phamphlets' }),
   },
   reminder,
-  { name: 'note', label: 'Remark', rule: 'O_X_X_0_100' },
+  { name: 'note', label: 'Remark', rule: text(0, 100) },
 ]);
 form.begin('enquiry');
 let chosen: Class;

@@ -1,6 +1,7 @@
 /** Following up those who asked about a place: whom to call when, what was said, and closing an enquiry. */
 import './enquiries.css';
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import { type Enquiry, enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -75,7 +76,7 @@ const form = createForm([
   { name: 'source', label: 'Source', kind: 'fixed' },
   { ...reminder, locked },
 ]);
-const remark = createForm([{ name: 'text', label: 'Add Remark', rule: 'O_X_X_1_50', placeholder: 'Add Remark' }]);
+const remark = createForm([{ name: 'text', label: 'Add Remark', rule: text(1, 50), placeholder: 'Add Remark' }]);
 
 async function open(enquiry: Enquiry) {
   const reply = await ask(server.remarks({ id: enquiry.id }), { cover: true });

@@ -2,6 +2,7 @@
 import './fees.css';
 import { html } from 'lit-html';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
+import { money, text } from '../../../../contract/rules.ts';
 import { type AccountBooking, accountService, counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { amount } from '../../../kit/amounts.ts';
@@ -60,8 +61,8 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
       when: ({ type }) => type === 'P',
     },
     { ...moneyDay, start: schoolDay },
-    { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12', check: sumProblem },
-    { name: 'note', label: 'Remark', rule: 'O_X_X_0_50' },
+    { name: 'amount', label: 'Amount', kind: 'amount', rule: money(1, 12), check: sumProblem },
+    { name: 'note', label: 'Remark', rule: text(0, 50) },
   ]);
   let proposed = '';
   /** What is owed is what is paid, most of the time; it is no sum to charge. What was typed stays. */

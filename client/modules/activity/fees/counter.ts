@@ -3,6 +3,7 @@ import './fees.css';
 import { html } from 'lit-html';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
+import { digits, lettersAndDigits, type Rule } from '../../../../contract/rules.ts';
 import { counterService, type OpenFee } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -34,9 +35,9 @@ const isWhole = ({ amount, waived, due, byHand }: Line) =>
   signedPaise(amount) - signedPaise(waived) === signedPaise(due) + signedPaise(byHand);
 
 /** What the receipt says of the money, by the way in which it is paid. */
-const rule = 'O_A1_X_1_30';
-const ways: [modes: PayMode[], label: string, rule: string][] = [
-  [['B'], 'Receipt No.', ''],
+const rule = lettersAndDigits(1, 30);
+const ways: [modes: PayMode[], label: string, rule?: Rule][] = [
+  [['B'], 'Receipt No.'],
   [['C'], 'Cheque No.', rule],
   [['D'], 'DD No.', rule],
   [['V'], 'Voucher No.', rule],
@@ -86,7 +87,7 @@ function createPayment(bill: Bill, banks: readonly { name: string }[]) {
       name: 'paid',
       label: 'Paid Amount',
       kind: 'number',
-      rule: 'O_1_X_1_7',
+      rule: digits(1, 7),
       placeholder: 'Enter amount here',
       check(paid) {
         if (!bill.chosen().length) return 'No Component to save';

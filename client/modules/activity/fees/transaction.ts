@@ -1,5 +1,6 @@
 /** Charges a student for something of its own, or gives a credit. */
 import { html } from 'lit-html';
+import { digits, text } from '../../../../contract/rules.ts';
 import { counterService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -33,7 +34,7 @@ export async function addTransaction(student: Student, seen: string) {
       name: 'amount',
       label: 'Amount',
       kind: 'number',
-      rule: 'O_1_X_1_7',
+      rule: digits(1, 7),
       check: sumProblem,
       placeholder: 'Enter amount here',
     },
@@ -47,7 +48,7 @@ export async function addTransaction(student: Student, seen: string) {
         { value: 'D', label: 'Debit' },
       ],
     },
-    { name: 'note', label: 'Remark', rule: 'O_X_X_1_30', placeholder: 'Enter remark here' },
+    { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
     { ...moneyDay, start: schoolDay },
   ]);
   const adding = formScreen({

@@ -1,6 +1,7 @@
 /** How money changes hands at the counter: what every form shares that takes or books some. */
 import { payModes } from '../../../../contract/modes.ts';
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
+import { required } from '../../../../contract/rules.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
 import { institute } from '../institute.ts';
@@ -19,7 +20,7 @@ export const moneyDay = {
   name: 'day',
   label: 'Date',
   kind: 'date',
-  rule: 'O_X_X_10_10',
+  rule: required,
   min: firstDay,
   max: schoolDay,
   check: day => moneyDayProblem(day, firstDay(), schoolDay()),

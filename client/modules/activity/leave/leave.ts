@@ -1,6 +1,7 @@
 /** Leave: students apply for it and see what they applied for; staff see that of a student. */
 import './leave.css';
 import { html } from 'lit-html';
+import { required, text } from '../../../../contract/rules.ts';
 import { leaveService, studentLeaveService } from '../../../../contract/services/leave.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -42,15 +43,15 @@ const list = () =>
     : noRows('calendar', true, { text: 'No applications yet' });
 
 const form = createForm([
-  { name: 'from', label: 'From', kind: 'date', rule: 'O_X_X_1_X' },
+  { name: 'from', label: 'From', kind: 'date', rule: required },
   {
     name: 'to',
     label: 'To',
     kind: 'date',
-    rule: 'O_X_X_1_X',
+    rule: required,
     check: (to, { from = '' }) => (to < from ? 'To date must be greater' : undefined),
   },
-  { name: 'reason', label: 'Reason', kind: 'area', rule: 'O_X_X_1_200', placeholder: 'Type your reason here...' },
+  { name: 'reason', label: 'Reason', kind: 'area', rule: text(1, 200), placeholder: 'Type your reason here...' },
 ]);
 form.begin('leave');
 const ownScreen = formScreen({

@@ -1,5 +1,6 @@
 /** Books what the branch earned or spent beside the fees. */
 import { html } from 'lit-html';
+import { money, text } from '../../../../contract/rules.ts';
 import { ledgerService } from '../../../../contract/services/ledger.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -29,8 +30,8 @@ function entry(type: Type) {
   const form = createForm([
     wayOfPaying,
     moneyDay,
-    { name: 'amount', label: 'Amount', kind: 'amount', rule: 'O_1._X_1_12', check: sumProblem },
-    { name: 'note', label: 'Remark', rule: 'O_X_X_1_50' },
+    { name: 'amount', label: 'Amount', kind: 'amount', rule: money(1, 12), check: sumProblem },
+    { name: 'note', label: 'Remark', rule: text(1, 50) },
   ]);
   form.begin(`finance ${type}`);
   const screen = formScreen({

@@ -1,5 +1,6 @@
 /** Deletes the branch's bookings of some days, or all, with a password that the server sends. */
 import { html } from 'lit-html';
+import { required } from '../../../../contract/rules.ts';
 import { ledgerService } from '../../../../contract/services/ledger.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -23,8 +24,8 @@ const form = createForm([
       { value: 'all', label: 'All' },
     ],
   },
-  { name: 'from', label: 'From', kind: 'date', rule: 'O_X_X_10_10', when: isCustom },
-  { name: 'to', label: 'To', kind: 'date', rule: 'O_X_X_10_10', when: isCustom },
+  { name: 'from', label: 'From', kind: 'date', rule: required, when: isCustom },
+  { name: 'to', label: 'To', kind: 'date', rule: required, when: isCustom },
   { name: 'code', label: 'Enter OTP', kind: 'number', placeholder: 'Enter OTP' },
 ]);
 const sendCode = () => form.isValid() && ask(server.sendDeletionCode(), { done: 'OTP Sent Successfully' });

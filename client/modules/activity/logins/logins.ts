@@ -1,5 +1,6 @@
 /** How many students use the app, section by section, and reminders to those who don't. */
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import type { Row } from '../../../../contract/service.ts';
 import { loginService, periods } from '../../../../contract/services/logins.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -65,7 +66,7 @@ function share(active: number, students: number) {
 }
 
 const form = createForm([
-  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: 'O_X_X_1_1000' },
+  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: text(1, 1000) },
   {
     name: 'channel',
     label: 'Send as',

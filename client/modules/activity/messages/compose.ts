@@ -1,5 +1,6 @@
 /** An SMS to everybody, to students or staff, or to the students of one batch. */
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -35,7 +36,7 @@ const form = createForm([
       if (audience === toBatch) void chooseBatch();
     },
   },
-  { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type your message here ...' },
+  { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type your message here ...' },
 ]);
 form.begin('sms');
 const chooseBatch = () =>

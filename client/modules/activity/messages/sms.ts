@@ -1,4 +1,5 @@
 /** An SMS to people whom another screen knows. */
+import { text } from '../../../../contract/rules.ts';
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -15,7 +16,7 @@ interface Recipient {
 }
 let recipients: readonly Recipient[] = [];
 const form = createForm([
-  { name: 'text', label: 'Message', kind: 'area', rule: 'O_X_X_1_1000', placeholder: 'Type message here ...' },
+  { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type message here ...' },
 ]);
 /** As many names as a phone has room for above the message. */
 const named = 4;

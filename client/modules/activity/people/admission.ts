@@ -1,4 +1,5 @@
 /** Admission of a student: to a section of the academic session on view, or to a batch with the first payment. */
+import { mail, mobile, text } from '../../../../contract/rules.ts';
 import { enrolmentService } from '../../../../contract/services/enrolments.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -34,19 +35,19 @@ const form = createForm([
   {
     name: 'admissionId',
     label: 'Admission ID',
-    rule: 'O_X_X_1_18',
+    rule: text(1, 18),
     locked: () => state.proposed,
     when: () => isSchool,
   },
-  { name: 'phone', label: 'Number', kind: 'phone', rule: 'M_X_X_1_10' },
+  { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(1, 10) },
   other,
   { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
   { ...dateOfBirth, when: () => isSchool },
   { ...bloodGroup, when: () => isSchool },
-  { name: 'mother', label: 'Mother', rule: 'O_X_X_0_50', when: () => isSchool },
-  { name: 'father', label: 'Father', rule: 'O_X_X_0_50', when: () => isSchool },
-  { name: 'address', label: 'Address', rule: 'O_X_X_0_100', when: () => isSchool },
-  { name: 'mail', label: 'Email', kind: 'mail', rule: 'E_X_X_0_50' },
+  { name: 'mother', label: 'Mother', rule: text(0, 50), when: () => isSchool },
+  { name: 'father', label: 'Father', rule: text(0, 50), when: () => isSchool },
+  { name: 'address', label: 'Address', rule: text(0, 100), when: () => isSchool },
+  { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 50) },
   {
     name: 'withFee',
     label: 'Admission Fee',

@@ -1,4 +1,5 @@
 /** What the office keeps of students and staff alike, and how a change of it is saved. */
+import { letters, mail, mobile, required, text } from '../../../../contract/rules.ts';
 import { bloodGroups, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -11,10 +12,10 @@ import { saveProved } from './own-number.ts';
 const server = serviceOf(peopleService);
 
 export const detailFields = [
-  { name: 'name', label: 'Name', rule: 'O_A_X_1_80' },
-  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: 'M_X_X_10_10' },
-  { name: 'other', label: 'Alt No.', kind: 'phone', rule: 'M_X_X_X_10' },
-  { name: 'mail', label: 'Email', kind: 'mail', rule: 'E_X_X_0_X' },
+  { name: 'name', label: 'Name', rule: letters(1, 80) },
+  { name: 'phone', label: 'Ph No.', kind: 'phone', rule: mobile(10, 10) },
+  { name: 'other', label: 'Alt No.', kind: 'phone', rule: mobile(0, 10) },
+  { name: 'mail', label: 'Email', kind: 'mail', rule: mail() },
 ] as const satisfies Field[];
 
 export const genders = [
@@ -35,17 +36,17 @@ export const dateOfBirth = {
   name: 'birth',
   label: 'DOB',
   kind: 'date',
-  rule: 'O_X_X_10_10',
+  rule: required,
   max: schoolDay,
   check: day => (day <= schoolDay() ? undefined : texts.onlyPast),
 } as const satisfies Field;
 
 export const personalFields = [
-  { name: 'mother', label: 'Mother', rule: 'O_X_X_0_50' },
-  { name: 'father', label: 'Father', rule: 'O_X_X_0_50' },
-  { name: 'address', label: 'Address', rule: 'O_X_X_0_100' },
+  { name: 'mother', label: 'Mother', rule: text(0, 50) },
+  { name: 'father', label: 'Father', rule: text(0, 50) },
+  { name: 'address', label: 'Address', rule: text(0, 100) },
   { name: 'gender', label: 'Gender', kind: 'select', options: genders },
-  { ...dateOfBirth, rule: 'O_X_X_0_10' },
+  { ...dateOfBirth, rule: text(0, 10) },
   bloodGroup,
 ] as const satisfies Field[];
 

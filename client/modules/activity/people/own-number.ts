@@ -1,12 +1,13 @@
 /** A number of one's own counts once its owner has read a password there. */
 import { html } from 'lit-html';
+import { digits } from '../../../../contract/rules.ts';
 import { unprovedNumber } from '../../../../contract/services/people.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { message, texts } from '../../../kit/messages.ts';
 import { showOverlay } from '../../../kit/screens.ts';
 
-const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: 'O_1_X_1_6' }]);
+const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: digits(1, 6) }]);
 
 interface Asked {
   title: string;

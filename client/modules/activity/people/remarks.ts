@@ -1,4 +1,5 @@
 /** What staff have remarked on a student. */
+import { text } from '../../../../contract/rules.ts';
 import { profileService, type Remark } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { name as ownName } from '../../../frame/session.ts';
@@ -15,7 +16,7 @@ const server = serviceOf(profileService);
 const state = store({ key: '', name: '', remarks: [] as readonly Remark[] });
 
 const form = createForm([
-  { name: 'text', label: 'Remark', kind: 'area', rule: 'O_X_X_1_500', placeholder: 'Type your remark here...' },
+  { name: 'text', label: 'Remark', kind: 'area', rule: text(1, 500), placeholder: 'Type your remark here...' },
 ]);
 const screen = formScreen({
   title: 'Remarks',

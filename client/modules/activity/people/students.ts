@@ -1,6 +1,7 @@
 /** The students of a section or batch: who they are, what the office changes about them, and their leaving. */
 import './people.css';
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import { peopleService, type StudentRow } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -116,7 +117,7 @@ export async function openNew(id: string, place: string) {
 
 const termination = formScreen({
   title: 'Student Terminate',
-  form: createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: 'O_X_X_1_500' }]),
+  form: createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]),
   closes: true,
   async save({ reason }) {
     if (!(await askSure(`Terminate: ${opened().name}`, true))) return false;

@@ -1,4 +1,5 @@
 /** The ten questions of a branch about itself. No control leads here: others open it by its name. */
+import { text } from '../../../../contract/rules.ts';
 import { questionNames, questionnaireService } from '../../../../contract/services/questionnaire.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -13,7 +14,7 @@ const form = createForm(
   questionNames.map((name, index) => ({
     name,
     label: `Question ${index + 1}`,
-    rule: 'O_X_X_0_100',
+    rule: text(0, 100),
     placeholder: 'Question',
   })),
 );

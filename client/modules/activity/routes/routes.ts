@@ -1,5 +1,6 @@
 /** The routes of the school buses: each with its bus, its driver and its travellers. */
 import { html } from 'lit-html';
+import { letters, mobile, text } from '../../../../contract/rules.ts';
 import { type Route, routeService } from '../../../../contract/services/routes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -20,12 +21,12 @@ const read = async () => (await ask(server.routes(), { cover: true }))?.routes;
 
 const fields = () =>
   createForm([
-    { name: 'name', label: 'Route Name', rule: 'O_X_X_1_200' },
-    { name: 'bus', label: 'Bus no.', kind: 'number', rule: 'O_X_X_1_50' },
-    { name: 'registration', label: 'Bus Reg. no.', rule: 'O_X_X_1_50' },
-    { name: 'busPhone', label: 'Bus Ph. Number', kind: 'phone', rule: 'M_X_X_10_10' },
-    { name: 'driver', label: 'Driver Name', rule: 'O_A_X_1_50' },
-    { name: 'driverPhone', label: 'Driver Number', kind: 'phone', rule: 'M_X_X_10_10' },
+    { name: 'name', label: 'Route Name', rule: text(1, 200) },
+    { name: 'bus', label: 'Bus no.', kind: 'number', rule: text(1, 50) },
+    { name: 'registration', label: 'Bus Reg. no.', rule: text(1, 50) },
+    { name: 'busPhone', label: 'Bus Ph. Number', kind: 'phone', rule: mobile(10, 10) },
+    { name: 'driver', label: 'Driver Name', rule: letters(1, 50) },
+    { name: 'driverPhone', label: 'Driver Number', kind: 'phone', rule: mobile(10, 10) },
   ]);
 const title = 'Add / Edit Route';
 const adding = formScreen({

@@ -1,5 +1,6 @@
 /** Who travels on a route, and what is written to them. */
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import { routeService, type Traveller } from '../../../../contract/services/routes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -24,7 +25,7 @@ async function remove(traveller: Traveller) {
 
 const letter = createForm([
   channel,
-  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: 'O_X_X_1_1000' },
+  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: text(1, 1000) },
 ]);
 const message = formScreen({
   title: 'SMS',

@@ -1,5 +1,6 @@
 /** The academic sessions: which of them run, who sees them, and what the next one begins with. */
 import { html } from 'lit-html';
+import { required, text } from '../../../../contract/rules.ts';
 import type { Row } from '../../../../contract/service.ts';
 import { longestSession, sessionService } from '../../../../contract/services/sessions.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -27,13 +28,13 @@ const state = store({ edited: undefined as Session | undefined });
 
 const day = 86_400_000;
 const form = createForm([
-  { name: 'name', label: 'Name', rule: 'O_X_X_1_50' },
-  { name: 'starts', label: 'From', kind: 'date', rule: 'O_X_X_10_10' },
+  { name: 'name', label: 'Name', rule: text(1, 50) },
+  { name: 'starts', label: 'From', kind: 'date', rule: required },
   {
     name: 'ends',
     label: 'To',
     kind: 'date',
-    rule: 'O_X_X_10_10',
+    rule: required,
     check(ends, { starts = '' }) {
       if (ends <= starts) return own.endsTooSoon;
       return Date.parse(ends) - Date.parse(starts) > longestSession * day ? own.sessionTooLong : undefined;

@@ -1,4 +1,5 @@
 /** The suggestion box: what a student suggests to the institute, and suggested before. */
+import { text } from '../../../../contract/rules.ts';
 import type { Row } from '../../../../contract/service.ts';
 import { coachingBox, suggestionBox } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -15,12 +16,12 @@ const coaching = serviceOf(coachingBox);
 
 const state = store({ sent: [] as readonly Row<'title text time'>[] });
 const form = createForm([
-  { name: 'title', label: 'Title', rule: 'O_X_X_5_120' },
+  { name: 'title', label: 'Title', rule: text(5, 120) },
   {
     name: 'text',
     label: 'Suggestion',
     kind: 'area',
-    rule: 'O_X_X_5_1000',
+    rule: text(5, 1000),
     placeholder: 'Type your suggestion here...',
   },
 ]);

@@ -1,6 +1,7 @@
 /** The form of a promotion, under the banner that it makes. */
 import './form.css';
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { account } from '../../../frame/session.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -14,9 +15,9 @@ import { change, keep, save, server } from './records.ts';
 
 const colours = ['Night', 'Lagoon', 'Sun', 'Sky', 'Blossom', 'Rose', 'Forest', 'Violet', 'Flame', 'Dusk'];
 const form = createForm([
-  { name: 'heading', label: 'Heading', rule: 'O_X_X_1_100' },
-  { name: 'subheading', label: 'Sub Heading', rule: 'O_X_X_0_500' },
-  { name: 'summary', label: 'Summary Text', kind: 'area', rule: 'O_X_X_0_1000' },
+  { name: 'heading', label: 'Heading', rule: text(1, 100) },
+  { name: 'subheading', label: 'Sub Heading', rule: text(0, 500) },
+  { name: 'summary', label: 'Summary Text', kind: 'area', rule: text(0, 1000) },
   {
     name: 'colour',
     label: 'Colour',

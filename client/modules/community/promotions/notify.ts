@@ -1,5 +1,6 @@
 /** Telling the people whom a promotion is for something about it. */
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import { ask } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -10,7 +11,7 @@ import { content, openId } from './open.ts';
 import { server } from './records.ts';
 
 const form = createForm([
-  { name: 'text', label: 'Message', placeholder: 'Type message', kind: 'area', rule: 'O_X_X_1_500' },
+  { name: 'text', label: 'Message', placeholder: 'Type message', kind: 'area', rule: text(1, 500) },
 ]);
 export const beginMessage = () => form.begin(`promotion message ${openId()}`);
 

@@ -1,5 +1,6 @@
 /** Details and contacts on a promotion's page. */
 import { html } from 'lit-html';
+import { phone, text } from '../../../../contract/rules.ts';
 import { isMail } from '../../../../contract/services/community.ts';
 import { createForm, type Field } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -58,8 +59,8 @@ function createPart<Name extends string>({ title, fields, add, update, remove, a
 const detail = createPart({
   title: 'Add Text',
   fields: [
-    { name: 'heading', label: 'Heading', rule: 'O_X_X_1_100' },
-    { name: 'text', label: 'Content', kind: 'area', rule: 'O_X_X_0_1000' },
+    { name: 'heading', label: 'Heading', rule: text(1, 100) },
+    { name: 'text', label: 'Content', kind: 'area', rule: text(0, 1000) },
   ],
   add: server.addDetail,
   update: values => server.changeDetail(values),
@@ -69,14 +70,14 @@ const detail = createPart({
 const contact = createPart({
   title: 'Contact',
   fields: [
-    { name: 'remark', label: 'Remark', placeholder: 'Admission desk', rule: 'O_X_X_1_100' },
-    { name: 'name', label: 'Name', rule: 'O_X_X_1_100' },
-    { name: 'phone', label: 'Number', kind: 'phone', rule: 'L_X_X_0_15' },
+    { name: 'remark', label: 'Remark', placeholder: 'Admission desk', rule: text(1, 100) },
+    { name: 'name', label: 'Name', rule: text(1, 100) },
+    { name: 'phone', label: 'Number', kind: 'phone', rule: phone(0, 15) },
     {
       name: 'mail',
       label: 'Email id',
       kind: 'mail',
-      rule: 'O_X_X_0_50',
+      rule: text(0, 50),
       check: mail => (mail && !isMail(mail) ? texts.noMail : undefined),
     },
   ],

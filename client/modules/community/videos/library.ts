@@ -1,6 +1,7 @@
 /** The library of videos, by categories. */
 import './videos.css';
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import type { VideoCategory } from '../../../../contract/services/videos.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -17,8 +18,8 @@ const categories = createRecords<VideoCategory>();
 const audiences: Record<string, string> = { A: 'All', S: 'Student', E: 'Staff', X: 'Admin' };
 
 const form = createForm([
-  { name: 'name', label: 'Category Name', rule: 'O_X_X_1_100' },
-  { name: 'language', label: 'Language', rule: 'O_X_X_0_50' },
+  { name: 'name', label: 'Category Name', rule: text(1, 100) },
+  { name: 'language', label: 'Language', rule: text(0, 50) },
   {
     name: 'audience',
     label: 'Applicable',

@@ -1,5 +1,6 @@
 /** Handing out an assignment, and changing one. */
 import { html } from 'lit-html';
+import { required, text } from '../../../../contract/rules.ts';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -82,7 +83,7 @@ const chooseStudents = (all: boolean) =>
 const wanted = (text: string) => (value: string) => (value ? undefined : text);
 const isDue = (day: string) => (day ? notPast(day) : 'Please select Submit Date');
 const form = createForm([
-  { name: 'title', label: 'Assignment Title', rule: 'O_X_X_1_50' },
+  { name: 'title', label: 'Assignment Title', rule: text(1, 50) },
   { name: 'subject', label: 'Subject', kind: 'select', options: () => lists.subjects, changed: chooseSubject },
   { name: 'chapter', label: 'Chapter', kind: 'select', options: () => lists.chapters, changed: chooseChapter },
   {
@@ -114,7 +115,7 @@ const form = createForm([
     options: () => lists.students,
     check: wanted('Please select at least one student'),
   },
-  { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
+  { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
 ]);
 let list: { reload(): unknown; show(due: string): unknown };
 
@@ -168,15 +169,15 @@ export async function handOut(reload: () => unknown, show: (due: string) => unkn
 }
 
 const fields = createForm([
-  { name: 'title', label: 'Title', rule: 'O_X_X_1_50' },
+  { name: 'title', label: 'Title', rule: text(1, 50) },
   {
     name: 'due',
     label: 'Submit By',
     kind: 'date',
-    rule: 'O_X_X_10_10',
+    rule: required,
     check: due => (fields.changed().includes('due') ? notPast(due) : undefined),
   },
-  { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_500' },
+  { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
 ]);
 const fieldsOf = ({ title, due, instructions }: AssignmentRow) => ({ title, due: due.slice(0, 10), instructions });
 export function change(row: AssignmentRow, show: (due: string) => unknown) {

@@ -1,5 +1,6 @@
 /** One assignment with what each student made of it, and the teacher's word on that. */
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import { type AssignmentRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
@@ -51,7 +52,7 @@ const details: Screen = {
 };
 
 const open = store({ submission: {} as SubmissionRow, rating: 0, comment: '' });
-const problem = () => checkRule(open.comment.trim(), `O_X_X_0_${limits.text}`);
+const problem = () => checkRule(open.comment.trim(), text(0, limits.text));
 const draftOf = ({ key }: SubmissionRow) => `review ${key}`;
 /** What was begun is still there when the teacher, or the page, comes back. */
 function review(submission: SubmissionRow) {

@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { joinName, nameParts } from '../../../../contract/files.ts';
+import { text } from '../../../../contract/rules.ts';
 import { type ChapterFile, fileTags, offeredTags } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
@@ -16,7 +17,7 @@ import { addButton } from './summaries.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 import { attach, tagField, uploadsLeft } from './upload.ts';
 
-const form = createForm([{ name: 'name', label: 'Filename', rule: 'O_X_X_1_40' }, topicField, tagField]);
+const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
 let edited: ChapterFile;
 const screen = formScreen({
   title: 'Edit File',

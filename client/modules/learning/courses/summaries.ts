@@ -1,6 +1,7 @@
 /** The summaries of a lesson, which staff write here. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { text } from '../../../../contract/rules.ts';
 import type { Summary } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -14,8 +15,8 @@ import { content, openKey } from './open-lesson.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 
 const form = createForm([
-  { name: 'heading', label: 'Heading', rule: 'O_X_X_1_100' },
-  { name: 'text', label: 'Summary', kind: 'area', rule: 'O_X_X_1_500' },
+  { name: 'heading', label: 'Heading', rule: text(1, 100) },
+  { name: 'text', label: 'Summary', kind: 'area', rule: text(1, 500) },
   topicField,
 ]);
 let edited: Summary | undefined;

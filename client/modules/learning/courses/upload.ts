@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { extensionOf, joinName, nameParts, sizeText } from '../../../../contract/files.ts';
+import { text } from '../../../../contract/rules.ts';
 import { offeredTags } from '../../../../contract/services/courses.ts';
 import { pickFiles, takePhoto } from '../../../device/capture.ts';
 import { newName } from '../../../device/media.ts';
@@ -124,7 +125,7 @@ const drop = (item: Item) => {
 async function save() {
   if (!state.items.length) return say('Please add a file');
   if (!form.isValid()) return;
-  state.items = state.items.map(item => ({ ...item, problem: checkRule(item.name.trim(), 'O_X_X_1_60') }));
+  state.items = state.items.map(item => ({ ...item, problem: checkRule(item.name.trim(), text(1, 60)) }));
   if (state.items.some(item => item.problem) || !(await haveArrived(() => state.items.map(({ file }) => file)))) return;
   const { tag, topic } = form.read();
   const { chapter } = state;

@@ -1,4 +1,5 @@
 /** What can be done with an exam: by its author while it is a draft, by those who publish, by everybody who writes exams. */
+import { text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
@@ -79,7 +80,7 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
 }
 
 const message = createForm([
-  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Enter your message here...', rule: 'O_X_X_1_1000' },
+  { name: 'text', label: 'Message', kind: 'area', placeholder: 'Enter your message here...', rule: text(1, 1000) },
 ]);
 function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unknown) {
   message.begin(`exam ${id} message`);

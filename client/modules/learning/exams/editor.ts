@@ -1,6 +1,7 @@
 /** The paper of a draft: its author adds sections and questions, everybody else reads it. */
 import { html } from 'lit-html';
 import { isStem, numbered } from '../../../../contract/paper.ts';
+import { digits, text } from '../../../../contract/rules.ts';
 import type { ExamRow, QuestionRow, SectionRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
@@ -32,14 +33,14 @@ const reload = () => load();
 const holdsStem = ({ id }: SectionRow) => paper.questions.some(one => one.section === id && isStem(one));
 
 const form = createForm([
-  { name: 'name', label: 'Section', placeholder: 'Section Name', rule: 'O_X_X_1_100' },
-  { name: 'remark', label: 'Sub Heading', placeholder: 'Sub Heading (Optional)', rule: 'O_X_X_0_100' },
+  { name: 'name', label: 'Section', placeholder: 'Section Name', rule: text(1, 100) },
+  { name: 'remark', label: 'Sub Heading', placeholder: 'Sub Heading (Optional)', rule: text(0, 100) },
   {
     name: 'total',
     label: 'Total Questions',
     kind: 'number',
     placeholder: 'Total Questions (Optional)',
-    rule: 'O_1_X_0_5',
+    rule: digits(0, 5),
   },
 ]);
 const looks = { title: 'Add Section', form } as const;

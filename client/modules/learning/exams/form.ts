@@ -1,4 +1,5 @@
 /** When an exam is, and what it is called. */
+import { required, text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -24,7 +25,7 @@ const form = createForm([
       { value: 'P', label: 'Practice' },
     ],
   },
-  { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: 'O_X_X_1_100' },
+  { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: text(1, 100) },
   {
     name: 'shuffle',
     label: 'Shuffle questions',
@@ -35,13 +36,13 @@ const form = createForm([
       { value: 'N', label: 'No' },
     ],
   },
-  { name: 'startDay', label: 'Start Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, changed: follow },
-  { name: 'startTime', label: 'Time', kind: 'time', rule: 'O_X_X_5_5' },
+  { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, changed: follow },
+  { name: 'startTime', label: 'Time', kind: 'time', rule: required },
   {
     name: 'endDay',
     label: 'End Date',
     kind: 'date',
-    rule: 'O_X_X_10_10',
+    rule: required,
     min: schoolDay,
     check: (day, { startDay = '' }) => (day < startDay ? tooSoon : undefined),
   },
@@ -49,11 +50,11 @@ const form = createForm([
     name: 'endTime',
     label: 'Time',
     kind: 'time',
-    rule: 'O_X_X_5_5',
+    rule: required,
     check: (time, { startDay, startTime = '', endDay }) =>
       endDay === startDay && time <= startTime ? tooSoon : undefined,
   },
-  { name: 'instructions', label: 'Instructions', kind: 'area', rule: 'O_X_X_0_1000' },
+  { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 1000) },
 ]);
 /** Most exams end on the day on which they begin. */
 function follow(day: string) {

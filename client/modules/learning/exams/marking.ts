@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { readList } from '../../../../contract/attachments.ts';
 import { isStem, limits, marksScale, type Numbered, numbered } from '../../../../contract/paper.ts';
+import { text } from '../../../../contract/rules.ts';
 import { type CheckedAnswer, type CheckingRow, type ExamRow, examCodes } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, hourText } from '../../../kit/dates.ts';
@@ -79,7 +80,7 @@ function write(answer: Answer, values: Partial<Entry>) {
 /** Answers whether the marks can be saved. */
 function look(answer: Answer) {
   const { marks, remark } = entryOf(answer);
-  const problem = marks ? checkRule(remark, `O_X_X_0_${limits.remark}`) : 'Please choose the marks';
+  const problem = marks ? checkRule(remark, text(0, limits.remark)) : 'Please choose the marks';
   state.problems = { ...state.problems, [answer.id]: problem };
   return !problem;
 }

@@ -4,6 +4,7 @@
  */
 import { html } from 'lit-html';
 import { isStem, letter, limits, marksScale, numbered, readOptions, toOptions } from '../../../../contract/paper.ts';
+import { text } from '../../../../contract/rules.ts';
 import type { QuestionRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type Composer, composerFor } from '../../../kit/composer.ts';
@@ -67,7 +68,7 @@ const form = createForm([
       { value: 'S', label: 'Subjective' },
     ],
   },
-  { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: 'O_X_X_1_3000' },
+  { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
   // Drawn below: the texts of the options as a list, and the place of the right one.
   {
     name: 'options',
@@ -87,7 +88,7 @@ const form = createForm([
   {
     name: 'more',
     label: 'Add option',
-    rule: `O_X_X_0_${limits.option}`,
+    rule: text(0, limits.option),
     when: isObjective,
     focus: () => optionBoxes().at(-1)?.focus(),
   },

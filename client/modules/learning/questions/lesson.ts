@@ -1,5 +1,6 @@
 /** The questions on a lesson. */
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import { account, isStudent } from '../../../frame/session.ts';
 import { icon } from '../../../kit/icons.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
@@ -15,7 +16,7 @@ const quickBox = (lesson: OpenLesson) =>
     draft: `quick question ${lesson.id}`,
     label: 'Add Question',
     button: 'Send question',
-    rule: 'O_X_X_10_500',
+    rule: text(10, 500),
     optional: true,
     send: (text, line) => addQuestion(lesson, text, line),
   });

@@ -1,6 +1,7 @@
 /** One line to write and send, under what it is about. What was begun is still there when the person comes back. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import type { Rule } from '../../../../contract/rules.ts';
 import { entryOf, readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -14,7 +15,7 @@ interface Line {
   draft: string;
   label: string;
   button: string;
-  rule: string;
+  rule: Rule;
   /** Blanks alone are no mistake. */
   optional?: boolean;
   /** Nothing or false means refused: then the text stays. */

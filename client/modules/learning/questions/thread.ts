@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readList } from '../../../../contract/attachments.ts';
+import { text } from '../../../../contract/rules.ts';
 import {
   type AnswerRow,
   type CommentRow,
@@ -173,7 +174,7 @@ const commentForm = ({ id }: QuestionRow) =>
     draft: `comment ${id}`,
     label: isStudent ? 'Add Comment' : 'Add comment',
     button: 'Send comment',
-    rule: 'O_X_X_10_200',
+    rule: text(10, 200),
     send: addComment,
   });
 

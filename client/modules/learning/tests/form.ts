@@ -1,4 +1,5 @@
 /** What a test is called, and how it is answered. */
+import { digits, required, text } from '../../../../contract/rules.ts';
 import { limits, type Test } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -22,7 +23,7 @@ const form = createForm([
     ],
     when: () => isNew,
   },
-  { name: 'title', label: 'Title', placeholder: 'Title', rule: `O_X_X_1_${limits.title}` },
+  { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
   {
     name: 'reveal',
     label: 'Reveal Answers',
@@ -36,7 +37,7 @@ const form = createForm([
     name: 'options',
     label: 'No of Options',
     kind: 'select',
-    rule: '1',
+    rule: required,
     options: limits.options.map(count => ({ value: String(count), label: String(count) })),
   },
   {
@@ -44,10 +45,10 @@ const form = createForm([
     label: 'No of questions',
     kind: 'number',
     placeholder: 'No of questions',
-    rule: 'O_1_X_1_3',
+    rule: digits(1, 3),
     when: ({ type }) => isNew && type === 'O',
   },
-  { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: `O_X_X_1_${limits.text}` },
+  { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
 ]);
 const looks = { form, closes: true } as const;
 

@@ -3,6 +3,7 @@
  * saves it. A scheduled quiz keeps its texts.
  */
 import { html } from 'lit-html';
+import { text } from '../../../../contract/rules.ts';
 import { limits, noOption, type Test, type TestQuestion } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { readDraft } from '../../../kit/drafts.ts';
@@ -28,7 +29,7 @@ const form = createForm([
     label: 'Question',
     kind: 'area',
     placeholder: 'Enter question here',
-    rule: `O_X_X_1_${limits.question}`,
+    rule: text(1, limits.question),
     locked: isFixed,
   },
   // Drawn below: the texts as a list, and the number of the right one.

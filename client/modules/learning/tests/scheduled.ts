@@ -1,6 +1,7 @@
 /** The tests of a batch: those that it was given, and those of the subject that it can get. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { required } from '../../../../contract/rules.ts';
 import type { BatchTest } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -18,13 +19,13 @@ import { openResults } from './results.ts';
 import { server } from './server.ts';
 
 const form = createForm([
-  { name: 'day', label: 'Date', kind: 'date', rule: 'O_X_X_10_10', min: schoolDay, check: notPast },
-  { name: 'start', label: 'Start Time', kind: 'time', rule: 'O_X_X_5_5' },
+  { name: 'day', label: 'Date', kind: 'date', rule: required, min: schoolDay, check: notPast },
+  { name: 'start', label: 'Start Time', kind: 'time', rule: required },
   {
     name: 'end',
     label: 'End Time',
     kind: 'time',
-    rule: 'O_X_X_5_5',
+    rule: required,
     check: (end, { start = '' }) => (start < end ? undefined : 'The end must be after the start'),
   },
 ]);
