@@ -129,6 +129,10 @@ export async function startServer() {
     return reply.code(session && addPhone(session, request.body) ? 204 : 403).send();
   });
 
+  server.get('/deployment.json', async (_, reply) =>
+    reply.header('Cache-Control', 'no-cache').send(settings.deployment),
+  );
+
   /** Asked by devices that want to know whether the server can be reached. */
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 

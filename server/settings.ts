@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { isIP } from 'node:net';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import type { Deployment } from '../contract/deployment.ts';
 
 const env = process.env;
 
@@ -22,6 +23,11 @@ const list = (text = '') =>
 const originsIn = (text?: string) => list(text).map(origin => origin.replace(/\/+$/, ''));
 const origins = originsIn(env.ORVELLIUM_ORIGINS);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).hostname : 'localhost');
+
+const isDemo = env.ORVELLIUM_DEMO === 'yes';
+/** The demo shows what a deployment would say. */
+const orInDemo = (text: string | undefined, example: string) => text || (isDemo ? example : '');
+const [, trialNumber, trialCode] = /^(\d{10}):(\d{4})$/.exec(env.ORVELLIUM_TRIAL ?? '') ?? [];
 
 export const settings = {
   port: Number(env.PORT || 8080),
@@ -79,7 +85,18 @@ export const settings = {
   /** Who signs in at the portal from the workbench: user id and password, joined by a colon. */
   testAccount: env.ORVELLIUM_TEST_ACCOUNT || '',
   /** The demo institutes, with their outbox and clock and a page that stands in for the bank. */
-  demo: env.ORVELLIUM_DEMO === 'yes',
+  demo: isDemo,
+  /** Told to every phone. */
+  deployment: {
+    edition: env.ORVELLIUM_EDITION || '',
+    help: {
+      phones: list(orInDemo(env.ORVELLIUM_HELP_PHONES, '+91 00000 00001, +91 00000 00002')),
+      mail: orInDemo(env.ORVELLIUM_HELP_MAIL, 'help@example.org'),
+      place: orInDemo(env.ORVELLIUM_HELP_PLACE, 'Orvellium, 1 Example Road, Pune'),
+    },
+    store: env.ORVELLIUM_STORE || '',
+    trial: trialNumber && trialCode ? { number: trialNumber, code: trialCode } : null,
+  } satisfies Deployment as Deployment,
 };
 
 const isWeb = (text: string) => /^https?:/i.test(text) && URL.canParse(text);
@@ -112,6 +129,9 @@ export function faultsOf(set: typeof settings) {
     'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
   );
   need(!viewer || isWeb(viewer), 'ORVELLIUM_VIEWER is no address.');
+  const { store, trial } = set.deployment;
+  need(!store || isWeb(store), 'ORVELLIUM_STORE is no address.');
+  need(trial || !env.ORVELLIUM_TRIAL, 'ORVELLIUM_TRIAL is a number and its password, as "9999990000:1234".');
   if (demo) return faults;
   need(
     origins.length,

@@ -214,14 +214,31 @@ changeable('a device without space says so, and goes on with what it has', async
   await expect.poll(messages).toContain('Written on a full phone');
 });
 
-test('an edition lists its own organisation in its own colour', async ({ person }) => {
-  const uma = await person();
-  await uma.signIn('9000000007');
-  await expect(uma.page.locator('li')).toHaveCount(2);
-  await uma.page.evaluate(() => localStorage.setItem('appCode', 'mossbeck'));
-  await uma.page.reload();
-  // The list of the last time is on view first.
-  await expect(uma.page.getByRole('listitem')).toHaveCount(1);
-  await expect(uma.page.getByRole('listitem')).toHaveText(/Mossbeck school/);
-  await expect(uma.page.locator('header')).toHaveCSS('background-color', 'rgb(101, 59, 123)');
+test('what the server says of itself is there from the first screen: edition, helpline and the number to try', async ({
+  browser,
+}) => {
+  const server = await startServer({
+    ...{ ORVELLIUM_EDITION: 'mossbeck', ORVELLIUM_TRIAL: '9000000007:4321' },
+    ...{ ORVELLIUM_HELP_PHONES: '080 1234 5678', ORVELLIUM_HELP_PLACE: '4 Lake Road' },
+  });
+  const uma = new Person(await (await browser.newContext()).newPage(), server);
+  const { page } = uma;
+  await uma.install();
+  await expect(page.locator('header').first()).toHaveCSS('background-color', 'rgb(101, 59, 123)');
+  await page.keyboard.type('9000000007');
+  await page.keyboard.press('Enter');
+  await page.getByText('Enter OTP').waitFor();
+  await page.keyboard.type('4321');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Skip' }).click();
+  await expect(page.getByRole('listitem')).toHaveCount(1);
+  await expect(page.getByRole('listitem')).toHaveText(/Mossbeck school/);
+  await expect(page.getByText('OTP - 4321')).toBeVisible();
+
+  const meera = new Person(await (await browser.newContext()).newPage(), server);
+  await meera.signIn('9000000003');
+  await meera.page.getByRole('button', { name: 'Contact us' }).click();
+  await expect(meera.page.getByRole('link', { name: '080 1234 5678' })).toHaveAttribute('href', 'tel:08012345678');
+  await expect(meera.page.getByText('4 Lake Road')).toBeVisible();
+  await server.end();
 });

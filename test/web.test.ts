@@ -66,7 +66,14 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
     .click();
   await erp.getByRole('button', { name: /7 - B/ }).click();
   const students = erp.getByRole('table', { name: 'Students' });
-  await expect(students.getByRole('columnheader')).toHaveText(['Name', 'Phone', 'Father', 'Mother', 'Address']);
+  await expect(students.getByRole('columnheader')).toHaveText([
+    'Name',
+    'Phone',
+    'Email',
+    'Father',
+    'Mother',
+    'Address',
+  ]);
   await students.getByRole('button', { name: 'Meera Das' }).click();
   const name = erp.getByRole('textbox', { name: 'Name' });
   await expect(name).toHaveValue('Meera Das');

@@ -1,6 +1,7 @@
 /** The account list, Refresh and the contact page. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { isTrial } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { device } from '../device/device.ts';
@@ -10,7 +11,7 @@ import { icon } from '../kit/icons.ts';
 import { showError } from './chrome.ts';
 import { leave, logOut } from './leaving.ts';
 import { openAccount, opened } from './open.ts';
-import { acceptPerson, listedAccounts, people } from './people.ts';
+import { acceptPerson, deployment, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, quietly } from './server.ts';
 import { download } from './updates.ts';
@@ -87,7 +88,7 @@ export const accountList = () => {
       </header>
       <div class="scroll accounts">
         ${
-          all.some(({ type }) => type === 'S')
+          all.some(({ type }) => type === 'S') || isTrial(deployment.trial, people.number)
             ? html`<button class="card line worksheet" @click=${() => openWorksheets(all)}>${icon('worksheet')}
                 <b>WorkSheet</b><small>${download.worksheets}</small>${icon('next')}</button>`
             : ''
@@ -96,30 +97,42 @@ export const accountList = () => {
         ${
           accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`
         }
-        <button class="quiet" @click=${() => show('contact')}>Contact us</button>
+        ${footnote()}
       </div>
     </section>`;
 };
 
-const helplines = ['+91 00000 00001', '+91 00000 00002', '+91 00000 00003', '+91 00000 00004'];
-const mail = 'help@orvellium.example';
-export const contactScreen = () => html`
+function footnote() {
+  const { trial, help } = deployment;
+  if (trial?.number === people.number)
+    return html`<p class="trial"><b>Best Learning App</b><br>Get for <s>15,000</s> free<br>
+      Login - ${trial.number} &nbsp;|&nbsp; OTP - ${trial.code}<br>Limited Period Offer</p>`;
+  const isReached = help.phones.length || help.mail || help.place;
+  return isReached ? html`<button class="quiet" @click=${() => show('contact')}>Contact us</button>` : '';
+}
+
+export function contactScreen() {
+  const { phones, mail, place } = deployment.help;
+  return html`
   <section class="screen" aria-label="Contact Details">
     <header class="heading">
       <button aria-label="Back" @click=${goBack}>${icon('back')}</button>
       <h1 tabindex="-1">Contact Details</h1><span class="side"></span>
     </header>
     <div class="scroll contact">
-      <h2>${icon('phone')} Call us - App Helpline (Mon-Fri 9am to 6pm)</h2>
-      <ul>${helplines.map(
-        (number, at) =>
-          html`<li><a href="tel:${number.replaceAll(' ', '')}">${number}</a>${
-            at === 3 ? ' (Only for Escalations)' : ''
-          }</li>`,
-      )}</ul>
-      <h2>${icon('mail')} Mail Us</h2>
-      <p><a href="mailto:${mail}">${mail}</a></p>
-      <h2>${icon('place')} Reach Us</h2>
-      <p>Orvellium, 1 Example Road, Pune</p>
+      ${
+        phones.length
+          ? html`<h2>${icon('phone')} Call us - App Helpline (Mon-Fri 9am to 6pm)</h2>
+            <ul>${phones.map(
+              (number, at) =>
+                html`<li><a href="tel:${number.replaceAll(' ', '')}">${number}</a>${
+                  at === 3 ? ' (Only for Escalations)' : ''
+                }</li>`,
+            )}</ul>`
+          : ''
+      }
+      ${mail ? html`<h2>${icon('mail')} Mail Us</h2><p><a href="mailto:${mail}">${mail}</a></p>` : ''}
+      ${place ? html`<h2>${icon('place')} Reach Us</h2><p>${place}</p>` : ''}
     </div>
   </section>`;
+}

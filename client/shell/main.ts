@@ -16,7 +16,7 @@ import { asksToLeave, leaveQuestion, logOut } from './leaving.ts';
 import { prepareMediaFolders } from './media.ts';
 import { followServer } from './news.ts';
 import { signInAgain } from './open.ts';
-import { people } from './people.ts';
+import { deployment, followDeployment, people } from './people.ts';
 import { type ScreenName, view } from './screens.ts';
 import { offerServices } from './services.ts';
 import { open, signedInMark, signInScreens } from './signin.ts';
@@ -24,17 +24,16 @@ import { updateModules } from './updates.ts';
 
 /** Versions of the installed package that need no newer one from the store. */
 const storeVersions = ['1.9'];
-/** The app's place in the store, and that of each client edition's app. */
-const storeListings: Record<string, string> = { mossbeck: 'https://store.orvellium.example/mossbeck' };
-const storeListing = storeListings[kept.get('appCode') ?? ''] ?? 'https://store.orvellium.example/';
 
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen } as Partial<
   Record<ScreenName, () => ReturnType<typeof html>>
 >;
+/** Without a store there is nothing newer to get. */
+const isOutdated = () => !!deployment.store && !storeVersions.includes(kept.get('android') ?? '');
 const updatePrompt = () => html`
   <section class="screen prompt">
     <img src="/icon.svg" alt="Orvellium"><p>New Features waiting for you</p>
-    <button class="main" @click=${() => device.openOutside(storeListing)}>Update Now</button>
+    <button class="main" @click=${() => device.openOutside(deployment.store)}>Update Now</button>
   </section>`;
 const elsewhere = () => html`
   <div class="layer box"><div class="panel" role="dialog" aria-modal="true" aria-label="Open in another window">
@@ -65,7 +64,7 @@ else if (kept.get('logoutdt') !== signedInMark) {
 } else view.screen = 'accounts';
 
 replaceDrawn(home!, () =>
-  mount(home!, () => (view.inModules ? undefined : view.updateApp ? updatePrompt() : screens[view.screen]?.())),
+  mount(home!, () => (view.inModules ? undefined : isOutdated() ? updatePrompt() : screens[view.screen]?.())),
 );
 mount(above!, () => {
   // Below a question nothing can be reached, by keyboard neither.
@@ -82,8 +81,8 @@ function wakeDevice() {
   device.onBack(onBackKey);
   openDatabase();
   if (!people.number) void finishForgetting().catch(console.error);
-  view.updateApp = !storeVersions.includes(kept.get('android') ?? '');
   followServer();
+  void followDeployment();
   void prepareMediaFolders();
   void updateModules();
   // A private window loses its files when nobody looks at them for ten minutes.

@@ -1,12 +1,24 @@
 /** The signed-in person and the accounts of the number, as the device keeps them. */
+
+import type { Deployment } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import type { SignedIn } from '../../contract/services/login.ts';
 import { accounts as accountTable, users } from '../../contract/tables.ts';
 import { keepAccounts, keepPeople, peopleOf, readAccounts, readPeople } from '../device/accounts.ts';
+import { fetchDeployment, readDeployment } from '../device/deployment.ts';
 import { kept } from '../device/kept.ts';
 import { store } from '../kit/draw.ts';
 import { saveRows } from './tables.ts';
 import { followAccounts } from './topics.ts';
+
+const nothingSaid: Deployment = { edition: '', help: { phones: [], mail: '', place: '' }, store: '', trial: null };
+export const deployment = store(readDeployment() ?? nothingSaid);
+export async function followDeployment() {
+  const { edition } = deployment;
+  Object.assign(deployment, await fetchDeployment(window.OVConfig.account));
+  // Nobody has written anything yet: the page begins again in the edition's look.
+  if (edition !== deployment.edition && !people.number) location.reload();
+}
 
 export const people = store({
   users: readPeople(),

@@ -11,7 +11,6 @@ export const view = store({
   askExit: false,
   /** Logging out: nothing can be begun any more. */
   leaving: false,
-  updateApp: false,
 });
 
 /** Where each back control leads; sign-in says which of its screens came before the password's. */

@@ -3,6 +3,7 @@
  * its end, or one that is homework straight from the chat and back. A page is loaded under a cover in its colour, and
  * shows itself when it is ready.
  */
+import { isTrial } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import { device } from '../device/device.ts';
 import { kept } from '../device/kept.ts';
@@ -11,7 +12,7 @@ import { showError, switchCover } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
 import { appRoot, lendLogin, opening } from './open.ts';
-import { people } from './people.ts';
+import { deployment, people } from './people.ts';
 import { focusScreen, view } from './screens.ts';
 import { accountsService, ask } from './server.ts';
 
@@ -76,7 +77,8 @@ export async function openWorksheets(accounts: readonly Account[]) {
   if (!WEB && kept.get('canrunwsheet') !== '1') return showError('Please wait. Updating..', 'note');
   const before = opening();
   const students = accounts.filter(({ role }) => role === 'S');
-  if (kept.get('iswrksht') !== 'Y' && students.length === accounts.length) {
+  const isFree = kept.get('iswrksht') === 'Y' || isTrial(deployment.trial, people.number);
+  if (!isFree && students.length === accounts.length) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;

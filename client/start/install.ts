@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { appLoginService } from '../../contract/services/login.ts';
 import { ArchiveError, installArchive } from '../device/archive.ts';
+import { fetchDeployment } from '../device/deployment.ts';
 import { dataRoot, installed, shellAddress } from '../device/installed.ts';
 import { kept } from '../device/kept.ts';
 import { mount, store } from '../kit/draw.ts';
@@ -60,6 +61,7 @@ async function install() {
           state.step = 'unpack';
         },
       });
+      await fetchDeployment(accsrv);
       kept.set('timestamp', stamp);
       kept.set('root', '/');
       kept.set('extroot', dataRoot);

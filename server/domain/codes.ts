@@ -11,11 +11,12 @@
  * Four digits can be guessed, so they allow few tries, and those count for who tries.
  */
 import { randomInt } from 'node:crypto';
+import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
-import { type Outcome, phoneOf } from './signin.ts';
+import { isForAll, type Outcome, phoneOf } from './signin.ts';
 
 const minute = 60_000;
 const hour = 60 * minute;
@@ -145,6 +146,7 @@ export async function sendOtp(number: string, target: string, asker: Asker): Pro
 export const ownWay = (address: string): Way => ({ channel: 'sms', address });
 /** The same, unless there is one that this asker can use. `more` is what else the message says. */
 export async function sendOtpBy({ channel, address }: Way, number: string, asker: Asker, more = ''): Promise<Sent> {
+  if (isForAll(number)) return { outcome: 'sent', digits: 4 };
   const send = (code: string, minutes: number) =>
     sendAtOnce(
       address,
@@ -225,6 +227,7 @@ function takeShared(number: string, code: string, { device }: Asker) {
 export const isSharedCode = (text: string) => text.length === sharedDigits && /^\d+$/.test(text);
 
 export async function checkOtp(number: string, code: string, asker: Asker): Promise<Outcome> {
+  if (isForAll(number)) return code === settings.deployment.trial!.code ? 'right' : 'wrong';
   const source = sourceOf(number, asker);
   if (isSharedCode(code)) {
     if (!store.transaction(() => takeShared(number, code, asker))) return 'wrong';

@@ -14,16 +14,21 @@ import { canSend, sendAtOnce, sendOut } from './outbox.ts';
 import { keep } from './people.ts';
 import { isOfPortal } from './portal.ts';
 import { fingerprint, randomKey } from './secrets.ts';
+import { isForAll } from './signin.ts';
 
 /** Nobody is asked again while a link is good. */
 const life = 3 * 24 * 3_600_000;
 const tries = 5;
 
+/** A password of the portal stands for a person, not for the number, and the number that everybody tries is nobody's. */
+export const holdsNumber = ({ phone, device }: Caller) => !isForAll(phone) && !isOfPortal({ hash: device });
+
 export const isProved = (phone: string, address: string) =>
   waysTo(phone).some(one => one.address === address.toLowerCase());
 
-/** The person's mail address, and whether they are asked for it: a password of the portal stands for no number. */
-export function mailOf({ account, phone, device }: Caller) {
+/** The person's mail address, and whether they are asked for it. */
+export function mailOf(caller: Caller) {
+  const { account, phone } = caller;
   const { mail, asked, given } = store.one<{ mail: string | null; asked: number | null; given: string | null }>(
     `select d.mail, q.time asked, q.address given from account a left join details d on d.account = a.id
        left join mail_question q on q.account = a.id where a.id = ?`,
@@ -33,7 +38,7 @@ export function mailOf({ account, phone, device }: Caller) {
   const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
   return {
     mail: given ?? mail,
-    isAsked: canSend('mail') && !isAnswered && !isKnown && !isOfPortal({ hash: device }),
+    isAsked: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
   };
 }
 

@@ -1,4 +1,5 @@
 /** Who holds a number, as its PIN proves, and the sessions that remember it. One-time passwords are in `codes.ts`. */
+import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 import { fingerprint, hashCode, matchesCode, opaque, randomKey, reveal } from './secrets.ts';
@@ -43,9 +44,12 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
   return 'right';
 }
 
+/** Everybody tries the app with this number. So nobody makes it the own one: it has no PIN, and its holder proves nothing. */
+export const isForAll = (number: string) => number === settings.deployment.trial?.number;
 export const isCode = (text: string) => /^\d{4}$/.test(text);
 /** Whoever has a new PIN may have lost a phone: wherever else the number is signed in, that ends. */
 export async function setPin({ phone, hash }: Session, pin: string) {
+  if (isForAll(phone)) return;
   const made = await hashCode(pin);
   store.transaction(() => {
     store.run('update phone set pin = ?, pin_failures = 0 where number = ?', made, phone);

@@ -40,10 +40,9 @@ import {
   timeText,
 } from '../domain/community.ts';
 import { fileOf } from '../domain/files.ts';
-import { isOfPortal } from '../domain/portal.ts';
 import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
-import { haveNoMail, mailOf, sendLink } from '../domain/recovery.ts';
+import { haveNoMail, holdsNumber, mailOf, sendLink } from '../domain/recovery.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { filesBy, postsBy } from '../domain/timelines.ts';
@@ -92,7 +91,7 @@ serve(timelineService, {
 
   // Everybody confirms their own details, whoever the call names.
   async changeContact(caller, { email }) {
-    if (isOfPortal({ hash: caller.device })) return notAllowed;
+    if (!holdsNumber(caller)) return notAllowed;
     if (email && !isMail(email)) return invalid;
     const answer = email ? await sendLink(caller, email) : () => haveNoMail(caller);
     if (answer === 'soon') return tooManyLinks;

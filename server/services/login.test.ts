@@ -169,3 +169,20 @@ test('a call that makes no sense is refused in words and changes nothing', async
   for (const answer of messages) assert.match(answer.error?.message ?? '', /no method|wrong type|Too many/);
   assert.equal((await call('sendOtp', number, 'p', 'made up')).code, 5);
 });
+
+test('the number that everybody tries has one password for all, and nobody can make it the own one', async () => {
+  const trial = '9000000008';
+  settings.deployment.trial = { number: trial, code: '4321' };
+  const sent = readOutbox().length;
+  const { ecode } = await call('ecodeTarget', trial);
+  await call('sendOtp', trial, 'p', ecode);
+  assert.equal(readOutbox().length, sent);
+  assert.equal((await call('validateOtp', trial, '4322')).code, 1);
+  const { evcode } = await call('validateOtp', trial, '4321');
+  const [visitor, others] = [cookie, startSession(trial, true)];
+  assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', '9999')).code, 0);
+  assert.equal((await call('validatePin', evcode, '9999')).code, 1);
+  for (const key of [visitor, others]) assert.ok(sessionByKey(key));
+  settings.deployment.trial = null;
+  assert.equal((await call('validateOtp', trial, '4321')).code, 1);
+});

@@ -1,5 +1,6 @@
 /** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
 
+import { isTrial } from '../../contract/deployment.ts';
 import { appLoginService, loginCode as code, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
 import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
@@ -8,7 +9,17 @@ import { hasWorksheets } from '../domain/institutes.ts';
 import { tellOfTries } from '../domain/news.ts';
 import { namePerson } from '../domain/people.ts';
 import { isOfPortal } from '../domain/portal.ts';
-import { checkPin, isCode, maySetPin, numberOf, type Outcome, personKey, phoneOf, setPin } from '../domain/signin.ts';
+import {
+  checkPin,
+  isCode,
+  isForAll,
+  maySetPin,
+  numberOf,
+  type Outcome,
+  personKey,
+  phoneOf,
+  setPin,
+} from '../domain/signin.ts';
 import { installedStamp, newerArchive } from '../domain/updates.ts';
 import { servePublic, type Visitor } from '../remoting.ts';
 import { settings } from '../settings.ts';
@@ -52,7 +63,11 @@ servePublic(appLoginService, {
     if (outcome !== 'right') return { code: codeOf[outcome], person: null, next: null };
     visitor.signIn(phone, true);
     const named = peopleOf(phone).every(person => person.firstName);
-    return { code: code.ok, person: personKey(phone), next: !named ? 'NN' : phoneOf(phone)?.pin ? 'YY' : 'YN' };
+    return {
+      code: code.ok,
+      person: personKey(phone),
+      next: !named ? 'NN' : phoneOf(phone)?.pin || isForAll(phone) ? 'YY' : 'YN',
+    };
   },
 
   async checkPin(visitor, { person, pin }) {
@@ -87,10 +102,14 @@ servePublic(appLoginService, {
     return personReply(phone);
   },
 
-  findWorksheets(_, { organisations }) {
+  findWorksheets(_, { organisations, phone }) {
     const asked = organisations.split(',').filter(id => /^\d+$/.test(id));
     const enabled = asked.some(hasWorksheets);
-    return { code: code.ok, institute: enabled ? 'Y' : 'N', number: 'N' };
+    return {
+      code: code.ok,
+      institute: enabled ? 'Y' : 'N',
+      number: isTrial(settings.deployment.trial, phone) ? 'Y' : 'N',
+    };
   },
 
   moduleUpdate: (_, { module, stamp }) => newerArchive(module, stamp),

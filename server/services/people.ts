@@ -29,12 +29,11 @@ import {
   withPhones,
 } from '../domain/people.ts';
 import { placesOf } from '../domain/places.ts';
-import { isOfPortal } from '../domain/portal.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
-import { isProved, prove } from '../domain/recovery.ts';
+import { holdsNumber, isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { moveSession, personKey } from '../domain/signin.ts';
+import { isForAll, moveSession, personKey } from '../domain/signin.ts';
 import { serve } from '../remoting.ts';
 
 const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
@@ -58,6 +57,7 @@ async function onceProved<T extends object>(
   { phone, what, code }: Record<'phone' | 'what' | 'code', string>,
   save: () => T,
 ) {
+  if (isForAll(caller.phone)) return notAllowed;
   if (!code) {
     const outcome = await sendConfirmation(caller, what, phone);
     if (outcome === 'unsent') return codeNotSent;
@@ -167,12 +167,12 @@ serve(peopleService, {
     const { admissionId, ...profile } = profileOf({ id: caller.account });
     const number = caller.student ? admissionId : String(caller.account);
     const { phone, other } = profile;
-    const unproved = other && other !== phone && !isProved(phone, other) && !isOfPortal({ hash: caller.device });
+    const unproved = other && other !== phone && !isProved(phone, other) && holdsNumber(caller);
     return { people: [{ ...profile, number, place: classNameOf(caller), unproved: unproved ? 'Y' : null }] };
   },
   proveOther(caller, { code }) {
     const { other } = profileOf({ id: caller.account });
-    if (!other || isOfPortal({ hash: caller.device })) return notAllowed;
+    if (!other || !holdsNumber(caller)) return notAllowed;
     const what = `get the one-time passwords of ${masked(caller.phone)} at ${other}`;
     return onceProved(caller, { phone: other, code, what }, () => {
       prove(caller.phone, other);
