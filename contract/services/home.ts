@@ -21,7 +21,8 @@ export const schoolHome = service(
       access: as<string | null>(),
       figures: `maxList: ${figures}`,
       sessions: 'subLst: id name starts ends _ _ current?',
-      classes: 'subMrk: id name',
+      /** `subjects`: how many each has. */
+      classes: 'subMrk: id name subjects',
       /** What a student can pay for beside the fee. */
       payables: 'schRes: name _ about? amount item=xd sum=xd4',
     }),

@@ -25,8 +25,9 @@ export const sessionsOf = ({ head, session, admin }: Caller) =>
     ...[session, head, Number(admin), session],
   );
 export const classesOf = ({ head }: Caller, session: number | null) =>
-  store.all<Row<'id name'>>(
-    `select cast(id as text) id, name from class where branch = ? and academic_session is ? order by position, id`,
+  store.all<Row<'id name subjects'>>(
+    `select cast(id as text) id, name, cast((select count(*) from subject where class = class.id) as text) subjects
+     from class where branch = ? and academic_session is ? order by position, id`,
     head,
     session,
   );

@@ -26,7 +26,7 @@ export const institute = store({
   /** The academic session that the administration works in, and whose figures these are. */
   session: undefined as SchoolHome['sessions'][number] | undefined,
   /** The classes of the session that runs, or the courses with the number of their batches. */
-  classes: [] as (SchoolHome['classes'][number] & { batches?: string })[],
+  classes: [] as (Pick<SchoolHome['classes'][number], 'id' | 'name'> & { subjects?: string; batches?: string })[],
   /** What a student can pay for beside the fee. */
   payable: [] as SchoolHome['payables'],
   /** The day of the timetable on view and its lessons; the week of its day buttons begins on `from`. */

@@ -7,13 +7,13 @@ import { ask } from '../../kit/ask.ts';
 import { type Composer, composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
-import { say, texts } from '../../kit/messages.ts';
+import { say } from '../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import { homeworkText } from './kind.ts';
 import { send } from './outbox.ts';
 import { toEnd } from './scroll.ts';
 import { chat, type Group, showLast, thread } from './state.ts';
-import { own } from './texts.ts';
+import { noSubjects, own } from './texts.ts';
 
 export interface Addressee {
   id: string;
@@ -71,7 +71,7 @@ export async function openHomework(group: Group) {
   const toolRole = isAdmin || mayUse('mChat') ? 'A' : 'E';
   const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { cover: true });
   if (!reply) return;
-  if (!reply.subjects.length) return say(texts.notAllowed);
+  if (!reply.subjects.length) return say(noSubjects(group.name));
   subjects.list = reply.subjects;
   form.reset();
   go(homeworkScreen(group));

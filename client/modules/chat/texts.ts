@@ -11,5 +11,7 @@ const table = textTable({
   notRegistered: [31, 'User not registered'],
   noSession: [12345, 'Valid session does not exists'],
 });
+/** Homework, marks and ratings are given in a subject. */
+export const noSubjects = (group: string) => `${group} has no subjects yet. The office adds them: Erp, More, Set up.`;
 /** What the page itself says, and what the server's codes mean on it. */
 export const { texts: own, codes: messages } = table;

@@ -49,6 +49,12 @@ const schoolSteps = (): Step[] => [
     done: Number(institute.figures?.sections ?? 0) > 0,
     open: async () => (await classes()).showSections(),
   },
+  {
+    label: 'Subjects',
+    hint: 'Homework and marks are given in them',
+    done: institute.classes.length > 0 && institute.classes.every(({ subjects }) => Number(subjects) > 0),
+    open: async () => (await classes()).showSubjects(),
+  },
   staff(),
   firstStudent,
 ];

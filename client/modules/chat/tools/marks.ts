@@ -4,6 +4,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import type { Group } from '../state.ts';
+import { noSubjects } from '../texts.ts';
 import { openScoreSheet, type Score } from './score-sheet.ts';
 
 const server = serviceOf(markService);
@@ -13,7 +14,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   if (!reply) return;
   const { exam: ownExam, subjects, students, grades } = reply;
   if (!ownExam || ownExam === 'null') return say('No Active Exam exists', 'note');
-  if (!subjects.length) return say(texts.notAllowed);
+  if (!subjects.length) return say(noSubjects(name));
   const [exam, title = '', , theory, practical] = ownExam.split('@');
   const section = students[0]?.section;
   /** What each subject is marked out of. */

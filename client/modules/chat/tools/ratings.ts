@@ -4,6 +4,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import type { Group } from '../state.ts';
+import { noSubjects } from '../texts.ts';
 import { openScoreSheet } from './score-sheet.ts';
 
 const server = serviceOf(ratingService);
@@ -13,7 +14,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
   if (!reply) return;
   const { cycle: ownCycle, subjects, students, areas } = reply;
   if (!ownCycle || ownCycle === 'null') return say('No Active Cycle exists', 'note');
-  if (!subjects.length) return say(texts.notAllowed);
+  if (!subjects.length) return say(noSubjects(name));
   const [cycle, title = ''] = ownCycle.split('@');
   const section = students[0]?.section;
   const heads = areas[0]?.heads?.split(',');
