@@ -38,6 +38,17 @@ test('the administrator of an empty school sets it up as far as its first studen
   await back();
   await back();
 
+  await step('Classes').click();
+  await home.getByRole('button', { name: 'One', exact: true }).click();
+  await home.getByRole('button', { name: /^Subjects/ }).click();
+  await home.getByLabel('Add Subject').fill('English');
+  await home.getByLabel('Add Subject').press('Enter');
+  await expect(home.getByRole('button', { name: 'Delete English' })).toBeVisible();
+  await back();
+  await expect(home.getByRole('button', { name: /^Subjects/ })).toContainText('English');
+  await back();
+  await back();
+
   await step('Staff').click();
   await home.getByRole('button', { name: 'Add staff' }).click();
   await home.getByLabel('Name', { exact: true }).fill('Ines Roy');

@@ -48,6 +48,12 @@ export const classService = service('dwrCoachingOVService', {
   classes: reads('getCourseLstS', ['mnMnu_20_1', 'mnMnu_5', 'mnMnu_9'], '$bid $hbid $otype list $session', {
     classes: 'schRes: id name session? enquiries?',
   }),
+  /** What belongs to a class; `key` is the group of a section in the chat, or of the class that has none. */
+  overview: reads('getClassDtls', 'mnMnu_20_1', 'id:class $bid $otype', {
+    groups: 'schRes: key name teachers',
+    sections: 'secLst: id name',
+    subjects: 'subLst: id name',
+  }),
   addClass: adds('createClass', 'mnMnu_20_1', 'name:words50 level# $session $otype', added),
   renameClass: sets('updateClass', 'mnMnu_20_1', 'name:words50 id:class $bid $oid $otype'),
   deleteClass: takesBack('deleteClass', 'mnMnu_20_1', 'id:class $otype'),

@@ -7,7 +7,7 @@ import type { Caller } from './accounts.ts';
 import { alertPhones } from './alerts.ts';
 import type { Named } from './classes.ts';
 import { now } from './clock.ts';
-import { wholeName } from './names.ts';
+import { fullName, wholeName } from './names.ts';
 import { leftBehind, placeOf } from './places.ts';
 import { placeOfPupil } from './pupils.ts';
 import { notify } from './push.ts';
@@ -312,6 +312,22 @@ export function addMember({ id }: Group, account: number) {
   store.run('insert into chat_member(chat_group, account) values (?, ?) on conflict do nothing', id, account);
   return store.one<{ id: number }>('select id from chat_member where chat_group = ? and account = ?', id, account)!.id;
 }
+/** The groups of a class in the caller's branch: one for each section. */
+export const groupsOfClass = ({ branch }: Caller, { id }: { id: number }) =>
+  store.all<Named>(
+    `select g.id, c.name || coalesce(' ' || s.name, '') name from chat_group g join class c on c.id = g.class
+       left join section s on s.id = g.section where g.branch = ? and g.class = ? order by s.name, g.id`,
+    branch,
+    id,
+  );
+export const teachersOf = (group: number) =>
+  store
+    .all<{ name: string }>(
+      `select ${fullName} name from chat_member m join account a on a.id = m.account join person p on p.id = a.person
+       where m.chat_group = ? and a.active = 1 order by name, a.id`,
+      group,
+    )
+    .map(({ name }) => name);
 /** Each class and section is taught by those who taught the one of this name in another academic session. */
 export const takeTeachersAlong = (from: number, to: number) =>
   store.run(

@@ -46,8 +46,8 @@ export const rename = (table: Table, id: number, name: string) =>
 
 /** These come and go with what they belong to; only what refers to them is a use of it. */
 const belongings = ['subject', 'chat_group', 'class_fee', 'term_exam'];
-/** Which subjects a class learns in the app: nothing was done in it yet. */
-const links = ['subject_class', 'subject_taught', 'term_maximum'];
+/** Which subjects a class learns in the app, and who is to teach it: nothing was done in it yet. */
+const links = ['subject_class', 'subject_taught', 'term_maximum', 'chat_member'];
 
 /** Whether anything refers to a record, in whatever table it stands. */
 export function isUsed(table: string, id: number): boolean {

@@ -4,6 +4,7 @@ import { courseService } from '../../contract/services/batches.ts';
 import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
+import { groupsOfClass, teachersOf } from '../domain/chat.ts';
 import { addClass, addCourse, addSubject, classesIn, sectionsIn, subjectsOf } from '../domain/classes.ts';
 import { followFile } from '../domain/institutes.ts';
 import { classChanged } from '../domain/moves.ts';
@@ -11,6 +12,7 @@ import { duplicate, isTaken, removeUnused, rename } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
 import type { Kinds } from '../domain/records.ts';
 import { invalid, noSession } from '../domain/refusals.ts';
+import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 /** The groups of what is deleted go with it. */
@@ -23,6 +25,14 @@ function remove(caller: Caller, table: 'class' | 'section', id: number, of: numb
 const classes: Handlers<typeof classService, Caller, Kinds> = {
   classes: (caller, { list, session }) => ({ classes: classesIn(caller, session, list === '3') }),
 
+  overview: (caller, { id: of }) => ({
+    groups: groupsOfClass(caller, of).map(({ id, name }) => ({
+      ...{ key: opaque('chat group', id), name },
+      teachers: teachersOf(id).join(', '),
+    })),
+    sections: sectionsIn(caller, of),
+    subjects: subjectsOf(of),
+  }),
   addClass(caller, { name, level, session }) {
     const { head, organisation } = caller;
     const position = masterClasses.findIndex(([value]) => value === level);

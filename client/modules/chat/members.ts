@@ -1,7 +1,7 @@
-/** Who belongs to a group, and which staff an administrator adds to it. */
+/** Who belongs to a group. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { ChatCandidate, ChatMember } from '../../../contract/services/chat.ts';
+import type { ChatMember } from '../../../contract/services/chat.ts';
 import { account, isSchool } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
@@ -9,11 +9,10 @@ import { store } from '../../kit/draw.ts';
 import { portraitAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
 import { go } from '../../kit/screens.ts';
-import { unwritten } from '../../remote/client.ts';
 import { openPost } from './post.ts';
 import { chat, rights, thread } from './state.ts';
 
-const state = store({ members: [] as ChatMember[], staff: [] as ChatCandidate[] });
+const state = store({ members: [] as ChatMember[] });
 
 export async function openMembers() {
   const { group } = thread;
@@ -64,45 +63,3 @@ const membersView = (hasStudents: boolean) => html`
         )
       : ''
   }`;
-
-export async function openParticipants() {
-  const { group } = thread;
-  if (!group) return;
-  const reply = await ask(chat.colleagues({ branch: group.branch, group: group.key, type: group.type }), {
-    cover: true,
-  });
-  if (!reply) return;
-  state.staff = reply.colleagues;
-  go({ title: 'Add Participant', look: 'members', full: true, view: () => participantsView(group.key) });
-}
-/** A person who was added or removed goes to the end of the other list. */
-const move = (person: ChatCandidate, membership: string | null) => {
-  const moved = { ...person, membershipId: membership, membership };
-  state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
-};
-async function add(person: ChatCandidate, group: string) {
-  const reply = await ask(chat.addMember({ person: person.key, group }, unwritten));
-  if (reply) move(person, reply.membership);
-}
-async function remove(person: ChatCandidate) {
-  if (await ask(chat.removeMember({ membership: person.membership }))) move(person, null);
-}
-
-function participantsView(group: string) {
-  const added = state.staff.filter(({ membershipId }) => membershipId !== null);
-  const others = state.staff.filter(({ membershipId }) => membershipId === null);
-  const row = (person: ChatCandidate) => html`
-    <li class="member">
-      ${avatar(person.name)}<b>${person.name}</b>
-      ${
-        person.membershipId === null
-          ? html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, group)}>${icon('plus')}</button>`
-          : html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`
-      }
-    </li>`;
-  const list = (title: string, people: readonly ChatCandidate[]) => html`
-    <h2 class="section">${title}</h2>
-    <ul class="list" aria-label=${title}>${repeat(people, ({ id }) => id, row)}</ul>
-    ${people.length ? '' : html`<p class="none">No records</p>`}`;
-  return html`${list('Added Employee', added)}${list('Employee List', others)}`;
-}

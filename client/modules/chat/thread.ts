@@ -114,20 +114,24 @@ async function eraseAll() {
   await source.erase(group.id, 0, Number.MAX_SAFE_INTEGER);
 }
 
-const people = () => import('./members.ts');
 function headingActions(): HeadingAction[] {
-  if (isStudent || !thread.group) return [];
-  const members: HeadingAction = { label: 'Members', icon: 'people', run: async () => (await people()).openMembers() };
+  const { group } = thread;
+  if (isStudent || !group) return [];
+  const members: HeadingAction = {
+    label: 'Members',
+    icon: 'people',
+    run: async () => (await import('./members.ts')).openMembers(),
+  };
   if (!isAdmin) return [members];
   const add: HeadingAction = {
     label: 'Add Participant',
     icon: 'addPerson',
-    run: async () => (await people()).openParticipants(),
+    run: async () => (await import('../../kit/teachers.ts')).chooseTeachers(group),
   };
   const erase: HeadingAction = erasesAll
     ? { label: 'Erase all messages', icon: 'bin', run: eraseAll }
     : { label: thread.chosen ? 'Delete selected messages' : 'Delete messages', icon: 'bin', run: deleteChosen };
-  return thread.group.kind === 'S' ? [members, add, erase] : [members, erase];
+  return group.kind === 'S' ? [members, add, erase] : [members, erase];
 }
 
 /** In schools Enter begins a new line on a phone's keyboard. */

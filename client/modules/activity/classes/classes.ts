@@ -35,7 +35,7 @@ const server = isSchool
       removeSubject: coaching.deleteSubject,
     };
 
-interface Named {
+export interface Named {
   id: string;
   name: string;
 }
@@ -63,7 +63,7 @@ const classes = createNames<Named>({
   add: (name, line, { level = '' }) => added(name, server.add(name, line, level)),
   rename: ({ id }, name) => renamed(server.rename({ name, id })),
   remove: ({ id }) => removed(server.remove({ id }), isSchool ? texts.deleted : ''),
-  ...(!isSchool && { open: openSubjects }),
+  open: isSchool ? async of => (await import('./open-class.ts')).openClass(of) : openSubjects,
 });
 export async function showClasses() {
   if (await classes.load(readClasses)) go({ title: words.one, full: true, view: classes.view });
@@ -95,14 +95,14 @@ async function open(
   if (isSchool) go({ title: of.name, purpose: what, full: true, view: names.view });
   else go({ title: 'Add Subjects', full: true, view: () => html`<h2 class="section">${of.name}</h2>${names.view()}` });
 }
-const openSections = (of: Named) =>
+export const openSections = (of: Named) =>
   open(
     of,
     'Sections',
     sectionsOf(of),
     async () => (await ask(sections.sections({ id: of.id }), { cover: true }))?.sections,
   );
-function openSubjects(of: Named) {
+export function openSubjects(of: Named) {
   return open(of, 'Subjects', subjectsOf(of), () => ask(server.subjects(of.id), { cover: true }));
 }
 

@@ -1,0 +1,63 @@
+/** Who teaches a class: an administrator adds staff to its group, from the chat and where classes are set up. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { type ChatCandidate, type ChatGroup, chatService } from '../../contract/services/chat.ts';
+import { serviceOf } from '../frame/server.ts';
+import { unwritten } from '../remote/client.ts';
+import { ask } from './ask.ts';
+import { avatar } from './avatar.ts';
+import { store } from './draw.ts';
+import { icon } from './icons.ts';
+import { recordRow } from './records.ts';
+import { go } from './screens.ts';
+
+const chat = serviceOf(chatService);
+const state = store({ staff: [] as ChatCandidate[] });
+
+/** A person who was added or removed goes to the end of the other list. */
+const move = (person: ChatCandidate, membership: string | null) => {
+  const moved = { ...person, membershipId: membership, membership };
+  state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
+};
+async function add(person: ChatCandidate, group: string) {
+  const reply = await ask(chat.addMember({ person: person.key, group }, unwritten));
+  if (reply) move(person, reply.membership);
+}
+async function remove(person: ChatCandidate) {
+  if (await ask(chat.removeMember({ membership: person.membership }))) move(person, null);
+}
+
+function view(group: string) {
+  const row = (person: ChatCandidate) =>
+    recordRow({
+      title: person.name,
+      start: avatar(person.name),
+      end:
+        person.membershipId === null
+          ? html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, group)}>${icon('plus')}</button>`
+          : html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`,
+    });
+  const list = (title: string, people: readonly ChatCandidate[]) => html`
+    <h2 class="section">${title}</h2>
+    <ul class="list" aria-label=${title}>${repeat(people, ({ id }) => id, row)}</ul>
+    ${people.length ? '' : html`<p class="none">No records</p>`}`;
+  return html`${list(
+    'Added Employee',
+    state.staff.filter(({ membershipId }) => membershipId !== null),
+  )}${list(
+    'Employee List',
+    state.staff.filter(({ membershipId }) => membershipId === null),
+  )}`;
+}
+
+export async function chooseTeachers({ key, name, branch, type }: Pick<ChatGroup, 'key' | 'name' | 'branch' | 'type'>) {
+  const reply = await ask(chat.colleagues({ branch, group: key, type }), { cover: true });
+  if (!reply) return;
+  state.staff = reply.colleagues;
+  go({
+    title: 'Add Participant',
+    purpose: `Whoever is added here teaches ${name}`,
+    full: true,
+    view: () => view(key),
+  });
+}

@@ -1,0 +1,53 @@
+/** A class with what belongs to it: its sections and subjects, and who teaches it. */
+import { html } from 'lit-html';
+import { classService } from '../../../../contract/services/classes.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { account, isAdmin } from '../../../frame/session.ts';
+import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
+import { recordRow } from '../../../kit/records.ts';
+import { go } from '../../../kit/screens.ts';
+import { type Named, openSections, openSubjects } from './classes.ts';
+
+const server = serviceOf(classService);
+const read = (id: string) => ask(server.overview({ id }), { cover: true });
+type Overview = NonNullable<Awaited<ReturnType<typeof read>>>;
+
+const state = store({ class: undefined as Overview | undefined });
+
+async function teachersOf({ key, name }: Overview['groups'][number]) {
+  const { chooseTeachers } = await import('../../../kit/teachers.ts');
+  await chooseTeachers({ key, name, branch: account.branch, type: account.type });
+}
+function view(of: Named) {
+  const { groups, sections, subjects } = state.class!;
+  const names = (all: readonly Named[], none: string) => all.map(({ name }) => name).join(', ') || none;
+  return html`<ul class="list" aria-label="Set up">
+      ${recordRow({
+        title: 'Sections',
+        note: names(sections, 'None: the class is taught as one'),
+        open: () => openSections(of),
+      })}
+      ${recordRow({
+        title: 'Subjects',
+        note: names(subjects, 'None yet: homework and marks need them'),
+        open: () => openSubjects(of),
+      })}</ul>
+    <h2 class="section">Teachers</h2>
+    <ul class="list" aria-label="Teachers">${groups.map(group =>
+      recordRow({
+        title: group.name,
+        note: group.teachers || 'Nobody yet: attendance, homework and marks need somebody',
+        ...(isAdmin && { open: () => teachersOf(group) }),
+      }),
+    )}</ul>`;
+}
+
+export async function openClass(of: Named) {
+  const load = async () => {
+    const reply = await read(of.id);
+    if (reply) state.class = reply;
+    return reply;
+  };
+  if (await load()) go({ title: of.name, again: load, view: () => view(of) });
+}
