@@ -38,7 +38,7 @@ async function choosePassword(page: Page | FrameLocator, server: Server, number:
   await page.getByLabel('Mobile number').fill(number);
   await page.getByLabel('Name').fill(name);
   await page.getByRole('button', { name: 'Send' }).click();
-  await page.getByLabel('User id').waitFor();
+  await page.getByText('Your user id and a one-time password are in the message.').waitFor();
   const [{ text }] = (await (await fetch(`${server.url}/outbox.json`)).json()) as [{ text: string }];
   const [, user = ''] = /id: (\d+)/.exec(text) ?? [];
   await page.getByLabel('User id').fill(user);
@@ -83,15 +83,24 @@ test('an administrator writes to a colleague, and finds the portal locked after 
 
 test('on the site of an institute only its own people sign in', async ({ page, server, site }) => {
   const portal = page.frameLocator('iframe');
+  // Browsers can deny a page its store there.
+  await page.addInitScript(() => {
+    const get = () => {
+      throw new DOMException('Denied', 'SecurityError');
+    };
+    if (window !== window.top) Object.defineProperty(window, 'localStorage', { configurable: true, get });
+  });
   const open = async (institute: number) => {
     await page.goto(`${site}/?institute=${institute}&portal=${server.url}/portal/mlogin.html`);
     await expect(page).toHaveTitle('Heard');
   };
   await open(12);
+  const main = portal.getByRole('button', { name: 'Sign In' });
+  await expect(main).not.toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
   const user = await choosePassword(portal, server, '9000000008', 'Nina Paul');
   await portal.getByRole('button', { name: 'Classmates' }).click();
   await expect(portal.getByText('Meera Das')).toBeVisible();
-  await portal.getByRole('button', { name: 'Back' }).click();
+  await portal.locator('body').evaluate(() => history.back());
   await portal.getByRole('button', { name: 'Log Out' }).click();
   await portal.getByLabel('User id').waitFor();
 

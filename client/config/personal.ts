@@ -16,15 +16,14 @@ window.validateOrg = (organisation, type) =>
   !window.validOrgList.length ||
   window.validOrgList.some(({ orgId, oType }) => orgId === String(organisation) && oType === type);
 
-if (window.isMblApp) {
-  // The colour is there before the sheet is: nothing is painted in another edition's.
-  document.documentElement.style.setProperty('--edition', window.validPrsnlStatusBar);
-  const sheet = document.createElement('link');
-  sheet.rel = 'stylesheet';
-  // Beside this script, however deep the page lies. The shell's page has the script in it.
-  const place = (document.currentScript as HTMLScriptElement).src || document.baseURI;
-  sheet.href = new URL(`css/${window.validPrsnlCss}.css`, place).href;
-  document.head.append(sheet);
-}
+// Every page has its colours, also where a browser denies it a store. They are there before the sheet is: nothing is
+// painted in another edition's.
+document.documentElement.style.setProperty('--edition', window.validPrsnlStatusBar);
+const sheet = document.createElement('link');
+sheet.rel = 'stylesheet';
+// Beside this script, however deep the page lies. The shell's page has the script in it.
+const place = (document.currentScript as HTMLScriptElement).src || document.baseURI;
+sheet.href = new URL(`css/${window.validPrsnlCss}.css`, place).href;
+document.head.append(sheet);
 
 export {};

@@ -14,11 +14,13 @@ import { icon } from '../kit/icons.ts';
 import { texts } from '../kit/messages.ts';
 import { noRows } from '../kit/no-rows.ts';
 import { startPage } from '../kit/page.ts';
-import { go, type Screen } from '../kit/screens.ts';
+import { go, handleAppBack, isOnTop, type Screen } from '../kit/screens.ts';
 import { showSideMenu } from '../kit/side-menu.ts';
 import { showBranches } from '../modules/activity/branches/branches.ts';
 import { showOwnProfile } from '../modules/activity/people/own-profile.ts';
+import { leaveScreen } from '../shell/chrome.ts';
 import { showAddresses } from './addresses.ts';
+import { keepStep, leadBack } from './back.ts';
 import { showFellows } from './fellows.ts';
 import { enter, leave, portal, signIn } from './session.ts';
 import { newPasswordFields } from './signin.ts';
@@ -91,7 +93,14 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
       )}</ul>`,
   };
   // It was locked or left in another window.
-  Object.assign(shell, { reopen: () => location.reload() });
+  Object.assign(shell, {
+    reopen: () => location.reload(),
+    leaveScreen() {
+      leaveScreen();
+      keepStep();
+    },
+  });
   startPage({ frame: 'portal', item: '', home, leave() {} });
+  leadBack(() => !isOnTop(home), handleAppBack);
   showSideMenu('Portal', home, () => menu);
 }

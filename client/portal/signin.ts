@@ -6,6 +6,7 @@ import { ask } from '../kit/ask.ts';
 import { mount, store } from '../kit/draw.ts';
 import { createForm, type Field } from '../kit/form.ts';
 import { say, texts } from '../kit/messages.ts';
+import { keepStep, leadBack } from './back.ts';
 import { enter, leave, signIn } from './session.ts';
 import { siteInstitute } from './site.ts';
 
@@ -25,7 +26,8 @@ export const newPasswordFields = [
   },
 ] as const satisfies Field[];
 
-const state = store({ step: 'enter' as keyof typeof steps, user: '', locked: '' });
+const state = store({ step: 'enter' as keyof typeof steps, user: '', locked: '', isSent: false });
+const begin = () => (state.step = 'enter');
 
 const entry = createForm([
   { name: 'user', label: 'User id', kind: 'number', rule: digits(1, 12) },
@@ -43,8 +45,8 @@ async function tryLogin() {
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     codes: {
       [portalCode.signInAnew]() {
-        state.user = user;
-        state.step = 'choose';
+        Object.assign(state, { user, step: 'choose', isSent: false });
+        keepStep();
       },
     },
   });
@@ -54,7 +56,7 @@ async function requestPassword() {
   if (!(await ask(signIn.sendPassword(request.read())))) return;
   say('If your institute knows this name, a one-time password is on its way.', 'note');
   entry.reset();
-  state.step = 'enter';
+  Object.assign(state, { step: 'enter', isSent: true });
 }
 async function choosePassword() {
   const { password } = choice.read();
@@ -62,7 +64,7 @@ async function choosePassword() {
   if (!saved) return;
   entry.reset();
   entry.write('user', state.user);
-  state.step = 'enter';
+  begin();
 }
 async function unlock() {
   const opened = await ask(signIn.unlock(key.read()), {
@@ -80,14 +82,20 @@ const steps = {
     form: entry,
     button: 'Sign In',
     run: tryLogin,
-    other: { label: 'Get a password, or a new one', run: () => (state.step = 'request') },
+    other: {
+      label: 'Get a password, or a new one',
+      run() {
+        state.step = 'request';
+        keepStep();
+      },
+    },
   },
   request: {
     title: 'Get a Password',
     form: request,
     button: 'Send',
     run: requestPassword,
-    other: { label: 'Back', run: () => (state.step = 'enter') },
+    other: { label: 'Back', run: begin },
   },
   choose: { title: 'Choose a Password', form: choice, button: 'Save', run: choosePassword, other: undefined },
   unlock: { title: 'Locked', form: key, button: 'Unlock', run: unlock, other: { label: 'Log Out', run: leave } },
@@ -103,7 +111,12 @@ function view() {
         event.preventDefault();
         if (form.isValid()) void run();
       }}>
-        ${state.step === 'unlock' ? html`<p>${state.locked}</p>` : ''}${form.fields()}
+        ${state.step === 'unlock' ? html`<p>${state.locked}</p>` : ''}
+        ${
+          state.step === 'enter' && state.isSent
+            ? html`<p>Your user id and a one-time password are in the message.</p>`
+            : ''
+        }${form.fields()}
         <button class="main">${button}</button>
         ${other ? html`<button type="button" class="quiet" @click=${other.run}>${other.label}</button>` : ''}
       </form></section></main>`;
@@ -112,6 +125,7 @@ function view() {
 /** `locked` is the name of whose account lies locked here. */
 export function showSignIn(locked: string | null) {
   if (locked) Object.assign(state, { step: 'unlock', locked });
+  leadBack(() => ['request', 'choose'].includes(state.step), begin);
   const place = document.getElementById('app')!;
   place.id = 'home';
   mount(place, view);
