@@ -145,7 +145,7 @@ let asked = 0;
 /** The person leaves while something is being saved, and was told what that means. */
 let leavesSaving = false;
 const askWhileSaving = (over: Promise<unknown>) =>
-  showConfirm('Leave without knowing whether it was saved ?', false, 'Still saving', over);
+  showConfirm('Leave without knowing whether it was saved ?', 'loses', 'Still saving', over);
 
 if (WEB)
   window.addEventListener('beforeunload', event => {
@@ -230,11 +230,12 @@ export function showOverlay(
 
 /**
  * Asks a Yes/No question, under a line that says of what. Yes counts once; back, Escape and No answer false, and so does
- * `settled`, after which there is nothing to ask.
+ * `settled`, after which there is nothing to ask. `danger` is for what can't be undone; where Yes only `loses` something
+ * that nobody meant to lose, the strong button is No.
  */
 export function showConfirm(
   question = 'Are you sure ?',
-  danger = false,
+  danger: boolean | 'loses' = false,
   about = '',
   settled?: Promise<unknown>,
 ): Promise<boolean> {
@@ -249,8 +250,8 @@ export function showConfirm(
       firm: true,
       dismiss: end(false),
       view: () => html`${about ? html`<p class="of-what ${danger ? 'danger' : ''}">${about}</p>` : ''}<p class="ask">${question}</p>
-        <div class="answers"><button class="main soft" data-first @click=${end(false)}>No</button>
-          <button class="main ${danger ? 'danger' : ''}" @click=${end(true)}>Yes</button></div>`,
+        <div class="answers"><button class="main ${danger === 'loses' ? '' : 'soft'}" data-first @click=${end(false)}>No</button>
+          <button class="main ${danger === 'loses' ? 'soft' : ''} ${danger ? 'danger' : ''}" @click=${end(true)}>Yes</button></div>`,
     });
     void settled?.then(end(false));
   });
@@ -258,9 +259,9 @@ export function showConfirm(
 /** `askSure('Terminate: Asha Rao', true)`: `danger` is for what can't be undone. */
 export const askSure = (about: string, danger = false) => showConfirm(undefined, danger, about);
 
-/** For `leave`: asks before what was written is given up. */
+/** For `leave`: asks before what was written on the screen is given up. */
 export const leaveUnsaved = async (isChanged: () => boolean, question = 'Leave without saving ?') =>
-  leavesSaving || !isChanged() || showConfirm(question);
+  leavesSaving || !isChanged() || showConfirm(question, 'loses', `Not saved: ${nameOf(top().screen)}`);
 
 export interface MenuItem {
   label: string;

@@ -63,6 +63,6 @@ export const leaveQuestion = () =>
   }}><div class="panel" role="dialog" aria-modal="true" aria-label="Log Out">
     <p class="of-what danger">Not sent yet: ${state.unsent}</p>
     <p class="ask">Log Out deletes what was not sent. Are you sure ?</p>
-    <div class="answers"><button class="main soft" @click=${stay}>No</button>
-      <button class="main danger" @click=${leaveNow}>Yes</button></div></div></div>`
+    <div class="answers"><button class="main" @click=${stay}>No</button>
+      <button class="main soft danger" @click=${leaveNow}>Yes</button></div></div></div>`
     : '';
