@@ -47,7 +47,7 @@ export function tellOffice(kind: keyof typeof toOffice, branch: number, news: Ne
   const { readers, ...words } = toOffice[kind];
   const office = store
     .all<{ id: number; role: Role; access: string | null }>(
-      "select id, role, access from account where branch = ? and active = 1 and member = 1 and role in ('A', 'E', 'O')",
+      "select id, role, access from account where branch = ? and active = 1 and role in ('A', 'E', 'O')",
       branch,
     )
     .filter(colleague => holds(colleague, readers));
