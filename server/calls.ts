@@ -11,10 +11,15 @@ import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, startSession } from './domain/signin.ts';
 import { type Cookies, knownBy } from './known.ts';
 import { log } from './log.ts';
-import { answerRequest } from './remoting.ts';
+import { answerRequest, serverFailed } from './remoting.ts';
 import { settings } from './settings.ts';
 
 const told: Record<number, string> = { 413: tooMuch, 429: tooMuchAsked };
+/** Why a request ended before its calls were read. */
+function inWords({ statusCode = 500 }: { statusCode?: number }) {
+  if (statusCode === 401) return { name: notOpen, message: 'Please open your account again.' };
+  return { message: told[statusCode] ?? (statusCode < 500 ? 'The call could not be read.' : serverFailed) };
+}
 /** Bytes that are read of somebody who has not signed in. */
 const strangerLimit = 100_000;
 /** Tells a device from others before anybody has signed in there. */
@@ -61,11 +66,7 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
   // Too much, or cut off: also told in the format that callers read.
   calls.setErrorHandler((error: { statusCode?: number; message: string }, _, reply) => {
     log('refused', { where: 'request', error: error.message });
-    const failed =
-      error.statusCode === 401
-        ? { name: notOpen, message: 'Please open your account again.' }
-        : { message: told[error.statusCode ?? 0] ?? 'The call could not be read.' };
-    return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed }));
+    return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed: inWords(error) }));
   });
   calls.post<{ Params: { context: string; name: string } }>(
     '/:context/dwr/call/plaincall/:name',

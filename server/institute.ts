@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { applyFile } from './domain/institutes.ts';
 import { settings } from './settings.ts';
-import { isForbidden, NewerDatabase, store } from './store/store.ts';
+import { isForbidden, OtherVersion, store } from './store/store.ts';
 import { FileFaults } from './written-file.ts';
 
 const [path] = process.argv.slice(2);
@@ -23,7 +23,7 @@ try {
   const report = applyFile(path, text);
   console.log(report.length ? report.join('\n') : 'Everything is as the file says.');
 } catch (error) {
-  const isKnown = error instanceof FileFaults || error instanceof NewerDatabase;
+  const isKnown = error instanceof FileFaults || error instanceof OtherVersion;
   if (isForbidden(error)) console.error(`This user may not open ${settings.data}, or a file in it.`);
   else console.error(isKnown ? (error as Error).message : error);
   if (isKnown && path) console.error('Nothing was changed.');

@@ -8,6 +8,7 @@ import { callKey } from '../contract/wire.ts';
 import { serveBank } from './bank.ts';
 import { serveCalls } from './calls.ts';
 import { serveConfirmation } from './confirm-page.ts';
+import { setAside } from './demo/aside.ts';
 import { fillDemo } from './demo/demo.ts';
 import { openAccount } from './domain/accounts.ts';
 import { addPhone } from './domain/alerts.ts';
@@ -31,7 +32,7 @@ import { type Phone, pushKey } from './push-service.ts';
 import './services/index.ts';
 import { faultsOf, settings } from './settings.ts';
 import { lockFolder } from './store/lock.ts';
-import { isDiskFull, isForbidden, NewerDatabase, store } from './store/store.ts';
+import { isDamaged, isDiskFull, isForbidden, OtherVersion, store } from './store/store.ts';
 import { serveFiles } from './uploads.ts';
 import { serveWeb } from './web.ts';
 import { serveWebsites } from './website/serve.ts';
@@ -187,7 +188,7 @@ export async function startServer() {
   if (!settings.database && !lockFolder(settings.data))
     throw new Unfit(`Another server works with ${settings.data}. Name another folder in ORVELLIUM_DATA, or end it.`);
   keepBuild();
-  store.open(settings.data);
+  openStore();
   await openFiles();
   if (settings.demo) await fillDemo();
   opened();
@@ -206,6 +207,17 @@ export async function startServer() {
   if (settings.demo) console.log(ready);
   else log(ready);
   return server;
+}
+
+function openStore() {
+  try {
+    store.open(settings.data);
+  } catch (error) {
+    const place = error instanceof OtherVersion && settings.demo && !settings.database && setAside(settings.data);
+    if (!place) throw error;
+    console.log(`The demo begins anew, because another version had made it. What was in it lies in ${place}`);
+    store.open(settings.data);
+  }
 }
 
 /** A later build leaves this one alone while this process runs. */
@@ -236,7 +248,9 @@ await startServer().catch(error => {
     console.error(`The port ${settings.port} is taken. Name another one: PORT=8081 npm start`);
   else if (isDiskFull(error)) console.error(`The disk is full. This version needs some room in ${settings.data}.`);
   else if (isForbidden(error)) console.error(`This user may not open ${settings.data}, or a file in it.`);
+  else if (isDamaged(error))
+    console.error(`The database in ${settings.data} is damaged. Bring back a backup, as docs/running.md says.`);
   // What the system refuses, as a folder or an address, names it.
-  else console.error(error instanceof Unfit || error instanceof NewerDatabase || error.syscall ? error.message : error);
+  else console.error(error instanceof Unfit || error instanceof OtherVersion || error.syscall ? error.message : error);
   process.exit(1);
 });

@@ -264,6 +264,9 @@ export async function answerRequest(body: string, context: string, sender: Sende
   }
 }
 
+/** Also while the database is away. */
+export const serverFailed = 'Something went wrong on the server. Please try again.';
+
 /** What went wrong in one request. The log gets a line for all that was refused, and one for each method that failed. */
 class Troubles {
   readonly #found = new Map<string, { event: string; where: string; error: unknown; times: number }>();
@@ -282,7 +285,7 @@ class Troubles {
         times: 1,
       });
     if (isDiskFull(error)) return 'The server has no room left, so nothing was saved. Please tell your institute.';
-    return known ? error.message : 'Something went wrong on the server. Please try again.';
+    return known ? error.message : serverFailed;
   }
   log() {
     for (const { event, times, ...details } of this.#found.values())

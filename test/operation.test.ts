@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { dayFrom, expect, Person, startServer, test } from './fixture.ts';
 
 /** What a server or a command says that ends by itself. */
@@ -33,6 +34,31 @@ test('a port and a data folder belong to one server', async () => {
   // The lock goes with a process that was killed.
   await server.stop();
   await server.start();
+  await server.end();
+});
+
+test('a demo of another version is set aside, a school of one stays closed', async () => {
+  test.skip(!!process.env.ORVELLIUM_DATABASE, 'A folder can be set aside, a database server not.');
+  const server = await startServer();
+  const path = join(server.data, 'orvellium.sqlite');
+  const change = (statement: string) => {
+    const file = new Sqlite(path);
+    file.exec(statement);
+    file.close();
+  };
+  await server.stop();
+  change("insert into step(name) values ('of another version')");
+  await server.start();
+  expect(readdirSync(server.data).filter(name => name.startsWith('before-'))).toHaveLength(1);
+
+  await server.stop();
+  change(
+    "insert into step(name) values ('of another version'); update organisation set name = 'Hill School' where id = 12",
+  );
+  const again = () => run({ PORT: '0', ORVELLIUM_DATA: server.data });
+  expect(await again()).toMatch(/^1 Another version of the app has made or changed this database/);
+  writeFileSync(path, 'no database');
+  expect(await again()).toMatch(/^1 The database in .* is damaged/);
   await server.end();
 });
 

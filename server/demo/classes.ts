@@ -3,14 +3,16 @@ import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { today } from '../domain/clock.ts';
 import { applyFile } from '../domain/institutes.ts';
+import { readInstitute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 
 const names = ['greenfield', 'mossbeck', 'sunrise', 'summit', 'riverside', 'harbour'] as const;
 /** Their files lie beside this one, as those of a real institute do. */
-function apply(name: (typeof names)[number], parts?: Parameters<typeof applyFile>[2]) {
-  const path = fileURLToPath(new URL(`institutes/${name}.yaml`, import.meta.url));
-  return applyFile(path, readFileSync(path, 'utf8'), parts);
-}
+const pathOf = (name: string) => fileURLToPath(new URL(`institutes/${name}.yaml`, import.meta.url));
+const apply = (name: string, parts?: Parameters<typeof applyFile>[2]) =>
+  applyFile(pathOf(name), readFileSync(pathOf(name), 'utf8'), parts);
+/** What the institutes are called. */
+export const demoNames = () => names.map(name => readInstitute(readFileSync(pathOf(name), 'utf8')).name);
 /** Once there are classes, subjects and people: what the files say of them. */
 export const applyFiles = () => {
   for (const name of names) apply(name);

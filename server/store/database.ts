@@ -34,6 +34,9 @@ export interface Database {
 /** Whether this user may not open the data, as after a command that somebody else has run. */
 export const isForbidden = (error: unknown) =>
   ['SQLITE_CANTOPEN', 'SQLITE_READONLY'].includes((error as { code?: string } | undefined)?.code ?? '');
+/** Whether the file is no database any more. */
+export const isDamaged = (error: unknown) =>
+  /^SQLITE_(CORRUPT|NOTADB)/.test((error as { code?: string } | undefined)?.code ?? '');
 /** Whether something failed because the disk has no room left. */
 export const isDiskFull = (error: unknown) =>
   ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT', '53100'].includes(

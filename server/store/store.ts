@@ -5,12 +5,13 @@ import { PostgresDatabase } from './postgres.ts';
 import { steps } from './schema.ts';
 import { SqliteDatabase } from './sqlite.ts';
 
-export { isDiskFull, isForbidden } from './database.ts';
+export { isDamaged, isDiskFull, isForbidden } from './database.ts';
 
 /** The turn of what concerns the whole deployment. */
 export const everybody = 0;
 
-export class NewerDatabase extends Error {}
+/** The database is of a version that knows other tables. */
+export class OtherVersion extends Error {}
 
 class Store {
   #database!: Database;
@@ -28,10 +29,12 @@ class Store {
     this.transaction(() => {
       this.#database.build('create table if not exists step(name text primary key) without rowid');
     }, everybody);
-    const newer = this.all<{ name: string }>('select name from step').filter(({ name }) => !Object.hasOwn(steps, name));
-    if (newer.length) {
+    const other = this.all<{ name: string }>('select name from step').some(({ name }) => !Object.hasOwn(steps, name));
+    if (other) {
       this.close();
-      throw new NewerDatabase('A newer version has changed this database. Start that version, or bring back a backup.');
+      throw new OtherVersion(
+        'Another version of the app has made or changed this database. Start that version, or bring back a backup.',
+      );
     }
     for (const [name, step] of Object.entries(steps))
       this.transaction(() => {
