@@ -10,8 +10,14 @@ let opening: ReturnType<typeof setTimeout> | undefined;
 const again = 3000;
 const longest = 300_000;
 let rest = again;
-/** Something may have been told while no stream was open. */
-let missed = false;
+/** Something may have been told while no stream was open: since this phone lost its line, or since the server did. */
+let missed: 'here' | 'there' | undefined;
+let looking: ReturnType<typeof setTimeout> | undefined;
+/** After a restart of the server all phones are back in the same second: they look for news one after the other. */
+const spread = 25_000;
+window.addEventListener('offline', () => {
+  missed = 'here';
+});
 /** On a busy line a stream opens later than the pages that it is for. */
 const prompt = 500;
 
@@ -22,7 +28,7 @@ function reopen() {
   opening = setTimeout(open);
 }
 function open() {
-  missed ||= !!stream;
+  if (stream) missed ??= 'here';
   const began = performance.now();
   stream?.close();
   stream = undefined;
@@ -32,7 +38,7 @@ function open() {
   });
   stream = own;
   own.onerror = () => {
-    missed = true;
+    missed ??= 'there';
     // After an answer that is no stream, as of a proxy whose server restarts, the browser itself asks no more.
     if (own.readyState === EventSource.CLOSED && own === stream) {
       opening = setTimeout(open, rest);
@@ -41,9 +47,11 @@ function open() {
   };
   own.onopen = () => {
     // Whatever came while the stream was down is gone: every module looks for itself.
-    if (missed || performance.now() - began > prompt)
-      for (const word of ['summary', 'share', 'chat', 'places'] as const) tell(word);
-    missed = false;
+    if (missed || performance.now() - began > prompt) {
+      clearTimeout(looking);
+      looking = setTimeout(tellAll, missed === 'there' ? Math.random() * spread : 0);
+    }
+    missed = undefined;
     rest = again;
   };
   own.onmessage = event => tell(event.data);
@@ -51,6 +59,11 @@ function open() {
 const tell = (word: PushWord) => {
   for (const listener of listeners) listener(word);
 };
+/** Who looks for places looks for all its news with them. */
+function tellAll() {
+  tell('share');
+  tell('places');
+}
 
 export const push = {
   subscribe(names: readonly string[]) {

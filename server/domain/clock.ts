@@ -12,4 +12,10 @@ export const indianTime = 330 * minutes;
 export const wireTime = (time: number) => new Date(time + indianTime).toISOString().slice(0, 19).replace('T', ' ');
 /** The date in India so many days ago, "YYYY-MM-DD". */
 export const daysAgo = (days: number) => wireTime(now() - days * 1440 * minutes).slice(0, 10);
-export const today = () => daysAgo(0);
+let [minute, day] = [Number.NaN, ''];
+/** Statements ask for it once a row. */
+export function today() {
+  const own = Math.floor(now() / minutes);
+  if (own !== minute) [minute, day] = [own, daysAgo(0)];
+  return day;
+}

@@ -96,7 +96,7 @@ const record = (what: Attempt, number: string, source: string, time = now()) =>
 /** What is tried for a number side by side is counted one after the other. */
 function counted<T>(number: string, attempt: () => T) {
   store.run('delete from attempt where time < ?', now() - day);
-  return store.transaction(attempt, Number(number.replace(/\D/g, '').slice(0, 15)));
+  return store.transaction(attempt, -Number(number.replace(/\D/g, '').slice(0, 15)));
 }
 
 /** Whether so many wrong ones were tried that somebody seems to guess. */

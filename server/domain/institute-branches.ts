@@ -5,6 +5,7 @@ import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 import { fullName } from './names.ts';
+import { keepPerson, personOf } from './people.ts';
 import { type Place, type Report, type Row, settle } from './settling.ts';
 
 /** First administrators: the app looks after them later, and only what changed in the file is done. */
@@ -142,11 +143,6 @@ export const partsOf = (one: string) => {
   const [phone = '', first = '', ...rest] = one.split(' ');
   return { phone, first, last: rest.join(' ') };
 };
-export const personOf = ({ phone, first, last }: ReturnType<typeof partsOf>) =>
-  store.one<{ id: number }>(
-    `select id from person where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
-    ...[phone, first, last],
-  )?.id;
 /** The account of somebody who is an administrator of a branch, or was. */
 const administrator = (branch: number, one: string) =>
   store.one<{ id: number }>(
@@ -154,11 +150,6 @@ const administrator = (branch: number, one: string) =>
     ...[personOf(partsOf(one)) ?? 0, branch],
   )?.id;
 function addAdministrator(branch: number, one: string) {
-  const parts = partsOf(one);
-  const { phone, first, last } = parts;
-  store.run('insert into phone(number) values (?) on conflict do nothing', phone);
-  const person =
-    personOf(parts) ??
-    store.insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, first, last || null);
+  const person = keepPerson(partsOf(one));
   store.insert("insert into account(person, branch, role, since) values (?, ?, 'A', ?)", person, branch, now());
 }

@@ -16,7 +16,7 @@ import { type Acting, actAs, openDemo } from '../testing.ts';
 import { FileFaults } from '../written-file.ts';
 import { accountsOf } from './accounts.ts';
 import { today } from './clock.ts';
-import { applyFile, applyInstitute, followFiles } from './institutes.ts';
+import { applyFile, applyInstitute, followFile } from './institutes.ts';
 
 before(openDemo);
 const greenfield = readFileSync(new URL('../demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
@@ -131,7 +131,7 @@ test('a new school has one administrator, and what its file says of classes come
   assert.equal(store.one<{ maximum: number }>(most, id)!.maximum, 20);
   // The office calls the class otherwise: it keeps its price.
   await classes.renameClass({ name: 'I', id });
-  await followFiles();
+  followFile(7);
   applyInstitute(`${school}worksheets: no\n`);
   assert.ok(store.one('select 1 from class_fee where class = ?', id));
   await classes.renameClass({ name: '1', id });

@@ -10,9 +10,10 @@ import { FileFaults } from '../written-file.ts';
 import { insertBranch } from './branches.ts';
 import { turn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
-import { appoint, entrust, partsOf, personOf, shelve, trusted } from './institute-branches.ts';
+import { appoint, entrust, partsOf, shelve, trusted } from './institute-branches.ts';
 import { ask, classesOf, examine, price } from './institute-classes.ts';
 import { keepLogo, readLogo } from './logo.ts';
+import { personOf } from './people.ts';
 import { addMissingGroups } from './places.ts';
 import { readRules } from './rules.ts';
 import type { Place, Report, Row } from './settling.ts';
@@ -165,6 +166,9 @@ function comparedWithLast(institute: Institute, text: string): (part: keyof type
     return () => false;
   }
 }
+/** The academic session of an institute that runs, as a part of a query. */
+const runs = (organisation: string) =>
+  `(select y.id from running_session y join branch b on b.id = y.branch where b.organisation = ${organisation} and b.head = 1)`;
 /** Applies a file, and answers what was done. Nothing is when it has a fault. */
 export function applyInstitute(
   text: string,
@@ -179,9 +183,9 @@ export function applyInstitute(
     for (const part of only) parts[part](institute, { ...place, follows: isSame(part) });
     notes(institute, place);
     store.run(
-      `insert into institute_file(organisation, text) values (?, ?)
-       on conflict(organisation) do update set text = excluded.text`,
-      ...[institute.number.value, text],
+      `insert into institute_file(organisation, text, session) values (@id, @text, ${runs('@id')})
+       on conflict(organisation) do update set text = excluded.text, session = excluded.session`,
+      { id: institute.number.value, text },
     );
     // Classes of the next year have the same names.
     return [...new Set(report)];
@@ -216,7 +220,10 @@ export function followFile(organisation: number) {
 }
 /** A year may have begun while no server ran. Whoever calls meanwhile gets a turn after each institute. */
 export async function followFiles() {
-  for (const { id } of store.all<{ id: number }>('select organisation id from institute_file')) {
+  const turned = store.all<{ id: number }>(
+    `select f.organisation id from institute_file f where coalesce(f.session, 0) <> coalesce(${runs('f.organisation')}, 0)`,
+  );
+  for (const { id } of turned) {
     await turn('institutes');
     followFile(id);
   }

@@ -104,21 +104,31 @@ export function keep(account: number, details: Partial<Details>) {
 }
 
 /** Who signs in with this number under this name. */
-const personOf = ({ phone, first, last }: Names) =>
+export const personOf = ({ phone, first, last }: Names) =>
   store.one<{ id: number }>(
     `select id from person
      where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
     ...[phone, first, last],
   )?.id;
+/**
+ * Two institutes may add or rename one person at once. Whoever does holds the number until that is saved; the other one
+ * begins anew with what is there then.
+ */
+const holdNumber = (phone: string) =>
+  store.run('insert into phone(number) values (?) on conflict(number) do update set number = excluded.number', phone);
+/** Adds somebody unless the number knows the name. */
+export function keepPerson(names: Names) {
+  holdNumber(names.phone);
+  return personOf(names) ?? addPerson(names);
+}
 function addPerson({ phone, first, last }: Names) {
-  store.run('insert into phone(number) values (?) on conflict do nothing', phone);
   return store.insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, first, last || null);
 }
 export function addAccount({ branch }: Caller, role: 'S' | 'E', { first, last, phone, ...details }: Entered) {
   const names = { first, last, phone };
   const account = store.insert(
     'insert into account(person, branch, role, since) values (?, ?, ?, ?)',
-    ...[personOf(names) ?? addPerson(names), branch, role, now()],
+    ...[keepPerson(names), branch, role, now()],
   );
   keep(account, details);
   return account;
@@ -144,11 +154,12 @@ const namesOf = ({ person }: Member) =>
  * Another name or number. Whoever has other accounts stays as those know them: then this one gets a person of its own, as
  * it does when the new number already stands for somebody of this name. So nobody takes over an account elsewhere.
  */
-function rename({ id, person }: Member, names: Names) {
+function rename(member: Member, names: Names) {
+  const { id, person } = member;
+  for (const phone of [namesOf(member).phone, names.phone]) holdNumber(phone);
   const known = personOf(names);
   const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
   if (known === person || !(known || hasOthers)) {
-    store.run('insert into phone(number) values (?) on conflict do nothing', names.phone);
     store.run(
       'update person set phone = ?, first_name = ?, last_name = ? where id = ?',
       ...[names.phone, names.first, names.last || null, person],

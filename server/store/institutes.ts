@@ -6,5 +6,7 @@ create table organisation(
   id integer primary key, name text not null, type text not null check (type in ('S', 'C')),
   worksheets integer not null default 0, merchant text, rules text not null default '{}',
   logo text not null default '');
-create table institute_file(organisation integer primary key references organisation, text text not null);
+-- "session" is the academic session that ran when the file was followed last.
+create table institute_file(
+  organisation integer primary key references organisation, text text not null, session integer);
 `;

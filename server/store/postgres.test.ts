@@ -46,6 +46,21 @@ test('a connection that the database has ended is made anew, and who may have mi
   await again;
 });
 
+test('institutes that save at the same time do not meet', { skip }, () => {
+  one.build('create table school(id integer primary key, amount integer not null)');
+  one.run('insert into school(id, amount) select i, 0 from generate_series(1, 2) i', []);
+  let runs = 0;
+  const add = (database: PostgresDatabase, school: number, meanwhile = () => {}) =>
+    database.transaction(() => {
+      runs++;
+      const [{ sum }] = database.all('select sum(amount) + 1 sum from school', []) as [{ sum: number }];
+      meanwhile();
+      database.run('update school set amount = ? where id = ?', [sum, school]);
+    }, school);
+  add(one, 1, () => add(other, 2));
+  assert.equal(runs, 2);
+});
+
 test('what met the work of another server runs again, with what that has saved', { skip }, () => {
   let runs = 0;
   one.transaction(() => {

@@ -48,8 +48,8 @@ const boolean = 16;
 const readerOf = (type: number) =>
   numbers.includes(type) ? Number : type === boolean ? (text: string) => Number(text === 't') : String;
 
-/** A transaction met another one, or something that another one has just saved: the next try finds it. */
-const conflicts = ['40001', '40P01', '23505'];
+/** A transaction met another one, or what that has just saved or deleted: the next try finds it. */
+const conflicts = ['40001', '40P01', '23505', '23503'];
 const mostTries = 20;
 /** How libpq says that a transaction has failed, and that the connection is lost. */
 const failed = 3;
@@ -173,9 +173,11 @@ export class PostgresDatabase implements Database {
     // Taken before the transaction, which sees what was there when it began; on the same way to the server.
     const take = hasTurn ? `begin; select pg_advisory_lock(${turn}); commit; ` : '';
     const release = hasTurn ? `; select pg_advisory_unlock(${turn})` : '';
+    // Who saves in the turn of an institute meets nobody else there. What institutes share is held by who changes it.
+    const level = hasTurn && turn > 0 ? 'repeatable read' : 'serializable';
     for (let tries = 1; ; tries++) {
       this.#makeReady();
-      this.#command(`${take}begin isolation level serializable`);
+      this.#command(`${take}begin isolation level ${level}`);
       this.#inTransaction = true;
       try {
         work();

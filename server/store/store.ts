@@ -7,7 +7,7 @@ import { SqliteDatabase } from './sqlite.ts';
 
 export { isDamaged, isDiskFull, isForbidden } from './database.ts';
 
-/** The turn of what concerns the whole deployment. */
+/** The turn of what concerns the whole deployment. Those of institutes are their numbers, all others are below. */
 export const everybody = 0;
 
 /** The database is of a version that knows other tables. */

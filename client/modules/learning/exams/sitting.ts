@@ -56,7 +56,8 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
   const start = here(`${startDay} ${startTime}:00`);
   const notYet = () => say(`${own.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
   try {
-    for (;;) {
+    // Thousands may stand at one door: who waits for long asks less often.
+    for (let pause = 1000; ; pause = Math.min(2 * pause, 6000)) {
       let waits = false;
       const began = performance.now();
       const { uuid, model } = device.info;
@@ -69,7 +70,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
       if (!waits) return reply;
       if (!state.queued) showQueue();
       state.queued = true;
-      await wait(1000);
+      await wait(pause);
     }
   } finally {
     state.queued = false;
