@@ -77,5 +77,5 @@ test('a database of an earlier version is brought up to date, one of a newer ver
     store.close();
   }
   delete steps.mottos;
-  assert.throws(() => store.open(folder), /newer version/);
+  assert.throws(() => store.open(folder), /Another version/);
 });
