@@ -1,29 +1,36 @@
 /**
  * Values that are no texts: what handlers and screens have of them, and what travels and is kept on devices.
  *
- * - `yes`: a boolean, "Y" or "N"; `bit`: the same, "1" or "0"
+ * - `yes`: a boolean, "Y" or "N"; others name their letters, as `published:P/W` or `current:1/0`
  * - `number`
  * - `open-O|closed-C`: one of the words, by its letter; without one it travels as it is
  */
+export type Flag = 'yes' | `${string}/${string}`;
 type Word<W> = W extends `${infer Own}-${string}` ? Own : W;
 export type Choice<K> = K extends `${infer One}|${infer Rest}` ? Word<One> | Choice<Rest> : Word<K>;
-/** `Yes` is what stands for a boolean: to handlers a database says 1 or 0. */
-export type Valued<K, Yes = boolean> = K extends 'yes' | 'bit' ? Yes : K extends 'number' ? number : Choice<K>;
+/** What a screen gets for a text and for a boolean; a handler may give what the database says. */
+export interface Read {
+  text: string;
+  yes: boolean;
+}
+export interface Given {
+  text: string | number;
+  yes: boolean | number;
+}
+export type Valued<K, By extends Given = Read> = K extends Flag ? By['yes'] : K extends 'number' ? number : Choice<K>;
 
 interface Kind {
   toWire(value: unknown): string;
   /** What an earlier version kept is read as well: a value that is read already stays as it is. */
   fromWire(value: unknown): unknown;
 }
-const flag = (yes: string, no: string): Kind => ({
-  toWire: value => (value ? yes : no),
-  fromWire: value => value === yes || value === true,
-});
-const kinds = new Map<string, Kind>([
-  ['yes', flag('Y', 'N')],
-  ['bit', flag('1', '0')],
-  ['number', { toWire: String, fromWire: Number }],
-]);
+const kinds = new Map<string, Kind>([['number', { toWire: String, fromWire: Number }]]);
+/** What stands for yes and for no. */
+export const lettersOf = (kind: string) => (kind === 'yes' ? 'Y/N' : kind).split('/') as [yes: string, no?: string];
+function flagOf(kind: string): Kind {
+  const [yes, no = ''] = lettersOf(kind);
+  return { toWire: value => (value ? yes : no), fromWire: value => value === yes || value === true };
+}
 /** The words of a choice by their letters. */
 export const wordsOf = (kind: string) =>
   new Map(
@@ -43,7 +50,7 @@ function choiceOf(kind: string): Kind {
 export function kindOf(name: string): Kind {
   let found = kinds.get(name);
   if (!found) {
-    found = choiceOf(name);
+    found = name.includes('|') ? choiceOf(name) : flagOf(name);
     kinds.set(name, found);
   }
   return found;

@@ -39,7 +39,7 @@ test('a reply travels in the names of the wire, with the records in it', () => {
 test('what is no text has its kind on both ends, and is read when an earlier version kept it as text', () => {
   const kinds = {
     mayWrite: valued('yes', 'acc'),
-    rows: 'schRes: id students#? website:yes current:bit=cur state:open-O|closed-C?',
+    rows: 'schRes: id students#? website:yes current:1/0=cur state:open-O|closed-C?',
     days: as<{ late: boolean }[]>('att', { late: 'lt:yes' }),
   };
   const ours = {

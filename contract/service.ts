@@ -2,7 +2,7 @@
  * One entry for each server method: our name, the wire's, who may call it, its wire order, its types on both ends, its
  * reply. The wire's names of methods, lists and fields stand in these tables alone.
  */
-import { type Choice, kindOf, type Valued } from './kinds.ts';
+import { type Choice, type Flag, type Given, kindOf, type Read, type Valued } from './kinds.ts';
 import type { PayMode } from './modes.ts';
 import type { OrgType } from './records.ts';
 import type { Right } from './rights.ts';
@@ -31,7 +31,7 @@ type Value<K> = K extends 'day' | 'time' | `words${number}` | `text${number}`
     ? number
     : K extends 'mode'
       ? PayMode
-      : K extends 'yes' | 'bit'
+      : K extends Flag
         ? boolean
         : K extends `${string}|${string}`
           ? Choice<K>
@@ -49,7 +49,7 @@ export type Sent<P extends string> = {
     ? readonly Text[]
     : W extends `${string}#`
       ? number
-      : W extends `${string}:${'yes' | 'bit'}`
+      : W extends `${string}:${Flag}`
         ? boolean
         : Text;
 } & { [W in Words<P> as W extends `${string}?` ? ParamName<W> : never]?: Text };
@@ -84,9 +84,13 @@ type ColumnName<W> =
         ? N
         : C
     : never;
-type ColumnValue<C, Yes> = C extends `${string}:${infer K}` ? Valued<K, Yes> : C extends `${string}#` ? number : string;
-export type Row<S extends string, Yes = boolean> = {
-  [W in Words<Columns<S>> as ColumnName<W>]: ColumnValue<Named<W>, Yes> | (W extends `${string}?` ? null : never);
+type ColumnValue<C, By extends Given> = C extends `${string}:${infer K}`
+  ? Valued<K, By>
+  : C extends `${string}#`
+    ? number
+    : By['text'];
+export type Row<S extends string, By extends Given = Read> = {
+  [W in Words<Columns<S>> as ColumnName<W>]: ColumnValue<Named<W>, By> | (W extends `${string}?` ? null : never);
 };
 
 declare const shape: unique symbol;
@@ -104,13 +108,13 @@ export const as = <T>(wire?: string, fields?: Wired<T>): As<T> =>
 export const valued = <const K extends string>(kind: K, wire?: string) =>
   Object.defineProperties({}, { wire: { value: wire }, kind: { value: kind } }) as As<Valued<K>>;
 
-type FieldOf<F, Yes> = F extends string ? Row<F, Yes>[] : F extends As<infer T> ? T : never;
+type FieldOf<F, By extends Given> = F extends string ? Row<F, By>[] : F extends As<infer T> ? T : never;
 /** What may be undefined can be left out. */
-export type Reply<R, Yes = boolean> =
+export type Reply<R, By extends Given = Read> =
   R extends As<infer T>
     ? T
-    : { [L in keyof R as undefined extends FieldOf<R[L], Yes> ? never : L]: FieldOf<R[L], Yes> } & {
-        [L in keyof R as undefined extends FieldOf<R[L], Yes> ? L : never]?: FieldOf<R[L], Yes>;
+    : { [L in keyof R as undefined extends FieldOf<R[L], By> ? never : L]: FieldOf<R[L], By> } & {
+        [L in keyof R as undefined extends FieldOf<R[L], By> ? L : never]?: FieldOf<R[L], By>;
       };
 
 /** The reply of one method of a table, and a row of one of its lists. */
@@ -208,8 +212,7 @@ export const changedMeanwhile = 1005;
 /** Name of the failure of a call whose account is not open at the server any more. */
 export const notOpen = 'NotOpen';
 
-/** A database says 1 or 0. */
-type Outcome<R> = Reply<R, boolean | number> | Refusal;
+type Outcome<R> = Reply<R, Given> | Refusal;
 /** `Kinds` names the records that ids stand for. What is saved after a wait is saved by a function that the wait ends in. */
 export type Handlers<S, Caller, Kinds = {}> =
   S extends Service<infer M>
@@ -232,7 +235,7 @@ export interface Param {
   value: string | undefined;
   optional: boolean;
 }
-const isValue = /:(day|time|paise|sum|mode|yes|bit|(?:words|text)\d+|[\w-]+(?:\|[\w-]+)+)(?:\[\]|\?)?$/;
+const isValue = /:(day|time|paise|sum|mode|yes|\w\/\w|(?:words|text)\d+|[\w-]+(?:\|[\w-]+)+)(?:\[\]|\?)?$/;
 const parsed = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
   let found = parsed.get(text);
@@ -257,7 +260,7 @@ export function paramsOf(text: string): Param[] {
 /** An argument as it travels: whatever a page has no value for is left out. */
 export function paramToWire({ value: kind, list }: Param, value: unknown) {
   if (value == null) return list ? [] : null;
-  if (!kind || !/^(yes|bit)$|\|/.test(kind)) return value;
+  if (!kind || !/^yes$|[|/]/.test(kind)) return value;
   const { toWire } = kindOf(kind);
   return Array.isArray(value) ? value.map(toWire) : toWire(value);
 }

@@ -1,17 +1,15 @@
 /** Reads values by the kinds that the method tables name. Answers nothing for what no page of ours sends. */
 import { isDay } from '../contract/dates.ts';
-import { wordsOf } from '../contract/kinds.ts';
+import { lettersOf, wordsOf } from '../contract/kinds.ts';
 import { isPayMode } from '../contract/modes.ts';
 import { paise } from '../contract/money.ts';
 import { readName } from './domain/names.ts';
 
-const flag = (yes: string, no: string) => (text: string) =>
+const readFlag = (text: string, [yes, no]: [string, string?]) =>
   text === yes ? true : text === no || !text ? false : undefined;
 const readers: Record<string, (text: string) => unknown> = {
   day: text => (isDay(text) ? text : undefined),
   time: text => (/^([01]\d|2[0-3]):[0-5]\d$/.test(text) ? text : undefined),
-  yes: flag('Y', 'N'),
-  bit: flag('1', '0'),
   // Nobody pays nothing.
   paise: text => paise(text) || undefined,
   sum: text => paise(text),
@@ -19,6 +17,7 @@ const readers: Record<string, (text: string) => unknown> = {
 };
 export function readValue(kind: string, text: string): unknown {
   if (kind.includes('|')) return wordsOf(kind).get(text);
+  if (/^yes$|\//.test(kind)) return readFlag(text, lettersOf(kind));
   const [, shape, longest] = /^(words|text)(\d+)$/.exec(kind) ?? [];
   if (shape === 'words') return readName(text, Number(longest));
   if (shape === 'text') return text.trim().length <= Number(longest) ? text.trim() : undefined;

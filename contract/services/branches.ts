@@ -2,10 +2,10 @@
 import { adds, as, type RowOf, reads, service, sets } from '../service.ts';
 
 export const branchService = service('dwrCoachingOVService', {
-  branches: reads('getBranchLst', 'mnMnu_19', '$oid $otype', { branches: 'schRes: id name active' }),
+  branches: reads('getBranchLst', 'mnMnu_19', '$oid $otype', { branches: 'schRes: id name active:yes' }),
   addBranch: adds('addBranch', 'mnMnu_19', '$oid name:words100 $eovid $otype', { id: as<number>('lastInsertId') }),
   renameBranch: sets('updBranch', 'mnMnu_19', 'name:words100 id:branch $otype'),
-  switchBranch: sets('updBranchStat', 'mnMnu_19', 'id:branch active $otype'),
+  switchBranch: sets('updBranchStat', 'mnMnu_19', 'id:branch active:yes $otype'),
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 

@@ -6,13 +6,13 @@ const entry = 'name:words50 type:H|E|W starts:day ends:day reach:B|O audience:A|
 
 export const calendarService = service('dwrCoachingOVService', {
   entries: reads('getCalList', 'mnMnu_35', 'year $bid $hbid $otype', {
-    entries: 'schRes: website id name type starts ends reach audience',
+    entries: 'schRes: website:yes id name type starts ends reach audience',
   }),
   addEntry: adds('addHol', 'mnMnu_35', `${entry} $session $bid $hbid $otype`, { id: as<number>('lastInsertId') }),
   /** `changed`: the fields that were changed, so that two who edit an entry lose nothing. */
   changeEntry: sets('updateHol', 'mnMnu_35', `id:entry ${entry} $otype changed?`),
   deleteEntry: takesBack('deleteHol', 'mnMnu_35', 'id:entry $otype'),
-  showEntryOnWebsite: sets('updateCalWstat', 'mnMnu_35', 'id:entry website $otype'),
+  showEntryOnWebsite: sets('updateCalWstat', 'mnMnu_35', 'id:entry website:yes $otype'),
   announceEntry: adds(
     'sendCalSMS',
     'mnMnu_35',

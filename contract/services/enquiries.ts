@@ -17,9 +17,9 @@ export const enquiryService = service('dwrCoachingOVService', {
     'mnMnu_9',
     'class:class $bid name phones mail address note:text100 level reminder $eovid source $otype',
   ),
-  /** `class`: "0" for all. `state`: "O" for an open one. */
+  /** `class`: "0" for all. */
   enquiries: reads('getEnq', 'mnMnu_5', '$bid class $otype', {
-    enquiries: 'schRes: id name phone address state level reminder source other?',
+    enquiries: 'schRes: id name phone address state:open-O|closed-C level reminder source other?',
   }),
   remarks: reads('getEnqRmk', 'mnMnu_5', 'id:enquiry $otype', { remarks: 'schRes: text day' }),
   /** `change`: "1" saves the details, of which `changed` names the new ones; "2" closes the enquiry. */

@@ -7,10 +7,10 @@ const query = '$bid type status mode from to $otype';
 
 export const ledgerService = service('dwrCoachingOVService', {
   /** One row for each mode and for what was cancelled of it, whatever `status` and `mode` ask for. */
-  totals: reads('getLdgrTransCount', sees, query, { totals: 'schRes: mode amount cancelled count' }),
+  totals: reads('getLdgrTransCount', sees, query, { totals: 'schRes: mode amount cancelled:yes count#' }),
   /** `fixed`: it can't be cancelled here. */
   bookings: reads('getLdgrTransList', sees, `${query} direction anchor`, {
-    rows: 'schRes: id note mode amount cancelled day fixed?',
+    rows: 'schRes: id note mode amount cancelled:yes day fixed:yes?',
   }),
   cancelBooking: takesBack('cnclTran', sees, 'id:booking $otype'),
   addBooking: adds(

@@ -10,16 +10,16 @@ export const meetingService = service('dwrCoachingOVService', {
     chosen: 'subLst: chosen',
   }),
   chooseAreas: sets('setBHead', 'mnMnu_33_1', '$session ids[] $hbid $otype'),
-  /** `open`: "Y" for the one cycle that is rated in; `status`: "P" published. `record` comes with the first switch. */
+  /** `open`: the one cycle that is rated in. `record` comes with the first switch. */
   cycles: reads('retrieveCycleList', 'mnMnu_33_1', '$session $bid $hbid $otype', {
-    cycles: 'schRes: record? id name open _ status',
+    cycles: 'schRes: record? id name open:yes _ published:P/W',
   }),
   addCycle: adds('createCycle', 'mnMnu_33_1', 'name:words50 kind $session $bid $otype', {
     id: as<number>('lastInsertId'),
   }),
   renameCycle: sets('updateCycle', 'mnMnu_33_1', 'name:words50 id:cycle $otype'),
   deleteCycle: takesBack('deleteCycle', 'mnMnu_33_1', 'id:cycle $otype'),
-  /** `what`: "E" switches `open`, "A" the status. */
+  /** `what`: "E" switches `open` by "Y" and "N", "A" `published` by "P" and "W". */
   switchCycle: sets(
     'updateCycleStatus',
     'mnMnu_33_1',

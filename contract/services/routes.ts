@@ -5,7 +5,7 @@ const route = 'name bus registration busPhone driver driverPhone';
 
 export const routeService = service('dwrVTService', {
   routes: reads('getRoute', 'chlTrkBtn', '$bid $otype $role $eovid', {
-    routes: `mrkList: ${route} _ _ _ id travellers`,
+    routes: `mrkList: ${route} _ _ _ id travellers#`,
   }),
   addRoute: adds('addRoute', 'chlTrkBtn', `${route} $bid $otype`, { id: as<number>('lastInsertId') }),
   changeRoute: sets('updRoute', 'chlTrkBtn', `${route} id:route changed?`),

@@ -2,9 +2,9 @@
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** `reach`: "B" the branch, "O" the institute. `audience`: "A" all, "S" students, "E" staff, "X" who runs the community. */
-const categories = 'id name reach watched? video? videos audience language key=xd1';
+const categories = 'id name reach watched? video? videos# audience language key=xd1';
 /** `video` names it at the site. `published` in the app, `website` on the institute's. */
-const videos = 'id video title time picture published website category';
+const videos = 'id video title time picture published:yes website:yes category';
 export type VideoCategory = Row<typeof categories>;
 export type LibraryVideo = Row<typeof videos>;
 
@@ -34,6 +34,6 @@ export const videoService = service('dwrCommunityGroupService', {
   addVideo: adds('addVdoUrl', 'mShare', 'category:videoCategory video title:words200 picture? place?', made),
   changeVideo: sets('updVdoUrl', 'mShare', 'video title:words200 picture? place? id:libraryVideo changed? seen[]'),
   /** `place`: "W" the app, "WB" the website. */
-  publishVideo: sets('updVdoUrlStat', 'mShare', 'published place id:libraryVideo'),
+  publishVideo: sets('updVdoUrlStat', 'mShare', 'published:yes place id:libraryVideo'),
   deleteVideo: takesBack('delVdoUrl', 'mShare', 'id:libraryVideo place?'),
 });

@@ -11,8 +11,8 @@ interface Branch {
 export const isTaken = (organisation: number, name: string, but = 0) =>
   Boolean(store.one('select 1 from branch where organisation = ? and name = ? and id <> ?', organisation, name, but));
 export const branchesOf = ({ organisation }: Caller) =>
-  store.all<{ id: string; name: string; active: string }>(
-    `select id, name, case active when 1 then 'Y' else 'N' end active from branch where organisation = ? order by id`,
+  store.all<{ id: string; name: string; active: number }>(
+    `select id, name, active from branch where organisation = ? order by id`,
     organisation,
   );
 export function insertBranch(organisation: number, name: string, head = 0) {

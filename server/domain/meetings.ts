@@ -47,9 +47,9 @@ export const isPublished = ({ id }: Cycle) =>
   Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));
 
 export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefined) =>
-  store.all<Row<'record? id name open status'>>(
-    `select case when open is not null then id end record, id, name, case open when 1 then 'Y' else 'N' end open,
-       case published when 1 then 'P' else 'W' end status
+  store.all<{ record: number | null; id: number; name: string; open: number; published: number }>(
+    `select case when open is not null then id end record, id, name, coalesce(open, 0) open,
+       coalesce(published, 0) published
      from cycle where branch = ? and academic_session = ? order by id`,
     ...[branch, session?.id],
   );

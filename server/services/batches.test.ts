@@ -299,7 +299,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   takePayment(openPayment(Number(student), null)!);
   assert.equal(balance(), 0);
   const { id, fixed } = await newest();
-  assert.equal(fixed, 'Y');
+  assert.equal(fixed, true);
   await assert.rejects(office.service(ledgerService).cancelBooking({ id }), refused(1001));
 });
 

@@ -34,7 +34,7 @@ serve(branchService, {
   },
 
   switchBranch(_, { id: branch, active }) {
-    switchBranch(branch, active !== 'N');
+    switchBranch(branch, active);
     return {};
   },
 });

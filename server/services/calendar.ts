@@ -1,6 +1,5 @@
 /** The school's calendar, as the office keeps it. */
 import { calendarService } from '../../contract/services/calendar.ts';
-import { flag } from '../../contract/wire.ts';
 import { addEntry, announce, changeEntry, type Entry, entriesOf, removeEntry, showEntry } from '../domain/calendar.ts';
 import { withChanges } from '../domain/changes.ts';
 import { invalid } from '../domain/refusals.ts';
@@ -10,11 +9,7 @@ const isSpan = ({ starts, ends }: Entry) => starts <= ends;
 
 serve(calendarService, {
   entries: (caller, { year }) => ({
-    entries: entriesOf(caller, year).map(({ id, website, ...entry }) => ({
-      ...entry,
-      id: String(id),
-      website: flag(website),
-    })),
+    entries: entriesOf(caller, year),
   }),
 
   addEntry: (caller, entry) => (isSpan(entry) ? { id: addEntry(caller, entry) } : invalid),
@@ -29,7 +24,7 @@ serve(calendarService, {
     return {};
   },
   showEntryOnWebsite(_, { id: entry, website }) {
-    showEntry(entry, website === 'Y');
+    showEntry(entry, website);
     return {};
   },
   announceEntry: (caller, { confirmed: _, ...entry }) => (isSpan(entry) ? (announce(caller, entry) ?? {}) : invalid),

@@ -27,7 +27,8 @@ test('who asked before a new academic session is found under the class of the sa
   const session = store.one<{ id: number }>('select max(id) id from academic_session where branch = 1')!.id;
   const asha = actAs('9000000001', undefined, { session: String(session) });
   const enquiries = async (of: string) =>
-    (await asha.service(enquiryService).enquiries({ class: of })).enquiries.filter(({ state }) => state === 'O').length;
+    (await asha.service(enquiryService).enquiries({ class: of })).enquiries.filter(({ state }) => state === 'open')
+      .length;
   const classes = (await asha.service(classService).classes({ list: '3' })).classes;
   assert.equal(
     classes.reduce((sum, one) => sum + Number(one.enquiries), 0),

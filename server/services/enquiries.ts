@@ -28,10 +28,9 @@ serve(enquiryService, {
     return {};
   },
   enquiries: (caller, { class: of }) => ({
-    enquiries: enquiriesOf(caller, of).map(({ id, open, alternate, reminder, ...rest }) => ({
+    enquiries: enquiriesOf(caller, of).map(({ open, alternate, reminder, ...rest }) => ({
       ...rest,
-      id: String(id),
-      state: open ? 'O' : 'C',
+      state: open ? 'open' : 'closed',
       reminder: `${reminder} 00:00:00`,
       other: alternate,
     })),

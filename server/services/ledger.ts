@@ -2,7 +2,6 @@
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
-import { flag } from '../../contract/wire.ts';
 import { sendConfirmation, tryConfirmation, useConfirmation } from '../domain/confirmation.ts';
 import { book, cancelBooking, deleteBookings, ledgerPage, ledgerSums, refusalOfDay } from '../domain/ledger.ts';
 import { cancelReceipt } from '../domain/receipts.ts';
@@ -14,23 +13,14 @@ const tooSoon = refuse('Please wait half a minute, then ask for another password
 
 serve(ledgerService, {
   totals: (caller, query) => ({
-    totals: ledgerSums(caller, query).map(({ mode, amount, cancelled, count }) => ({
-      mode,
-      amount: rupees(amount),
-      cancelled: flag(cancelled),
-      count: String(count),
-    })),
+    totals: ledgerSums(caller, query).map(sum => ({ ...sum, amount: rupees(sum.amount) })),
   }),
 
   bookings: (caller, query) => ({
-    rows: ledgerPage(caller, query, query).map(({ id, note, mode, amount, cancelled, day, fixed }) => ({
-      id: String(id),
-      note,
-      mode,
+    rows: ledgerPage(caller, query, query).map(({ amount, fixed, ...booking }) => ({
+      ...booking,
       amount: rupees(amount),
-      cancelled: flag(cancelled),
-      day,
-      fixed: fixed ? 'Y' : null,
+      fixed: fixed || null,
     })),
   }),
 

@@ -32,7 +32,7 @@ test('a route has its travellers, and they get its messages', async () => {
 
   await put(meera.account.member, nina);
   store.run('update account set active = 0 where id = ?', nina);
-  assert.equal((await mohan.routes()).routes.find(({ id }) => id === String(route))?.travellers, '1');
+  assert.equal((await mohan.routes()).routes.find(({ id }) => id === String(route))?.travellers, 1);
   store.run('update account set active = 1 where id = ?', nina);
 
   const send = (channel: string, students: string[]) => mohan.send({ channel, text: 'Ten minutes late', students });

@@ -23,11 +23,7 @@ const nobody = refuse('No Participants');
 
 serve(routeService, {
   routes: caller => ({
-    routes: routesOf(caller).map(({ id, travellers, ...route }) => ({
-      ...route,
-      id: String(id),
-      travellers: String(travellers),
-    })),
+    routes: routesOf(caller),
   }),
   addRoute: (caller, route) => (isRight(route) ? { id: addRoute(caller, route) } : invalid),
   changeRoute(_, { id: stored, changed, ...entered }) {
@@ -55,8 +51,8 @@ serve(routeService, {
         .filter(({ active }) => active)
         .map(({ id, name, phone }) => ({
           name: name || phone,
-          id: String(id),
-          travels: on.has(id) ? String(on.get(id)) : null,
+          id,
+          travels: on.get(id) ?? null,
         })),
     };
   },
@@ -66,7 +62,7 @@ serve(routeService, {
   },
   travellers: (_, { route }) => ({
     travellers: travellersOn(route).map(({ id, account, name, place }) => ({
-      ...{ name, place: place ?? '', student: String(account), id: String(id) },
+      ...{ name, place: place ?? '', student: account, id },
     })),
   }),
   removeTraveller(_, { id: traveller }) {

@@ -312,17 +312,17 @@ test('pupils are rated by four areas, in one open cycle', async () => {
   ];
   const set = (id: number, value: string, what: string) =>
     meetings.switchCycle({ id, value, what, kind: 'B', record: null, name: '' });
-  for (const { id, open } of (await meetings.cycles()).cycles) if (open === 'Y') await set(Number(id), 'N', 'E');
+  for (const { id, open } of (await meetings.cycles()).cycles) if (open) await set(Number(id), 'N', 'E');
   await set(first, 'Y', 'E');
   await assert.rejects(set(second, 'Y', 'E'), { message: 'Only 1 cycle is allowed' });
   await set(first, 'N', 'E');
   await set(second, 'Y', 'E');
   await set(second, 'P', 'A');
   assert.deepEqual(
-    (await meetings.cycles()).cycles.slice(-2).map(({ name, open, status }) => [name, open, status]),
+    (await meetings.cycles()).cycles.slice(-2).map(({ name, open, published }) => [name, open, published]),
     [
-      ['Autumn', 'N', 'W'],
-      ['Spring', 'Y', 'P'],
+      ['Autumn', false, false],
+      ['Spring', true, true],
     ],
   );
 });

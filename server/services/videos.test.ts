@@ -39,20 +39,20 @@ test('videos reach those whom their category is for, once they are published', a
     );
   const id = (await own.addCategory({ ...category, audience: 'S' })).id;
   const video = (await own.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
-  assert.deepEqual(await counts(id), ['1', undefined, '0', undefined, undefined]);
+  assert.deepEqual(await counts(id), [1, undefined, 0, undefined, undefined]);
   await assert.rejects(nina.service(videoService).watch({ id: video }), refused(1001));
-  await own.publishVideo({ id: video, place: 'W', published: 'Y' });
+  await own.publishVideo({ id: video, place: 'W', published: true });
   await own.changeCategory({ ...category, audience: 'A', reach: 'O', id, seen: [] });
-  assert.deepEqual(await counts(id), ['1', '1', '1', '1', undefined]);
-  await own.publishVideo({ id: video, place: 'W', published: 'N' });
+  assert.deepEqual(await counts(id), [1, 1, 1, 1, undefined]);
+  await own.publishVideo({ id: video, place: 'W', published: false });
   await own.changeCategory({ ...category, audience: 'E', id, changed: 'audience', seen: [] });
-  assert.deepEqual(await counts(id), ['1', '1', undefined, '1', undefined]);
+  assert.deepEqual(await counts(id), [1, 1, undefined, 1, undefined]);
 
   const shownBy = ({ account }: Acting) =>
     websiteVideosOf({ branch: Number(account.branch), organisation: Number(account.organisation) }).map(
       ({ title }) => title,
     );
-  await own.publishVideo({ id: video, place: 'WB', published: 'Y' });
+  await own.publishVideo({ id: video, place: 'WB', published: true });
   assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
   await own.changeCategory({ ...category, audience: 'E', id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);

@@ -1,7 +1,6 @@
 /** The library of videos, and what the public video site says about any. */
 import { videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';
-import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
@@ -43,11 +42,9 @@ serve(videoService, {
   categories: caller => ({
     categories: categoriesOf(caller).map(({ watched, videos, ...category }) => ({
       ...toEntered(category),
-      id: String(category.id),
-      key: String(category.id),
-      videos: String(videos),
+      ...{ id: category.id, key: category.id, videos },
       watched: watched === null ? null : 'Y',
-      video: watched === null ? null : String(watched),
+      video: watched,
     })),
   }),
   addCategory(caller, entered) {
@@ -66,9 +63,9 @@ serve(videoService, {
   },
 
   videos: (caller, { category }) => ({
-    videos: videosIn(caller, category).map(({ id, video, title, time, picture, published, website }) => ({
-      ...{ id: String(id), video, title, time: wireTime(time), picture: picture ?? '' },
-      ...{ published: flag(published), website: flag(website), category: String(category.id) },
+    videos: videosIn(caller, category).map(({ time, picture, ...video }) => ({
+      ...video,
+      ...{ time: wireTime(time), picture: picture ?? '', category: category.id },
     })),
   }),
   async watch(caller, { id: video }) {
@@ -88,7 +85,7 @@ serve(videoService, {
     return {};
   },
   publishVideo(_, { id: video, place, published }) {
-    publishVideo(video, place === 'WB' ? 'website' : 'published', published === 'Y');
+    publishVideo(video, place === 'WB' ? 'website' : 'published', published);
     return {};
   },
   deleteVideo(_, { id: video }) {

@@ -14,20 +14,17 @@ const branches = createNames<Branch>({
   rule: text(1, 100),
   async add(name, line) {
     const saved = await ask(server.addBranch({ name }, line), { done: texts.added });
-    return saved && { id: String(saved.id), name, active: 'Y' };
+    return saved && { id: String(saved.id), name, active: true };
   },
   rename: ({ id }, name) => ask(server.renameBranch({ name, id }), { done: texts.updated }),
   switches: [
     {
-      label: ({ active }) => (active === 'N' ? 'Inactive' : 'Active'),
-      on: ({ active }) => active !== 'N',
+      label: ({ active }) => (active ? 'Active' : 'Inactive'),
+      on: ({ active }) => active,
       async flip({ id, name, active }) {
-        if (!(await askSure(`${active === 'N' ? 'Activate' : 'Deactivate'}: ${name}`))) return undefined;
-        const next = active === 'N' ? 'Y' : 'N';
+        if (!(await askSure(`${active ? 'Deactivate' : 'Activate'}: ${name}`))) return undefined;
         return (
-          (await ask(server.switchBranch({ id, active: next }), { done: texts.updated })) && {
-            active: next,
-          }
+          (await ask(server.switchBranch({ id, active: !active }), { done: texts.updated })) && { active: !active }
         );
       },
     },

@@ -18,7 +18,7 @@ import { unwritten } from '../../../remote/client.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 
 const server = serviceOf(calendarService);
-type Entry = Row<'website id name type starts ends reach audience'>;
+type Entry = Row<'website:yes id name type starts ends reach audience'>;
 
 const entries = createRecords<Entry>();
 const state = store({
@@ -104,12 +104,12 @@ const showOptions = (entry: Entry) =>
     entry.name,
   );
 const switchWebsite = (entry: Entry) => {
-  const website = entry.website === 'Y' ? 'N' : 'Y';
+  const website = !entry.website;
   return entries.save(entry, { website }, server.showEntryOnWebsite({ id: entry.id, website }));
 };
 
 const shortDay = (date: string) => dateText(date, 'dd Mmm');
-const tools = (entry: Entry) => html`${toggle('Web', entry.website === 'Y', () => switchWebsite(entry), entry.name)}
+const tools = (entry: Entry) => html`${toggle('Web', entry.website, () => switchWebsite(entry), entry.name)}
   ${optionsButton(entry.name, () => showOptions(entry))}`;
 const columns = {
   Name: ({ name }: Entry) => name,

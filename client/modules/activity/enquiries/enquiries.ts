@@ -22,7 +22,7 @@ import { reminder, who } from './adding.ts';
 const server = serviceOf(enquiryService);
 
 const enquiries = createRecords<Enquiry>();
-const isOpen = ({ state }: Enquiry) => state === 'O';
+const isOpen = ({ state }: Enquiry) => state === 'open';
 const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
 /** Whose enquiries are on view. */
 let chosen = '';
@@ -69,7 +69,7 @@ async function showThose({ id }: Class) {
 
 const state = store({ remarks: [] as { text: string; day: string }[] });
 /** What is closed can only be read. */
-const locked = () => enquiries.current()?.state !== 'O';
+const locked = () => enquiries.current()?.state !== 'open';
 const form = createForm([
   ...who.map(field => ({ ...field, locked })),
   { name: 'level', label: 'Interest', kind: 'fixed' },
@@ -99,7 +99,7 @@ async function close() {
   if (!(await ask(call))) return;
   // It goes to the end of the closed ones.
   enquiries.remove(enquiry);
-  enquiries.add({ ...enquiry, state: 'C' });
+  enquiries.add({ ...enquiry, state: 'closed' });
   void refreshInstitute();
   await closeScreen(details);
   enquiries.state.current = undefined;

@@ -3,6 +3,7 @@ import './ledger.css';
 import { html } from 'lit-html';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
 import { paise, rupees } from '../../../../contract/money.ts';
+import type { RowOf } from '../../../../contract/service.ts';
 import { ledgerService } from '../../../../contract/services/ledger.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -51,14 +52,13 @@ const pages = createPages({
   total: ({ query: { status, mode }, sums }) =>
     sums
       .filter(sum => isIn(sum, status) && (mode === 'X' || sum.mode === mode))
-      .reduce((count, sum) => count + Number(sum.count), 0),
+      .reduce((count, sum) => count + sum.count, 0),
   page: where => server.bookings({ ...wire(asked), ...where }),
 });
 type Booking = Parameters<Parameters<typeof pages.view>[0]>[0];
-type Sum = { mode: string; amount: string; cancelled: string; count: string };
+type Sum = RowOf<typeof ledgerService, 'totals', 'totals'>;
 
-const isIn = ({ cancelled }: { cancelled: string }, status: Query['status']) =>
-  (cancelled === 'Y') === (status === 'C');
+const isIn = ({ cancelled }: Sum, status: Query['status']) => cancelled === (status === 'C');
 /** What came in another way than by these modes, as by a voucher, is listed but is no money. */
 const add = (sums: readonly Sum[]) =>
   amount(rupees(sums.reduce((total, sum) => total + ((sum.mode in modes && paise(sum.amount)) || 0), 0)));
@@ -77,13 +77,12 @@ async function cancel(booking: Booking) {
   if (!(await askSure(`Cancel: ${booking.note}`, true))) return;
   const done = await ask(server.cancelBooking({ id: booking.id }));
   if (!done) return;
-  pages.change(booking, { cancelled: 'Y' });
+  pages.change(booking, { cancelled: true });
   void refreshInstitute();
 }
 
-const isCancelled = ({ cancelled }: Booking) => cancelled === 'Y';
 const cancelButton = (booking: Booking) =>
-  isCancelled(booking) || booking.fixed
+  booking.cancelled || booking.fixed
     ? ''
     : html`<button class="quiet" aria-label="Cancel ${booking.note}" @click=${() => cancel(booking)}>Cancel</button>`;
 const columns = {
@@ -95,7 +94,7 @@ const columns = {
 };
 const bookingRow = (withDay: boolean) => (booking: Booking) => {
   const { note, mode, day } = booking;
-  return html`<li class="row ${isCancelled(booking) ? 'struck' : ''}">
+  return html`<li class="row ${booking.cancelled ? 'struck' : ''}">
     ${withDay ? dateBlock(day) : ''}
     <span class="text"><b>${note}</b><small>${payModes[mode as PayMode]}</small></span>
     <span class="amount"><b>${amount(booking.amount)}</b>${cancelButton(booking)}</span></li>`;
@@ -123,7 +122,7 @@ const ledger: Screen = {
         ),
       )}</ul>
       <h2 class="section">Transactions</h2>
-      ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: WEB && { columns, struck: isCancelled } })}`;
+      ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: WEB && { columns, struck: ({ cancelled }) => cancelled } })}`;
   },
 };
 

@@ -1,5 +1,5 @@
 /** Meetings with parents: the four areas by which pupils are rated, and the cycles in which that happens. */
-import type { Row } from '../../../../contract/service.ts';
+import type { Row, RowOf } from '../../../../contract/service.ts';
 import { areaCount, meetingService } from '../../../../contract/services/meetings.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -38,34 +38,27 @@ export async function showAreas() {
   go(areas);
 }
 
-type Cycle = Row<'record? id name open status'>;
-const switchOf = async ({ id, name, record }: Cycle, what: 'A' | 'E', value: string) =>
-  (await ask(server.switchCycle({ id, name, record, what, value, kind: 'B' }), {
-    done: texts.updated,
-  })) && {
-    record: id,
-    [what === 'A' ? 'status' : 'open']: value,
-  };
+type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
+const letters = { published: ['A', 'P', 'W'], open: ['E', 'Y', 'N'] } as const;
+const flip = (field: keyof typeof letters) => async (cycle: Cycle) => {
+  const { id, name, record } = cycle;
+  const [what, yes, no] = letters[field];
+  const isOn = !cycle[field];
+  const call = server.switchCycle({ id, name, record, what, value: isOn ? yes : no, kind: 'B' });
+  return (await ask(call, { done: texts.updated })) && { record: id, [field]: isOn };
+};
 const cycles = createNames<Cycle>({
   what: 'Cycle',
   async add(name, line) {
     const reply = await ask(server.addCycle({ name, kind: 'B' }, line), { done: texts.added });
-    return reply && { id: String(reply.id), name, record: null, open: 'N', status: 'W' };
+    return reply && { id: String(reply.id), name, record: null, open: false, published: false };
   },
   rename: ({ id }, name) => ask(server.renameCycle({ name, id }), { done: texts.updated }),
   remove: ({ id }) => ask(server.deleteCycle({ id }), { done: texts.deleted }),
   switches: [
-    {
-      label: 'Act',
-      on: ({ status }) => status === 'P',
-      flip: cycle => switchOf(cycle, 'A', cycle.status === 'P' ? 'W' : 'P'),
-    },
+    { label: 'Act', on: ({ published }) => published, flip: flip('published') },
     // The server keeps it to one.
-    {
-      label: 'Allow',
-      on: ({ open }) => open === 'Y',
-      flip: cycle => switchOf(cycle, 'E', cycle.open === 'Y' ? 'N' : 'Y'),
-    },
+    { label: 'Allow', on: ({ open }) => open, flip: flip('open') },
   ],
   none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },
 });

@@ -34,7 +34,7 @@ const adding = formScreen({
   form: fields(),
   async save(route, form) {
     const added = await ask(server.addRoute(route, form), { done: texts.saved });
-    if (added) routes.add({ ...route, id: String(added.id), travellers: '0' });
+    if (added) routes.add({ ...route, id: String(added.id), travellers: 0 });
     return added;
   },
 });

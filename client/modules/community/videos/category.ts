@@ -42,7 +42,7 @@ async function watch({ id, video, title }: LibraryVideo) {
 
 const places = { published: 'W', website: 'WB' } as const;
 const turn = (video: LibraryVideo, field: keyof typeof places) => () => {
-  const published = video[field] === 'Y' ? 'N' : 'Y';
+  const published = !video[field];
   return videos.save(
     video,
     { [field]: published },
@@ -59,9 +59,9 @@ const showOptions = (video: LibraryVideo) => {
   const confirm = 'Are you sure ?';
   showMenu(
     [
-      isPublic() && { label: video.published === 'Y' ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
+      isPublic() && { label: video.published ? 'Withdraw' : 'Publish', confirm, run: turn(video, 'published') },
       {
-        label: video.website === 'Y' ? 'Unpublish in Website' : 'Publish in Website',
+        label: video.website ? 'Unpublish in Website' : 'Publish in Website',
         confirm,
         run: turn(video, 'website'),
       },
@@ -74,7 +74,7 @@ const showOptions = (video: LibraryVideo) => {
 };
 
 const row = (video: LibraryVideo) => {
-  const isHidden = isPublic() && video.published !== 'Y';
+  const isHidden = isPublic() && !video.published;
   return recordRow({
     title: video.title,
     note: isHidden ? 'Not published' : ageOf(video),

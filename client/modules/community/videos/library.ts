@@ -71,7 +71,7 @@ const row = (category: VideoCategory) => {
   const { name, language, videos, audience, watched } = category;
   return recordRow({
     title: name,
-    note: [language, `${videos} ${videos === '1' ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
+    note: [language, `${videos} ${videos === 1 ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
     current: !!watched,
     open: async () => (await openCategory(category)) || categories.refresh(),
     end: standing.manages
