@@ -55,7 +55,8 @@ export interface Account {
   organisationName: string;
   type: OrgType;
   role: Role;
-  flag: string | null;
+  /** "Y" where the institute has one. */
+  logo: string | null;
   branch: string;
   head: string;
   branchName: string;
@@ -85,7 +86,7 @@ export const accountFields = {
   organisationName: 'oname',
   type: 'otype',
   role: 'role',
-  flag: 'aflag',
+  logo: 'aflag',
   branch: 'bid',
   head: 'hbid',
   branchName: 'bname',

@@ -68,7 +68,7 @@ export interface AccessButton {
 }
 
 /** Rights for single colleagues: the institute's file names who has them, and the editor keeps them as they are. */
-const personal = ['chlTrkBtn', 'websiteBtn'] as const;
+const personal = ['chlTrkBtn', 'websiteBtn', 'exmGrpBtn'] as const;
 export const isPersonal = (token: string) => (personal as readonly string[]).includes(token);
 
 export type Token = (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personal)[number];

@@ -95,6 +95,8 @@ const institute = record({
       /** Colleagues who look after the buses, and who fill in the website beside the administrators. */
       'bus managers': named(phone),
       'website editors': named(phone),
+      /** Beside those who run all courses. */
+      'exam publishers': named(phone),
       'drive folders': folders(3),
       'sms bought': optional(whole, 1000),
       /** Students who owe so much for so long have the Activity page alone, and sit no exams. */

@@ -5,7 +5,7 @@ import { isTrial } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { device } from '../device/device.ts';
-import { avatar, hueOf } from '../kit/avatar.ts';
+import { avatar, hide, hueOf } from '../kit/avatar.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
 import { showError } from './chrome.ts';
@@ -41,12 +41,15 @@ function accountRow(account: Account) {
   const role = roles[account.role] ?? 'Staff';
   const picture = account.photo && portraitAddress(account.photo);
   const isOpen = opened.account?.id === account.id;
+  const logo = account.logo && `${window.OVConfig.school}/School/downloadOrg/${account.organisation}.jpeg`;
   return html`
     <li>
       <button class="row ${account.type}-role${account.role}" aria-current=${isOpen ? 'true' : 'false'}
         @click=${() => openAccount(account)}>
         ${avatar(name, picture)}
-        <span class="text"><b>${name || 'New account'}</b><small>${institute(account)} <span class="place">${place(account)}</span></small></span>
+        <span class="text"><b>${name || 'New account'}</b><small>${
+          logo ? html`<img class="logo" src=${logo} alt="" @error=${hide}>` : ''
+        }${institute(account)} <span class="place">${place(account)}</span></small></span>
         <span class="tag tone" style=${hueOf(role)}>${role}</span>
       </button>
     </li>`;

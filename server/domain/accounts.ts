@@ -3,6 +3,7 @@ import type { Account, Person, Role } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { isDiskFull, store } from '../store/store.ts';
 import { now, today, wireTime } from './clock.ts';
+import { hasLogo } from './logo.ts';
 import { wholeName } from './names.ts';
 import { newestPlace } from './places.ts';
 import { fingerprint, opaque, randomKey, reveal, same } from './secrets.ts';
@@ -98,7 +99,7 @@ export function accountsOf(phone: string): Account[] {
     organisationName: row.organisation_name,
     type: row.type,
     role: row.role,
-    flag: null,
+    logo: hasLogo(row.organisation) ? 'Y' : null,
     branch: String(row.branch),
     head: String(row.head),
     branchName: row.branch_name,

@@ -3,6 +3,7 @@
  * courses all of the branch; students the published ones that they sit.
  */
 import { escapeName } from '../../contract/attachments.ts';
+import { holds } from '../../contract/rights.ts';
 import type { ExamRow } from '../../contract/services/exams.ts';
 import { flag } from '../../contract/wire.ts';
 import { store } from '../store/store.ts';
@@ -48,6 +49,7 @@ const isTheirs = ({ student }: Caller) =>
 export const examsWhere = (caller: Caller, condition: string, more = {}) =>
   store.all<Exam>(`select e.* from exam e where ${isTheirs(caller)} and ${condition} order by e.starts, e.id`, {
     ...valuesOf(caller),
+    all: Number(publishes(caller, { practice: 0 })),
     ...more,
   });
 export const examById = (caller: Caller, id: number | string | undefined) =>
@@ -60,11 +62,11 @@ export function draftByKey(caller: Caller, key: string) {
   return exam && isDraftOf(caller, exam) ? exam : undefined;
 }
 
-/** Whoever writes a subject writes exams; the courses' managers publish them, and everybody practices. */
+/** Whoever writes a subject writes exams; the courses' managers publish them, with whom the institute's file names; everybody publishes practices. */
 export const writesExams = (caller: Caller) =>
   managesCourses(caller) || Boolean(store.one('select 1 from subject_author where account = ?', caller.account));
 export const publishes = (caller: Caller, { practice }: Pick<Exam, 'practice'>) =>
-  practice === 1 || managesCourses(caller);
+  practice === 1 || managesCourses(caller) || holds(caller, 'exmGrpBtn');
 
 /** "2026-07-15" and "09:30" of a moment, as people in India read them. */
 export const dayOf = (time: number) => wireTime(time).slice(0, 10);

@@ -113,6 +113,7 @@ function fill(
 const trusts = {
   'bus managers': { token: 'chlTrkBtn', does: 'looks after the buses' },
   'website editors': { token: 'websiteBtn', does: 'fills in the website' },
+  'exam publishers': { token: 'exmGrpBtn', does: 'publishes the exams' },
 } as const;
 export const trusted = Object.keys(trusts) as (keyof typeof trusts)[];
 export function entrust({ branches }: Institute, { id, report, follows }: Place) {

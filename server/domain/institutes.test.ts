@@ -5,6 +5,7 @@ import { attendanceService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService } from '../../contract/services/classes.ts';
 import { communityService } from '../../contract/services/community.ts';
+import { examService } from '../../contract/services/exams.ts';
 import { schoolHome } from '../../contract/services/home.ts';
 import { resultService } from '../../contract/services/marks.ts';
 import { peopleService } from '../../contract/services/people.ts';
@@ -141,9 +142,9 @@ test('a new school has one administrator, and what its file says of classes come
   assert.deepEqual([accountsOf('8000000001').length, accountsOf('8000000002').length], [0, 1]);
 });
 
-test('whom the file trusts with the buses or the website may look after them, also who comes later', async () => {
+test('whom the file trusts with buses, website or exams may look after them, also who comes later', async () => {
   const person = 'Tom Ray: 8000000005';
-  const trusts = `    bus managers: {${person}}\n    website editors: {${person}}\n`;
+  const trusts = `    bus managers: {${person}}\n    website editors: {${person}}\n    exam publishers: {${person}}\n`;
   const trusting = school.replace('class prices:', `${trusts}class prices:`);
   assert.match(applyInstitute(trusting).join(' '), /Not there yet: .*Tom Ray/);
   const colleague = { first: 'Tom', last: 'Ray', phones: '8000000005', birth: '', gender: '', mail: '' };
@@ -152,10 +153,13 @@ test('whom the file trusts with the buses or the website may look after them, al
   const [buses, website] = [tom.service(routeService), tom.service(websiteService)];
   assert.deepEqual((await buses.routes()).routes, []);
   await website.ticks();
+  const publishes = async () => (await tom.service(examService).exams({ state: 'D', month: '2026-07-01' })).publishes;
+  assert.equal(await publishes(), 'Y');
   applyInstitute(`${trusting}website: no\n`);
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
   assert.match(applyInstitute(school).join(' '), /Tom Ray looks after the buses of Main no more/);
   await assert.rejects(buses.routes(), { code: 1001 });
+  assert.equal(await publishes(), 'N');
 });
 
 test('what the file settles for screens holds at once', async () => {

@@ -22,6 +22,8 @@ export function readLogo(path: string) {
 /** Answers whether it is another one than before. */
 export const keepLogo = (organisation: number, logo: string) =>
   store.run('update organisation set logo = ? where id = ? and logo <> ?', logo, organisation, logo) > 0;
+export const hasLogo = (organisation: number) =>
+  !!store.one("select 1 from organisation where id = ? and logo <> ''", organisation);
 export function logoOf(organisation: number) {
   const found = store.one<{ logo: string }>('select logo from organisation where id = ?', organisation);
   const [type, text] = found?.logo.split(joint) ?? [];
