@@ -22,6 +22,8 @@ async function write(teacher: FrameLocator) {
   await choose('Select by formula', 'Set 2B');
   await expect(teacher.getByRole('checkbox', { name: 'Nina Paul' })).toBeChecked();
   await expect(teacher.getByRole('checkbox', { name: 'Meera Das' })).not.toBeChecked();
+  await back();
+  await teacher.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await click('Save');
   await click('Yes');
   await back();

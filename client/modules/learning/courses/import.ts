@@ -9,7 +9,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
@@ -52,6 +52,8 @@ const choose = (key: string, value: string) => {
   state.chosen = { ...state.chosen, [key]: value };
 };
 
+const chosenRows = () => state.rows.filter(({ key }) => state.chosen[key]);
+
 function createPage<Found>({ title, classes, read, rows, view, send, done }: Page<Found>) {
   async function pick(chosen: string) {
     const of = state.classes.find(({ key }) => key === chosen);
@@ -60,7 +62,7 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
     if (found && of === state.of) Object.assign(state, { found, rows: rows(found) });
   }
   async function save() {
-    const chosen = state.rows.filter(({ key }) => state.chosen[key]);
+    const chosen = chosenRows();
     if (!chosen.length) return say('Please select at least one Subject');
     if (!(await ask(send(chosen, state.of!), { cover: true, done }))) return;
     state.rows = state.rows.filter(row => !chosen.includes(row));
@@ -70,6 +72,7 @@ function createPage<Found>({ title, classes, read, rows, view, send, done }: Pag
     title,
     look: 'import',
     actions: () => [{ label: 'Save', run: save }],
+    leave: () => leaveUnsaved(() => chosenRows().length > 0),
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
         ${select({
           id: 'import-class',

@@ -8,7 +8,7 @@ import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { askSure, go, type Screen } from '../../../kit/screens.ts';
+import { askSure, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { type Option, optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
 import { formulas, isInSet, namesIn } from './reckoning.ts';
@@ -113,8 +113,12 @@ const chosen = store({
   /** Ids of sections and of students. */
   picked: new Set<string>(),
   ticked: new Set<string>(),
+  /** Those who sit the exam as it is saved. */
+  saved: new Set<string>(),
   formula: none,
 });
+const isChanged = () =>
+  chosen.ticked.size !== chosen.saved.size || [...chosen.ticked].some(key => !chosen.saved.has(key));
 const studentsIn = (section: string) => chosen.students.filter(student => student.section === section);
 
 /** Of its class; where the caller may not add that class any more, those that sit the exam. */
@@ -130,11 +134,9 @@ async function advance(pair: Pair) {
   const call = exams.students({ exam, sections: sections.map(({ id }) => id).join(), subject, class: of });
   const students = (await ask(call, { cover: true }))?.students;
   if (!students) return;
-  Object.assign(chosen, {
-    ...{ pair, sections, students, formula: none },
-    picked: new Set(pair.sections.split(',')),
-    ticked: new Set(students.filter(one => one.chosen === 'Y').map(({ key }) => key)),
-  });
+  const saved = new Set(students.filter(one => one.chosen === 'Y').map(({ key }) => key));
+  const picked = new Set(pair.sections.split(','));
+  Object.assign(chosen, { pair, sections, students, formula: none, picked, saved, ticked: saved });
   go(applicable);
 }
 /** The ticks that follow from the sections and the formula; those made by hand go. */
@@ -167,7 +169,9 @@ async function save() {
     sections: [...new Set(students.map(({ section }) => section))],
     students: students.map(({ key }) => key),
   });
-  if (await ask(call, { done: texts.updated })) await load(exam);
+  if (!(await ask(call, { done: texts.updated }))) return;
+  chosen.saved = ticked;
+  await load(exam);
 }
 
 const box = (label: string, on: boolean, change: (on: boolean) => unknown) =>
@@ -188,6 +192,7 @@ const applicable: Screen = {
   look: 'applicable',
   full: true,
   actions: () => [{ label: 'Save', run: save }],
+  leave: () => leaveUnsaved(isChanged),
   view: () => html`
     <div class="form">
       <div class="field"><span class="label">Applicable Class Section</span><div class="choices">${chosen.sections.map(

@@ -204,7 +204,7 @@ async function close() {
 function showEnd(text: string, button: string, more = () => '') {
   const closeOverlay = showOverlay(
     text,
-    () => html`<p class="ask">${text}</p>${more() ? html`<p role="status">${more()}</p>` : ''}
+    () => html`${more() ? html`<p class="of-what" role="status">${more()}</p>` : ''}<p class="ask">${text}</p>
       <div class="answers"><button class="main" data-first @click=${leave}>${button}</button></div>`,
     { firm: true, closed: close },
   );

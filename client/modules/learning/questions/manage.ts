@@ -5,7 +5,7 @@ import { name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { serverText } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
-import { closeScreen, go, type Screen, showMenu } from '../../../kit/screens.ts';
+import { closeScreen, go, leaveUnsaved, type Screen, showMenu } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
 async function setClosed(question: QuestionRow, closed: 'Y' | 'N') {
@@ -64,6 +64,7 @@ const chooser: Screen = {
   look: 'choose-primary',
   full: true,
   actions: () => [{ label: 'Save', run: savePrimary }],
+  leave: () => leaveUnsaved(() => choice.primary !== choice.question.primaryId),
   view: () => html`
     <p class="about">Which question was asked before "${choice.question.text}"?</p>
     ${choice.others.length ? '' : html`<p class="nobody">There is no other question here.</p>`}
