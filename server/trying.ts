@@ -69,6 +69,8 @@ const records: Record<keyof Kinds, () => string> = {
     opaque('payment', openPayment(Number(idOf("select id from account where branch = 1 and role = 'S'")), null)!.id),
   place: () => idOf('select id from section where branch = 1'),
   poll: () => idOf('select id from poll where branch = 1'),
+  ownComment: () => opaque('question comment', idOf('select min(id) id from question_comment')),
+  ownDriveFile: () => opaque('file', idOf('select min(file) id from drive_file')),
   ownPromotion: () => records.promotion(),
   promotion: () => idOf('select id from promotion where branch = 1'),
   promotionContact: () => idOf('select min(id) id from promotion_contact'),

@@ -73,6 +73,13 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await student.getByPlaceholder('Add comment').fill('Lemon turned it yellow again!');
   await student.getByRole('button', { name: 'Send comment' }).click();
   await expect(student.getByText('- Nina Paul (7-B) now')).toBeVisible();
+  if (process.env.SHOTS) await nina.page.screenshot({ path: `${process.env.SHOTS}/comment.png` });
+  await student.getByRole('button', { name: 'Delete comment: Lemon' }).click();
+  await student.getByRole('dialog').getByRole('button', { name: 'Yes' }).click();
+  await expect(student.getByText('Lemon turned it yellow again!')).toBeHidden();
+  await student.getByPlaceholder('Add comment').fill('Lemon turned it yellow again!');
+  await student.getByRole('button', { name: 'Send comment' }).click();
+  await expect(student.getByText('- Nina Paul (7-B) now')).toBeVisible();
 
   await teacher.getByRole('button', { name: 'Back' }).click();
   await expect(open).toContainText('Answer - Soap is a base');

@@ -21,12 +21,17 @@ export interface ShowOptions {
    * and posts. Else every file is a row that a tap fetches and opens.
    */
   auto?: boolean;
+  /** What can be done with a file, in its row. */
+  tools?(file: Attachment): unknown;
 }
 
 /** Draws the files of one message, post or notice as one group. */
-export function showAttachments(files: readonly Attachment[], { auto = false }: ShowOptions = {}): TemplateResult {
+export function showAttachments(
+  files: readonly Attachment[],
+  { auto = false, tools }: ShowOptions = {},
+): TemplateResult {
   const all = files.map(received);
-  if (!auto) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true))}</ul>`;
+  if (!auto) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true, tools))}</ul>`;
   const of = (kind: string) => all.filter(({ file }) => kindOf(file.name) === kind);
   const [pictures, media, documents] = [of('image'), [...of('video'), ...of('audio')], of('file')];
   return html`${pictures.length ? grid(pictures) : ''}
@@ -151,10 +156,10 @@ const mark = (one: Received) => html`<span class="kind" aria-hidden="true">
   ${extensionOf(one.file.name).slice(0, 4)}${
     kindOf(one.file.name) === 'image' && one.state !== 'looking' ? image(one) : ''
   }</span>`;
-const fileRow = (one: Received, opens: boolean) => html`
+const fileRow = (one: Received, opens: boolean, tools?: ShowOptions['tools']) => html`
   <li class="file" ${opens ? '' : watch(one)}>
     <button @click=${() => openFile(one, opens)}>
       ${mark(one)}
       <span class="text"><b>${one.file.name}</b>
         <small>${one.state === 'missing' ? 'File Not Found' : sizeText(one.file.size)}</small></span></button>
-    ${control(one)}</li>`;
+    ${control(one)}${tools?.(one.file) ?? ''}</li>`;

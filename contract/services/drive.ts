@@ -1,5 +1,5 @@
 /** The folders of the drive and what is put into them. How people read the drive is in `feed.ts`. */
-import { adds, as, reads, service, sets } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 /** `access`: "A" everybody, "T" staff, "S" students of the chosen classes, "F" who made it. */
 export const driveService = service('dwrCoachingOVService', {
@@ -16,4 +16,6 @@ export const driveService = service('dwrCoachingOVService', {
     classes: 'subLst: classes',
   }),
   addFiles: adds('addFiles', 'mnMnu_32', 'id:anyFolder ids[] names[] files $eovid $otype'),
+  /** By who has put it there. */
+  removeFile: takesBack('delFolder', 'mnMnu_32', 'file:ownDriveFile $otype'),
 });

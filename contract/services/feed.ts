@@ -37,6 +37,8 @@ export interface DriveFile {
   key: string;
   /** With its size, as `toNames` writes them. */
   name: string;
+  /** "Y": the caller has put it there. */
+  own: string;
 }
 const driveFileFields: Wired<DriveFile> = { id: 'fileId', key: 'eFileId' };
 export interface UnbilledFee {

@@ -66,6 +66,8 @@ export const questionService = service('dwrElearningService', {
   /** The comments after the last one that is shown. */
   moreComments: reads('loadCmnt', 'anyone', 'question:question $eovid last', { comments: `cmntList: ${comments}` }),
   comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', made),
+  /** By who wrote it. */
+  deleteComment: takesBack('deleteCmnt', 'anyone', 'comment:ownComment'),
   /** `answer`: the one that is changed, "-1" for a new one. */
   saveAnswer: sets('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
   /** `item` is a question, an answer or a comment. */

@@ -5,6 +5,7 @@ import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { DriveFile, DriveFolder } from '../../contract/services/feed.ts';
 import { type Group, topicOf } from '../../contract/topics.ts';
+import { flag } from '../../contract/wire.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
@@ -71,16 +72,18 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     folder.branch,
     folder.id,
   );
-  const files = store.all<{ file: string; name: string; size: number }>(
-    'select file, name, size from drive_file where folder = ? order by id',
-    folder.id,
+  const files = store.all<{ file: string; name: string; size: number; own: number }>(
+    `select d.file, d.name, d.size, coalesce(f.account, 0) = ? own from drive_file d left join file f on f.id = d.file
+     where d.folder = ? order by d.id`,
+    ...[caller.account, folder.id],
   );
   return {
     folders: inside.filter(one => sees(caller, one)).map(asFolder),
-    files: files.map(({ file, name, size }) => ({
+    files: files.map(({ file, name, size, own }) => ({
       id: file,
       key: opaque('file', file),
       name: toNames({ name, size, duration: '' }),
+      own: flag(own),
     })),
   };
 }
@@ -152,4 +155,23 @@ export function addFiles({ branch, type, account }: Caller, folder: Folder, file
   const audience = audienceOf(branch, pathFrom(folder.id).at(-1)!);
   const news = { title: 'Drive', text: `New in the folder ${folder.name}`, files, author: account };
   if (audience.length) addFeedItem({ type, ...news, audience });
+}
+
+export interface StoredFile {
+  id: number;
+  folder: number;
+}
+/** A file that the caller has put into a folder. */
+export const ownFileOf = ({ account }: Caller, key: string) =>
+  store.one<StoredFile>(
+    'select d.id, d.folder from drive_file d join file f on f.id = d.file where d.file = ? and f.account = ?',
+    ...[reveal('file', key), account],
+  );
+export function removeFile({ branch, type }: Caller, { id, folder }: StoredFile) {
+  store.run('delete from drive_file where id = ?', id);
+  const audience = audienceOf(branch, pathFrom(folder).at(-1)!);
+  notify(
+    audience.map(group => topicOf(type, group)),
+    'summary',
+  );
 }

@@ -277,6 +277,12 @@ export const addComment = (caller: Caller, { id }: Question, text: string) =>
     'insert into question_comment(question, author, place, text, created) values (?, ?, ?, ?, ?)',
     ...[id, caller.account, placeNameOf(caller), text, now()],
   );
+export const ownCommentByKey = ({ account }: Caller, key: string) =>
+  store.one<{ id: number }>(
+    'select id from question_comment where id = ? and author = ?',
+    ...[reveal('question comment', key), account],
+  );
+export const removeComment = ({ id }: { id: number }) => store.run('delete from question_comment where id = ?', id);
 export const addAnswer = ({ account, student }: Caller, { id }: Question, text: string, files: string) =>
   store.insert(
     'insert into answer(question, author, staff, text, files, created) values (?, ?, ?, ?, ?, ?)',

@@ -13,7 +13,7 @@ import { classOf, sectionOf, sessionOf, subjectOf } from './classes.ts';
 import { commentByKey, pageByKey, postByKey } from './community.ts';
 import { batchChapterOf, chapterOf, colleagueOf, learningSubjectOf, lessonOf, linkOf, topicOf } from './courses.ts';
 import { documentOf, uploadOf } from './documents.ts';
-import { anyFolderOf, folderOf } from './drive.ts';
+import { anyFolderOf, folderOf, ownFileOf } from './drive.ts';
 import { enquiryOf } from './enquiries.ts';
 import { enrolmentOf } from './enrolments.ts';
 import { draftByKey, examByKey } from './exams.ts';
@@ -31,7 +31,7 @@ import { placeOf } from './places.ts';
 import { pollOf } from './polls.ts';
 import { fellowOf } from './portal.ts';
 import { contacts, details, ownPromotionOf, promotionOf } from './promotions.ts';
-import { contributionByKey, questionByKey } from './questions.ts';
+import { contributionByKey, ownCommentByKey, questionByKey } from './questions.ts';
 import { ratingOf } from './ratings.ts';
 import { receiptOf } from './receipts.ts';
 import { routeOf, travellerOf } from './routes.ts';
@@ -83,6 +83,8 @@ const finders = {
   lesson: lessonOf,
   libraryVideo: libraryVideoOf,
   notice: noticeOf,
+  ownComment: ownCommentByKey,
+  ownDriveFile: ownFileOf,
   ownPromotion: ownPromotionOf,
   page: pageByKey,
   payment: paymentOf,

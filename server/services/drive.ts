@@ -2,7 +2,7 @@
 import { readList } from '../../contract/attachments.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { withChanges } from '../domain/changes.ts';
-import { addFiles, classesOf, saveFolder } from '../domain/drive.ts';
+import { addFiles, classesOf, removeFile, saveFolder } from '../domain/drive.ts';
 import { ownFiles } from '../domain/files.ts';
 import { invalid, nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -41,6 +41,10 @@ serve(driveService, {
     if (files.length > most) return tooManyFiles;
     if (!ownFiles(caller, list, most)) return invalid;
     addFiles(caller, folder, files);
+    return {};
+  },
+  removeFile(caller, { file }) {
+    removeFile(caller, file);
     return {};
   },
 });

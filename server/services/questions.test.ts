@@ -90,6 +90,11 @@ test('five comments come with a question, the others when they are asked for', a
     later.map(({ text }) => text),
     ['Please bring the blue markers tomorrow.', 'They are in my bag already.'],
   );
+  // Who wrote one takes it back, and nobody else.
+  const first = comments[0]!.key;
+  await assert.rejects(questions(ravi()).deleteComment({ comment: first }), { code: 1001 });
+  await questions(meera()).deleteComment({ comment: first });
+  assert.equal((await thread(meera(), found!.key)).comments[0]?.id, comments[1]!.id);
 });
 
 test('a closed question and a duplicate take nothing more; duplicates never lead in a circle', async () => {

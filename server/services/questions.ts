@@ -19,6 +19,7 @@ import {
   ownAnswer,
   type Question,
   questionByKey,
+  removeComment,
   removeQuestion,
   rowOf,
   tellAsker,
@@ -70,6 +71,11 @@ serve(questionService, {
     if (refusal) return refusal;
     const id = addComment(caller, question, text);
     return { id: String(id), key: opaque('question comment', id) };
+  },
+
+  deleteComment(_, { comment }) {
+    removeComment(comment);
+    return {};
   },
 
   saveAnswer(caller, { text: typed, files: list, question, answer }) {

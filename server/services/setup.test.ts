@@ -202,6 +202,18 @@ test('a folder for one class is seen by its students alone', async () => {
   await add();
   const news = async (who = meera()) => (await who.service(feedService).studentFeed({ mark: 0 })).items[0]!.text;
   assert.match(await news(), /Maps/);
+  // Who has put a file there takes it out again, and nobody else.
+  const filesOf = async (who: ReturnType<typeof actAs>) =>
+    (await who.service(feedService).folder({ folder: opaque('folder', id) })).files.map(({ own, key }) => ({
+      own,
+      key,
+    }));
+  const [file] = await filesOf(isha());
+  assert.equal(file?.own, 'N');
+  await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(1001));
+  assert.equal((await filesOf(asha()))[0]?.own, 'Y');
+  await drive.removeFile({ file: file!.key });
+  assert.deepEqual(await filesOf(asha()), []);
   // What lies in a folder is for those who see the one around it.
   const inner = store.one<{ id: number }>("select id from drive_folder where name = 'Mathematics'")!;
   await drive.addFiles({ id: inner.id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });

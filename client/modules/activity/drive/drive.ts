@@ -1,6 +1,6 @@
 /** The institute's drive: folders in folders, and files that open in place. */
 import { html, type TemplateResult } from 'lit-html';
-import { readNames } from '../../../../contract/attachments.ts';
+import { type Attachment, readNames } from '../../../../contract/attachments.ts';
 import { connection } from '../../../frame/server.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { hueOf } from '../../../kit/avatar.ts';
@@ -26,6 +26,14 @@ const folderRow = (folder: DriveRow) => {
               @click=${async () => (await folders()).addFiles(folder.id, folder.name)}>${icon('handOn')}</button>`
         : ''
     }</li>`;
+};
+
+const removal = ({ id, name }: Attachment) => {
+  const key = may('mnMnu_32') && drive.own.get(id);
+  return key
+    ? html`<button class="tool" aria-label="Delete ${name}" @click=${async () => (await folders()).removeFile(key, name)}>
+        ${icon('bin')}</button>`
+    : '';
 };
 
 const none = () =>
@@ -57,6 +65,6 @@ export function driveView(): TemplateResult {
         : ''
     }
     ${inside.length ? html`<ul class="list" aria-label="Folders">${inside.map(folderRow)}</ul>` : ''}
-    ${files.length ? html`<div class="drive-files">${showAttachments(files)}</div>` : ''}
+    ${files.length ? html`<div class="drive-files">${showAttachments(files, { tools: removal })}</div>` : ''}
     ${rows.length ? '' : none()}`;
 }

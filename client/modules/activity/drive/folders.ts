@@ -11,7 +11,7 @@ import { picked } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
-import { go } from '../../../kit/screens.ts';
+import { askSure, go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import { refreshDashboard } from '../dashboard/dashboard.ts';
 import { institute } from '../institute.ts';
@@ -96,4 +96,9 @@ export function addFiles(id: string, name: string) {
     actions: () => [{ label: 'Save', run: save }],
     view: () => html`<div class="form"><p>To the folder <b>${name}</b></p>${composer.view()}</div>`,
   });
+}
+
+export async function removeFile(file: string, name: string) {
+  if (!(await askSure(`Delete: ${name}`, true))) return;
+  if (await ask(server.removeFile({ file }), { done: texts.deleted })) await refreshDrive();
 }

@@ -23,6 +23,8 @@ export const drive = store({
   /** From the root to the folder on view. */
   path: [root],
   rows: undefined as DriveRow[] | undefined,
+  /** The files on view that this account has put there, with their keys. */
+  own: new Map<string, string>(),
   failed: false,
 });
 export const current = () => drive.path.at(-1)!;
@@ -86,6 +88,7 @@ export async function openFolder(path: Folder[]) {
     files: '-1',
     level: String(level),
   }));
+  drive.own = new Map(reply.files.flatMap(({ id, key, own }) => (own === 'Y' ? [[id, key]] : [])));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], inFolder(parent, level)));
   if (path === drive.path) await showFolder(true);

@@ -16,9 +16,9 @@ import { showAttachments } from '../../../kit/attachments.ts';
 import { blankRows } from '../../../kit/blank.ts';
 import { redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
-import { message, say } from '../../../kit/messages.ts';
+import { message, say, texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import type { Written } from '../../../remote/client.ts';
 import { writeAnswer } from './answer.ts';
 import { keep, kept, type Thread } from './kept.ts';
@@ -117,6 +117,10 @@ async function addComment(text: string, line: Written) {
   state.added = [...state.added, own];
   return true;
 }
+async function removeComment({ key, text }: CommentRow) {
+  if (!(await askSure(`Delete: ${text}`, true))) return;
+  if (await ask(service.deleteComment({ comment: key }), { done: texts.deleted })) await loadThread();
+}
 async function loadRest() {
   const { question, comments } = state;
   const reply = await ask(service.moreComments({ question: question.key, last: comments.at(-1)?.key }), {
@@ -168,7 +172,11 @@ const answerView = (answer: AnswerRow, accepted: boolean) => html`
 
 const commentView = (comment: CommentRow) => html`
   <li><p>${richText(comment.text)}<small> - ${comment.author} <time>${comment.time ? age(comment.time) : 'now'}</time></small></p>
-    ${likeButton(comment, `comment of ${comment.author}`)}</li>`;
+    ${
+      isOwn(comment)
+        ? html`<button class="tool" aria-label="Delete comment: ${comment.text}" @click=${() => removeComment(comment)}>${icon('bin')}</button>`
+        : ''
+    }${likeButton(comment, `comment of ${comment.author}`)}</li>`;
 const commentForm = ({ id }: QuestionRow) =>
   lineToSend({
     draft: `comment ${id}`,
