@@ -121,6 +121,11 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Navigator');
   await click(/^Q1A/);
   await click('Next');
+  const chooser = ravi.page.waitForEvent('filechooser');
+  await click('Camera');
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await expect(teacher.getByRole('button', { name: 'Remove photo' })).toBeVisible();
+  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/preview.png` });
   await back();
   await expect(teacher.getByRole('button', { name: 'Add Answer, Q1A' })).toBeVisible();
   await back();
