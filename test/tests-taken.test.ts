@@ -151,3 +151,67 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   await endsIn(-60);
   await expect(lena.service(testService).saveChoice(late)).rejects.toMatchObject({ code: 96 });
 });
+
+test("a teacher writes a chapter's test, and the time of a student counts up over a reload until it is submitted", async ({
+  phone,
+  server,
+}) => {
+  const openChapter = async (person: Person) => {
+    const learning = await person.go('Learn');
+    const tap = (name: string | RegExp) => learning.getByRole('button', { name }).last().click();
+    await tap(/^Physics/);
+    await tap(/^Ch .*Motion/);
+    return { learning, tap, tab: learning.getByRole('tab', { name: 'Assignment' }) };
+  };
+  const lena = await phone('9000000010', 'Lena Voss');
+  const none = await openChapter(lena);
+  await none.learning.getByRole('tab', { name: 'Q&A' }).waitFor();
+  await expect(none.tab).toBeHidden();
+
+  const ravi = await phone('9000000002', /Summit/);
+  const { learning: desk, tap, tab } = await openChapter(ravi);
+  await tab.click();
+  await tap('Add Assignment');
+  await desk.getByLabel('Title').fill('Falling');
+  await desk.getByLabel('Minutes').selectOption('30 min');
+  await desk.getByLabel('No of Options').selectOption('2');
+  await desk.getByLabel('Description').fill('What falls, and how fast.');
+  await tap('Save');
+  await desk.getByLabel('Question', { exact: true }).fill('What falls faster in a void?');
+  await desk.getByLabel('Option 1', { exact: true }).fill('A stone');
+  await desk.getByLabel('Option 2', { exact: true }).fill('Neither');
+  await tap('Correct, option 2');
+  await tap('Save');
+  await expect(desk.getByText('2 of 2')).toBeVisible();
+  await tap('Back');
+  await tap('Options, Falling');
+  await tap('Give to a batch');
+  await tap(/Morning/);
+  await expect(desk.getByRole('list', { name: 'Published Assignments' })).toContainText('Morning');
+  await look(ravi, 'chapter-tests');
+
+  await lena.page.reload();
+  await lena.open('Lena Voss');
+  const first = await openChapter(lena);
+  await first.tab.click();
+  await look(lena, 'chapter-tests-given');
+  await first.tap(/^Falling/);
+  await first.tap('Start');
+  await expect(first.learning.getByRole('timer')).toHaveText(/^0 hr \d min \d+ sec$/);
+  await first.learning.getByRole('radio', { name: 'Neither' }).click();
+  await expect(first.learning.getByRole('status').getByText('Saved')).toBeVisible();
+  await fetch(`${server.url}/clock?now=${encodeURIComponent(new Date(Date.now() + 26 * 3_600_000).toISOString())}`, {
+    method: 'POST',
+  });
+  await lena.page.reload();
+  await lena.open('Lena Voss');
+  const later = await openChapter(lena);
+  await later.tab.click();
+  await later.tap(/^Falling/);
+  await expect(later.learning.getByRole('radio', { name: 'Neither' })).toBeChecked();
+  await expect(later.learning.getByRole('timer')).toHaveText(/^26 hr \d+ min \d+ sec$/);
+  await later.tap('Submit');
+  await later.tap('Yes');
+  await expect(later.learning.getByText(/^1\/1 in 26 hr \d+ min \d+ sec$/)).toBeVisible();
+  await expect(later.learning.getByText('Your Answer')).toBeVisible();
+});

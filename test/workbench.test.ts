@@ -122,51 +122,6 @@ test('what is recorded and photographed stands in the register of files, until t
   await page.close();
 });
 
-test("a student's time in a chapter's test counts up, also over a reload, until it is submitted", async ({
-  phone,
-  server,
-}) => {
-  const bench = async (number: string, account: string | RegExp) =>
-    openBench(await phone(number, account), server, 'Tests of chapters', 'Physics', 'Motion');
-  const ravi = await bench('9000000002', /Summit/);
-  await ravi.tap('Add Assignment');
-  await ravi.page.getByLabel('Title').fill('Falling');
-  await ravi.page.getByLabel('Minutes').selectOption('30 min');
-  await ravi.page.getByLabel('No of Options').selectOption('2');
-  await ravi.page.getByLabel('Description').fill('What falls, and how fast.');
-  await ravi.tap('Save');
-  await ravi.page.getByLabel('Question', { exact: true }).fill('What falls faster in a void?');
-  await ravi.page.getByLabel('Option 1', { exact: true }).fill('A stone');
-  await ravi.page.getByLabel('Option 2', { exact: true }).fill('Neither');
-  await ravi.tap('Correct, option 2');
-  await ravi.tap('Save');
-  await expect(ravi.page.getByText('2 of 2')).toBeVisible();
-  await ravi.tap('Back');
-  await ravi.tap('Options, Falling');
-  await ravi.tap('Give to a batch');
-  await ravi.tap(/Morning/);
-  await expect(ravi.page.getByRole('list', { name: 'Published Assignments' }).getByText('Falling')).toBeVisible();
-
-  const lena = await bench('9000000010', 'Lena Voss');
-  await lena.tap(/^Falling/);
-  await lena.tap('Start');
-  const clock = lena.page.getByRole('timer');
-  await expect(clock).toHaveText(/^0 hr 0 min [1-9]\d? sec$/);
-  await lena.page.getByRole('radio', { name: 'Neither' }).click();
-  await expect(lena.page.getByRole('status').getByText('Saved')).toBeVisible();
-  await fetch(`${server.url}/clock?now=${encodeURIComponent(new Date(Date.now() + 26 * 3_600_000).toISOString())}`, {
-    method: 'POST',
-  });
-  await lena.open();
-  await lena.tap(/^Falling/);
-  await expect(lena.page.getByRole('radio', { name: 'Neither' })).toBeChecked();
-  await expect(clock).toHaveText(/^26 hr \d+ min \d+ sec$/);
-  await lena.tap('Submit');
-  await lena.tap('Yes');
-  await expect(lena.page.getByText(/^1\/1 in 26 hr \d+ min \d+ sec$/)).toBeVisible();
-  await expect(lena.page.getByText('Your Answer')).toBeVisible();
-});
-
 test('two calls travel as one request, and each is answered', async ({ phone, server }) => {
   const { page, tap } = await openBench(await phone('9000000002', /Greenfield/), server, /^Calls/);
   const sent = page.waitForRequest('**/Multiple.2.dwr');

@@ -48,11 +48,6 @@ const pieces: Record<string, (Piece | false)[]> = {
       note: 'The newest of each kind that an account hears of',
       open: async () => (await import('./feed.ts')).showFeed(),
     },
-    account.type === 'C' && {
-      name: 'Tests of chapters',
-      note: 'Given to batches without an end; the time counts up',
-      open: async () => (await import('./chapter-tests.ts')).showSubjects(),
-    },
   ],
   'Under the hood': [
     {

@@ -11,7 +11,7 @@ interface Duration {
   minutes: number;
 }
 /** `batch`: which of them has this copy. */
-export type WrittenChapterTest = BatchTest & Duration & { batch: string | null };
+export type WrittenChapterTest = BatchTest & Duration & Record<'batch' | 'batchName', string | null>;
 export type GivenChapterTest = GivenTest & Duration;
 export const chapterTestFields: Wired<WrittenChapterTest | GivenChapterTest> = {
   ...batchTestFields,

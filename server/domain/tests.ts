@@ -197,6 +197,7 @@ export const testsOfChapter = (caller: Caller, chapter: number): (WrittenChapter
           isMaster: isScheduled(test) ? 'N' : 'Y',
           master: test.master,
           batch: isScheduled(test) ? String(test.section) : null,
+          batchName: (isScheduled(test) && placeOf(caller, String(test.section))?.name) || null,
         },
   );
 

@@ -14,6 +14,8 @@ import { type Entry, isOffered } from './rights.ts';
 type View<Open> = (open: Open) => TemplateResult;
 interface Tab<Open> extends Entry {
   load(): Promise<View<Open>>;
+  /** Where few have it: it is loaded once it is tapped. */
+  when?(open: Open): boolean;
 }
 
 export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
@@ -23,7 +25,12 @@ export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
     const view = await load();
     state.views = { ...state.views, [label]: view };
   }
-  const loadAll = () => Promise.all(all().map(load));
+  const loadAll = () =>
+    Promise.all(
+      all()
+        .filter(({ when }) => !when)
+        .map(load),
+    );
   return {
     /** Loads what the tabs show. */
     load: loadAll,
@@ -33,7 +40,7 @@ export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
       return loadAll();
     },
     view(place: Open) {
-      const tabs = all();
+      const tabs = all().filter(({ when }) => when?.(place) ?? true);
       const current = tabs.find(({ label }) => label === state.open) ?? tabs[0];
       const labels = tabs.map(({ label }) => label);
       const open = (label: string) => {

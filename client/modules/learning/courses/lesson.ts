@@ -19,6 +19,21 @@ const tabs = createTabs<OpenLesson>([
   { label: 'Files', right: 'anyone', load: async () => (await import('./files.ts')).filesView },
   { label: 'Video', right: 'anyone', load: async () => (await import('./videos.ts')).videosView },
   { label: 'Q&A', right: 'anyone', load: async () => (await import('../questions/lesson.ts')).questionsView },
+  {
+    label: 'Assignment',
+    right: 'staff',
+    only: 'C',
+    // A topic's page shows what its chapter has.
+    when: ({ id }) => !id.startsWith('t'),
+    load: async () => (await import('../tests/chapter-written.ts')).writtenTests,
+  },
+  {
+    label: 'Assignment',
+    right: 'student',
+    only: 'C',
+    when: ({ reply }) => !!reply?.tests.length,
+    load: async () => (await import('../tests/chapter-given.ts')).givenTests,
+  },
 ]);
 
 const screen: Screen = {

@@ -1,6 +1,6 @@
 /**
  * The clock of a chapter's test, which has no end: it counts up from the student's start, and a submitted test says how
- * long it took. Such tests are on the workbench alone; `WEB` keeps this out of the phone's pages.
+ * long it took.
  */
 import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { serverTime } from '../../../kit/dates.ts';

@@ -75,7 +75,7 @@ function goOn() {
     ends: endOf(paper.test),
     over,
     hear,
-    text: WEB && countsUp(paper.test) ? () => timeText(elapsed()) : timeText,
+    text: countsUp(paper.test) ? () => timeText(elapsed()) : timeText,
   });
   // A first reply that was lost comes again as it was then, with the time of then.
   void hear();
@@ -106,7 +106,7 @@ async function read(test: GivenTest) {
     const entry = known.get(inTest(key));
     if (entry?.sheet === sheet) choices[id] = Number(entry.answer);
   }
-  if (WEB) noteTimes(found.started ?? '', test.submitted ?? '');
+  noteTimes(found.started ?? '', test.submitted ?? '');
   Object.assign(paper, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
 }
@@ -193,6 +193,6 @@ export async function submit() {
   const reply = await ask(call, { done: texts.submitted, codes });
   if (!reply) return;
   paper.choices = reply.choices;
-  if (WEB) noteEnd(reply.time);
+  noteEnd(reply.time);
   await review(true);
 }

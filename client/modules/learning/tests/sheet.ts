@@ -26,10 +26,9 @@ const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => 
 const strip = () => {
   const [count, all] = [answeredCount(), paper.questions.length];
   return html`${standing({
-    attempted:
-      WEB && !paper.isOpen && countsUp(paper.test) ? `${count}/${all} in ${timeText(taken())}` : `${count}/${all}`,
+    attempted: !paper.isOpen && countsUp(paper.test) ? `${count}/${all} in ${timeText(taken())}` : `${count}/${all}`,
     ...(paper.isOpen && {
-      time: { label: WEB && countsUp(paper.test) ? 'Time' : 'Time left', text: countdown.text },
+      time: { label: countsUp(paper.test) ? 'Time' : 'Time left', text: countdown.text },
       state: savedText,
     }),
     ...(isWithheld() && { state: () => 'The right answers come later' }),

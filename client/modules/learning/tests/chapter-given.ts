@@ -1,0 +1,49 @@
+/** The tests of a chapter that a student's batch has. They have no end: each student's time counts up until it is submitted. */
+import './given.css';
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { GivenChapterTest } from '../../../../contract/services/chapter-tests.ts';
+import { icon } from '../../../kit/icons.ts';
+import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
+import { refusedLink } from '../answering/refused.ts';
+import { content, type OpenLesson } from '../courses/open-lesson.ts';
+import { durationOf } from './facts.ts';
+import { load } from './paper.ts';
+import { openResults } from './results.ts';
+import { showSheet } from './sheet.ts';
+
+async function take(test: GivenChapterTest) {
+  if (!(await load(test))) return;
+  showSheet(() => void content.refresh());
+  // The list knows now that it was started.
+  void content.refresh();
+}
+function open(test: GivenChapterTest) {
+  if (test.sheetId) return take(test);
+  async function start() {
+    await closeScreen(description);
+    await take(test);
+  }
+  const description: Screen = {
+    title: test.title,
+    look: 'test-description',
+    full: true,
+    actions: () => [{ label: 'Start', run: start }],
+    view: () => html`<section class="card"><h2>Description</h2><p class="words">${test.text}</p>
+      <small>${durationOf(test)}</small></section>`,
+  };
+  go(description);
+}
+const row = (test: GivenChapterTest) => {
+  const tag = test.submitted ? 'Submitted' : test.sheetId ? 'Started' : '';
+  return html`<li class="record wide given-test"><button class="row" @click=${() => open(test)}><span class="text">
+      <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b><small>${durationOf(test)}</small></span>${icon('next')}</button>
+    <button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button></li>`;
+};
+/** Students' tests come with their own part. */
+export const givenTests = ({ reply }: OpenLesson) =>
+  html`${refusedLink()}<ul class="list" aria-label="Assignments">${repeat(
+    (reply?.tests ?? []) as readonly GivenChapterTest[],
+    ({ id }) => id,
+    row,
+  )}</ul>`;

@@ -1,0 +1,174 @@
+/** The tests of a chapter as staff write them and give them to batches. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { digits, required, text } from '../../../../contract/rules.ts';
+import { chapterTestService, type WrittenChapterTest } from '../../../../contract/services/chapter-tests.ts';
+import { limits, type Test } from '../../../../contract/services/tests.ts';
+import { serviceOf } from '../../../frame/server.ts';
+import { ask } from '../../../kit/ask.ts';
+import { createForm } from '../../../kit/form.ts';
+import { formScreen } from '../../../kit/form-screen.ts';
+import { icon } from '../../../kit/icons.ts';
+import { say } from '../../../kit/messages.ts';
+import { noRows } from '../../../kit/no-rows.ts';
+import { go, type MenuItem, optionsButton, showMenu } from '../../../kit/screens.ts';
+import { unwritten } from '../../../remote/client.ts';
+import { content, type OpenLesson } from '../courses/open-lesson.ts';
+import { server as courses } from '../server.ts';
+import { durationOf, kindOf } from './facts.ts';
+import { openQuestions } from './questions.ts';
+import { openResults } from './results.ts';
+import { server as tests } from './server.ts';
+
+const service = serviceOf(chapterTestService);
+
+/** Its kind and the rows of a sheet are only asked for at first. */
+let isNew = true;
+const counts = (most: number, step: number, unit: string) =>
+  Array.from({ length: most / step + 1 }, (_, at) => ({ value: String(at * step), label: `${at * step} ${unit}` }));
+const form = createForm([
+  {
+    name: 'type',
+    label: 'Type',
+    kind: 'choice',
+    start: 'A',
+    options: [
+      { value: 'A', label: 'Questionaire' },
+      { value: 'O', label: 'OMR' },
+    ],
+    when: () => isNew,
+  },
+  { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
+  { name: 'hours', label: 'Maximum Time', kind: 'select', start: '0', options: counts(12, 1, 'hr') },
+  { name: 'minutes', label: 'Minutes', kind: 'select', start: '0', options: counts(55, 5, 'min') },
+  {
+    name: 'options',
+    label: 'No of Options',
+    kind: 'select',
+    rule: required,
+    options: limits.options.map(count => ({ value: String(count), label: String(count) })),
+  },
+  {
+    name: 'rows',
+    label: 'No of questions',
+    kind: 'number',
+    placeholder: 'No of questions',
+    rule: digits(1, 3),
+    when: ({ type }) => isNew && type === 'O',
+  },
+  { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
+]);
+const entered = ({ type, title, text, options, hours, minutes }: typeof form.values) => ({
+  ...{ type, title, text, options },
+  ...{ hours: Number(hours), minutes: Number(minutes) },
+});
+
+function add({ id: lesson, key: chapter }: OpenLesson) {
+  isNew = true;
+  form.begin(`chapter test new ${lesson}`);
+  let made: Test | undefined;
+  go(
+    formScreen({
+      title: 'Add Assignment',
+      form,
+      closes: true,
+      keeps: true,
+      async save(values) {
+        const reply = await content.save(
+          service.addTest({ ...entered(values), rows: Number(values.rows), chapter }, form),
+        );
+        if (!reply) return false;
+        const { type, title, text, options } = values;
+        const fields = { title, text, options: Number(options), reveal: 'I', state: 'U', starts: null, ends: null };
+        made = { id: reply.id, key: reply.key, type: type as Test['type'], ...fields };
+        return true;
+      },
+      // Its questions come next, over the list.
+      left: () => void (made && openQuestions(made)),
+    }),
+  );
+}
+function change({ id, key, type, title, text, options, hours, minutes }: WrittenChapterTest) {
+  isNew = false;
+  const stored = { type, title, text, options: String(options), hours: String(hours), minutes: String(minutes) };
+  form.begin(`chapter test ${id}`, stored);
+  go(
+    formScreen({
+      title: 'Edit Assignment',
+      form,
+      closes: true,
+      save(values) {
+        // The time is one value at the server.
+        const changed = form.changed().replace('hours', 'minutes');
+        return content.save(service.changeTest({ ...entered(values), test: key, changed }));
+      },
+    }),
+  );
+}
+
+const noTimes = { day: '', start: '', end: '' };
+/** Offers the batches that don't have it yet. */
+async function give({ id, key, type, title }: WrittenChapterTest, all: readonly WrittenChapterTest[]) {
+  const reply = await ask(courses.batches(), { cover: true });
+  if (!reply) return;
+  const having = new Set(all.filter(({ master }) => master === id).map(({ batch }) => batch));
+  const left = reply.batches.filter(batch => !having.has(String(batch.id)));
+  if (!left.length) return say('Every batch has it already.', 'note');
+  showMenu(
+    left.map(batch => ({
+      label: `${batch.className} - ${batch.name}`,
+      run: () => content.save(tests.schedule({ test: key, batch: batch.key, type, kind: 'A', ...noTimes }, unwritten)),
+    })),
+    `Give: ${title}`,
+  );
+}
+
+const row = (test: WrittenChapterTest, note: string, open: () => unknown, options: readonly MenuItem[]) =>
+  html`<li class="record wide"><button class="row" @click=${open}><span class="text"><b>${test.title}</b>
+      <small>${[note, durationOf(test)].filter(Boolean).join(' · ')}</small></span>${icon('next')}</button>
+    ${optionsButton(test.title, () => showMenu(options, test.title))}</li>`;
+const given = (test: WrittenChapterTest) => {
+  const result = () => openResults(test);
+  return row(test, test.batchName ?? '', result, [
+    { label: 'Edit Answers', run: () => openQuestions(test) },
+    { label: 'Result', run: result },
+  ]);
+};
+const written = (test: WrittenChapterTest, all: readonly WrittenChapterTest[]) =>
+  row(test, kindOf(test), () => openQuestions(test), [
+    { label: 'Give to a batch', run: () => give(test, all) },
+    { label: 'Edit', run: () => change(test) },
+    { label: 'Add Ques', run: () => openQuestions(test) },
+    {
+      label: 'Delete',
+      danger: true,
+      confirm: 'Are you sure ?',
+      run: () => content.save(tests.deleteTest({ test: test.key })),
+    },
+  ]);
+const list = (label: string, all: readonly WrittenChapterTest[], draw: typeof given) =>
+  all.length
+    ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${repeat(all, ({ id }) => id, draw)}</ul>`
+    : '';
+export function writtenTests(open: OpenLesson) {
+  const all = (open.reply?.tests ?? []) as readonly WrittenChapterTest[];
+  return html`${
+    all.length
+      ? ''
+      : noRows('worksheet', !!open.reply, {
+          text: 'No assignments yet',
+          hint: 'Write one here, then give it to a batch.',
+        })
+  }
+    ${list(
+      'Published Assignments',
+      all.filter(({ isMaster }) => isMaster === 'N'),
+      given,
+    )}
+    ${list(
+      'Assignments',
+      all.filter(({ isMaster }) => isMaster === 'Y'),
+      test => written(test, all),
+    )}
+    <div class="add-line"><button class="main soft" @click=${() => add(open)}>${icon('plus')}Add Assignment</button></div>`;
+}
