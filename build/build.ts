@@ -75,7 +75,8 @@ await Promise.all([
 ]);
 cpSync('server/demo/institutes', `${dist}/server/institutes`, { recursive: true });
 cpSync('server/demo/pictures', `${dist}/server/pictures`, { recursive: true });
-for (const name of ['index.html', 'icon.svg']) cpSync(`client/start/${name}`, `${dist}/start/${name}`);
+for (const name of ['index.html', 'icon.svg', 'icon.png', 'app.webmanifest'])
+  cpSync(`client/start/${name}`, `${dist}/start/${name}`);
 writeShellPage(root, shell);
 for (const page of pagesIn('app')) writePage(root, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
 cpSync('client/config/css', `${dist}/app/app/css`, { recursive: true });

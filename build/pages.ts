@@ -63,7 +63,8 @@ export function writePage(root: string, { path, title }: Page, { scripts, styles
 export const writeShellPage = (root: string, { path, title }: Page) =>
   writeDocument(`${root}/${path}.html`, {
     title,
-    head: `<link rel="stylesheet" href="${basename(path)}.css">`,
+    head: `<link rel="stylesheet" href="${basename(path)}.css">
+  <link rel="manifest" href="/app.webmanifest">`,
     body: `<div id="app"><div id="frames"></div><div id="home"></div><div id="above"></div></div>
   <script src="first.js"></script>`,
   });

@@ -1,7 +1,39 @@
+import { dateText } from '../contract/dates.ts';
+import { attendanceService } from '../contract/services/attendance.ts';
+import { chatService } from '../contract/services/chat.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import type { Alert } from '../contract/topics.ts';
 import { startPushService } from '../server/push-testing.ts';
-import { expect, Person, startServer, test } from './fixture.ts';
+import { dayFrom, expect, Person, startServer, test } from './fixture.ts';
+
+/** A browser without windows shows no notifications: pages and worker keep them where both find them. */
+const screen = `(() => {
+  const cache = caches.open('screen');
+  const list = async () => (await (await cache).match('/screen'))?.json() ?? [];
+  const keep = async all => (await cache).put('/screen', new Response(JSON.stringify(all)));
+  const without = async tag => (await list()).filter(one => one.tag !== tag);
+  Object.assign(ServiceWorkerRegistration.prototype, {
+    showNotification: async (title, { tag, body, data }) => keep([...(await without(tag)), { title, tag, body, data }]),
+    getNotifications: async () =>
+      (await list()).map(one => ({ ...one, close: async () => keep(await without(one.tag)) })),
+  });
+})()`;
+
+async function markAbsent(teacher: Person, pupil: string) {
+  const { groups } = await teacher.service(chatService).groups();
+  const sheets = teacher.service(attendanceService);
+  const group = groups.find(({ name }) => name === '7 B')!.key;
+  const { people, sessions } = await sheets.classSheet({ group, branch: 1, type: 'S' });
+  const none = { records: [], days: [], absent: [], present: [], late: [], mode: 'N', type: 'S', notify: 'Y' };
+  const names = { ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' };
+  const counts = { absentCount: 0, presentCount: 0, lateCount: 0 };
+  const { section, session } = sessions[0]!;
+  const notified = [people.find(({ name }) => name === pupil)!.id];
+  await sheets.saveClassSheet({
+    ...{ ...none, ...names, ...counts, section, session, date: dayFrom() },
+    ...{ notified, codes: ['A'] },
+  });
+}
 
 test('a phone in a pocket shows that there is a notice, and a tap opens it', async ({ browser }) => {
   const service = await startPushService();
@@ -9,16 +41,17 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   const context = await browser.newContext();
   const nina = new Person(await context.newPage(), server);
   const { subscription, heard } = service.phone();
-  // What a browser does by itself: its question, and an address at its push service.
-  await context.exposeFunction('allow', () => context.grantPermissions(['notifications']));
+  // What a browser does by itself: its question, an address at its push service, and what it shows.
   await context.addInitScript(({ address: endpoint, key: p256dh, secret: auth }) => {
+    Object.defineProperty(Notification, 'permission', { get: () => localStorage.getItem('permission') ?? 'default' });
     Notification.requestPermission = async () => {
-      await (window as unknown as { allow(): Promise<void> }).allow();
+      localStorage.setItem('permission', 'granted');
       return 'granted';
     };
     PushManager.prototype.subscribe = async () =>
       ({ toJSON: () => ({ endpoint, keys: { p256dh, auth } }) }) as unknown as PushSubscription;
   }, subscription);
+  await context.addInitScript(screen);
   await nina.signIn('9000000008');
   await nina.open('Nina Paul');
   const home = await nina.go('Erp');
@@ -31,12 +64,18 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   const asha = new Person(await (await browser.newContext()).newPage(), server);
   await asha.signIn('9000000001');
   await asha.open('Asha Rao');
+  const ravi = new Person(await (await browser.newContext()).newPage(), server);
+  await ravi.signIn('9000000002');
+  await ravi.open(/Greenfield/);
+  const next = async () => {
+    await expect.poll(() => heard.length).toBe(1);
+    return heard.pop()!;
+  };
   const tell = async (text: string) => {
     await asha
       .service(noticeService)
       .addNotice({ text, audience: 'S', title: '', ids: [], names: [], files: '', website: false });
-    await expect.poll(() => heard.length).toBe(1);
-    return heard.pop()!;
+    return next();
   };
   const [worker] = context.serviceWorkers();
   const shown = () =>
@@ -47,21 +86,16 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
     await nina.page.goto('about:blank');
     await expect.poll(() => worker!.evaluate(`clients.matchAll().then(open => open.length)`)).toBe(0);
   };
-  const devtools = await context.newCDPSession(nina.page);
-  const registered = new Promise<string>(done =>
-    devtools.on(
-      'ServiceWorker.workerRegistrationUpdated',
-      ({ registrations: [one] }) => one && done(one.registrationId),
-    ),
-  );
-  await devtools.send('ServiceWorker.enable');
-  const registrationId = await registered;
-  const deliver = (alert: Alert) =>
-    devtools.send('ServiceWorker.deliverPushMessage', {
-      origin: `${server.url}/`,
-      registrationId,
-      data: JSON.stringify(alert),
-    });
+  await worker!.evaluate(screen);
+  const send = (event: string, content: string) =>
+    worker!.evaluate<unknown>(`(async () => {
+      const event = new Event('${event}');
+      let work;
+      event.waitUntil = promise => (work = promise);
+      dispatchEvent(Object.assign(event, ${content}));
+      return work;
+    })()`);
+  const deliver = (alert: Alert) => send('push', `{ data: { json: () => (${JSON.stringify(alert)}) } }`);
 
   // Who looks at the app needs no notification.
   await deliver(await tell('No school on Monday'));
@@ -76,18 +110,26 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   await nina.go('Erp');
   await expect.poll(shown).toEqual([]);
 
+  // The newer notice takes the place of the one before, and none that of an absence.
   await close();
+  await markAbsent(ravi, 'Nina Paul');
+  await deliver(await next());
+  const absence = `Nina Paul: Absent on ${dateText(dayFrom(), 'dd Mmm')}`;
   await deliver(await tell('No school on Tuesday'));
   await deliver(await tell('No school on Wednesday'));
-  await expect.poll(shown).toEqual(['Nina Paul: Notice']);
-  const address = await worker!.evaluate<string>(`new Promise(async open => {
-    clients.openWindow = open;
-    const [notification] = await registration.getNotifications();
-    dispatchEvent(new NotificationEvent('notificationclick', { notification }));
-  })`);
-  expect(await shown()).toEqual([]);
-  await nina.page.goto(server.url + address);
-  await expect(home.getByText('No school on Wednesday')).toBeVisible();
+  await expect.poll(shown).toEqual([absence, 'Nina Paul: Notice']);
+  await worker!.evaluate('clients.openWindow = async address => (self.opened = address)');
+  await send('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
+  await nina.page.goto(server.url + (await worker!.evaluate<string>('opened')));
+  await expect(home.getByText(`Nina Paul was absent on ${dateText(dayFrom())}`)).toBeVisible();
+  await expect.poll(shown).toEqual([]);
+
+  // Whoever has enough of it finds the way back where the accounts are.
+  await nina.go('Switch');
+  const news = nina.page.getByRole('switch', { name: 'News while the app is closed' });
+  await expect(news).toBeChecked();
+  await news.click();
+  await expect(news).not.toBeChecked();
   await server.end();
   service.end();
 });

@@ -4,6 +4,10 @@ import { readOpenAccount } from './accounts.ts';
 import { kept } from './kept.ts';
 
 const isThere = !WEB && 'PushManager' in window && 'Notification' in window;
+/** Some phones have one for apps on the home screen alone. */
+const needsHome = !WEB && !isThere && (navigator as { standalone?: boolean }).standalone === false;
+export const toHome =
+  'This phone shows news of a closed app that is on its home screen: tap Share, then "Add to Home Screen".';
 /** "yes" or "no", as the person who is signed in has answered. */
 const answered = 'alerts';
 /** What the app was opened for. The shell soon gives the page an address without it. */
@@ -20,14 +24,20 @@ async function subscribe() {
     return ask();
   });
   const { endpoint: address, keys } = subscription.toJSON();
-  await fetch(`${account}/push`, {
+  const { ok } = await fetch(`${account}/push`, {
     method: 'POST',
     credentials: 'include',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ address, key: keys!.p256dh, secret: keys!.auth }),
   });
+  if (!ok) throw new Error('The server does not know this push service.');
 }
 let isSubscribed = false;
+async function unsubscribe() {
+  isSubscribed = false;
+  const { pushManager } = await navigator.serviceWorker.ready;
+  await (await pushManager.getSubscription())?.unsubscribe();
+}
 
 /** Takes away what the phone shows, or that of one place. */
 async function clear(place?: AlertPlace) {
@@ -39,26 +49,37 @@ async function clear(place?: AlertPlace) {
 }
 
 export const alerts = {
+  isThere,
+  needsHome,
   /** Everybody is asked once. */
   get canAsk() {
-    return isThere && Notification.permission !== 'denied' && !kept.get(answered);
+    return (needsHome || (isThere && Notification.permission !== 'denied')) && !kept.get(answered);
   },
-  /** Has to follow a tap: then the browser asks too. */
+  get areOn() {
+    return isThere && Notification.permission === 'granted' && kept.get(answered) === 'yes';
+  },
+  /** Has to follow a tap: then the browser asks too. Answers whether it is as the person wants. */
   async answer(wanted: boolean) {
-    kept.set(answered, wanted ? 'yes' : 'no');
-    if (wanted && (await Notification.requestPermission()) === 'granted') await subscribe();
+    kept.set(answered, 'no');
+    if (!isThere) return !wanted;
+    if (!wanted) await unsubscribe();
+    else if ((await Notification.requestPermission()) !== 'granted') return false;
+    else {
+      await subscribe();
+      kept.set(answered, 'yes');
+    }
+    return true;
   },
   /** Somebody is signed in, and may have said yes before. */
   begin() {
-    if (isSubscribed || !isThere || Notification.permission !== 'granted' || kept.get(answered) !== 'yes') return;
+    if (isSubscribed || !alerts.areOn) return;
     isSubscribed = true;
     void subscribe().catch(console.error);
   },
   async end() {
     if (!isThere) return;
     await clear();
-    const { pushManager } = await navigator.serviceWorker.ready;
-    await (await pushManager.getSubscription())?.unsubscribe();
+    await unsubscribe();
   },
   /** The open account's news of this kind are on view. */
   see(word: AlertPlace['word']) {

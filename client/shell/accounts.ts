@@ -4,8 +4,10 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { isTrial } from '../../contract/deployment.ts';
 import type { Account } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
+import { alerts, toHome } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { avatar, hide, hueOf } from '../kit/avatar.ts';
+import { redraw } from '../kit/draw.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
 import { showError } from './chrome.ts';
@@ -78,6 +80,16 @@ export async function followNumber(person: string) {
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }
 
+/** Whoever once said no, or yes, changes it here. */
+async function switchAlerts() {
+  const isDone = await alerts.answer(!alerts.areOn).catch(console.error);
+  if (!isDone) showError(alerts.needsHome ? toHome : 'Please allow notifications in the settings of your browser.');
+  redraw();
+}
+const alertSwitch = () => html`
+  <button class="quiet" role="switch" aria-checked=${alerts.areOn} @click=${switchAlerts}>
+    News while the app is closed: ${alerts.areOn ? 'On' : 'Off'}</button>`;
+
 export const accountList = () => {
   const all = listedAccounts();
   const accounts = all.filter(isShown);
@@ -100,6 +112,7 @@ export const accountList = () => {
         ${
           accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`
         }
+        ${alerts.isThere || alerts.needsHome ? alertSwitch() : ''}
         ${footnote()}
       </div>
     </section>`;
