@@ -17,7 +17,13 @@ export interface Given {
   text: string | number;
   yes: boolean | number;
 }
-export type Valued<K, By extends Given = Read> = K extends Flag ? By['yes'] : K extends 'number' ? number : Choice<K>;
+export type Valued<K, By extends Given = Read> = K extends `${infer One}?`
+  ? Valued<One, By> | null
+  : K extends Flag
+    ? By['yes']
+    : K extends 'number'
+      ? number
+      : Choice<K>;
 
 interface Kind {
   toWire(value: unknown): string;

@@ -45,13 +45,15 @@ type ParamName<W> = W extends `$${string}` | ''
       ? N
       : W;
 export type Sent<P extends string> = {
-  [W in Words<P> as W extends `${string}?` ? never : ParamName<W>]: W extends `${string}[]`
-    ? readonly Text[]
-    : W extends `${string}#`
-      ? number
-      : W extends `${string}:${Flag}`
-        ? boolean
-        : Text;
+  [W in Words<P> as W extends `${string}?` ? never : ParamName<W>]: W extends `${string}:${Flag}[]`
+    ? readonly (boolean | undefined)[]
+    : W extends `${string}[]`
+      ? readonly Text[]
+      : W extends `${string}#`
+        ? number
+        : W extends `${string}:${Flag}`
+          ? boolean
+          : Text;
 } & { [W in Words<P> as W extends `${string}?` ? ParamName<W> : never]?: Text };
 type Session<P extends string, Kinds> =
   '$session' extends Words<P> ? { session: Kinds['session' & keyof Kinds] | undefined } : {};
@@ -106,7 +108,7 @@ export const as = <T>(wire?: string, fields?: Wired<T>): As<T> =>
 
 /** A value of a reply that is no text there: `isTeacher: valued('yes', 'clst')`. */
 export const valued = <const K extends string>(kind: K, wire?: string) =>
-  Object.defineProperties({}, { wire: { value: wire }, kind: { value: kind } }) as As<Valued<K>>;
+  Object.defineProperties({}, { wire: { value: wire }, kind: { value: kind.replace('?', '') } }) as As<Valued<K>>;
 
 type FieldOf<F, By extends Given> = F extends string ? Row<F, By>[] : F extends As<infer T> ? T : never;
 /** What may be undefined can be left out. */

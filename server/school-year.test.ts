@@ -49,7 +49,7 @@ test('on the first day of a year classes learn what they did, and the groups of 
     const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
     await asha()
       .service(sessionService)
-      .promoteStudents({ ...step, target, charges: 'N' });
+      .promoteStudents({ ...step, target, charges: false });
   };
   // Nobody has switched the next session on: it begins on its day, because students have a place in it.
   await promote('6 A', '7 A');
@@ -165,7 +165,7 @@ test('a school of one class turns its year: the office prepares it, the teacher 
   await assert.rejects(sheet(ella()), { message: /^The session A has ended. Please promote/ });
   const next = await placeIn(second);
   const step = { from: [one.id], fromClass: [one.classId], to: [next.id], toClass: [next.classId] };
-  await sessions.promoteStudents({ ...step, target: String(second), charges: 'N' });
+  await sessions.promoteStudents({ ...step, target: String(second), charges: false });
   for (const teacher of [ines(), actAs('9000000023')])
     assert.deepEqual(
       (await sheet(teacher)).map(({ name }) => name),

@@ -63,7 +63,7 @@ test('several promotions turn for those who like motion, and have their place fr
     await expect(stop).toHaveCount(0);
     const fields = { heading, subheading: '', summary: '', colour: '6', reach: '' };
     const id = (await office.addPromotion(fields)).id;
-    await office.publishPromotion({ id, published: 'Y' });
+    await office.publishPromotion({ id, published: true });
     ids.push(id);
     await expect(first!).toBeInViewport({ ratio: 0.9 });
   }

@@ -10,7 +10,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
 }) => {
   const asha = await phone('9000000001', 'Asha Rao');
   const office = await asha.go('Chat');
-  await office.getByRole('button', { name: 'Worksheets of 5 A' }).click();
+  await office.getByRole('button', { name: 'WS, Worksheets of 5 A', exact: true }).click();
   for (const sheet of ['Adding to 10', 'Colour the flower']) {
     await office.getByRole('button', { name: 'Hand out' }).click();
     const choice = asha.module('WsWorkbook');
@@ -75,7 +75,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   }
 
   await office.getByRole('button', { name: 'Back' }).click();
-  await office.getByRole('button', { name: 'Worksheets of 5 A' }).click();
+  await office.getByRole('button', { name: 'WS, Worksheets of 5 A', exact: true }).click();
   await expect(office.getByText('1 out of 4')).toHaveCount(2);
   await office.getByRole('button', { name: 'Status' }).first().click();
   await expect(office.getByRole('img', { name: 'Colouring of Tara Sen' })).toBeVisible();

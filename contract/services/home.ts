@@ -1,11 +1,11 @@
 /** The home of an institute. Schools and coaching institutes read it differently, so it has two tables. */
 import type { Role } from '../records.ts';
-import { as, type ReplyOf, reads, service } from '../service.ts';
+import { as, type ReplyOf, reads, service, valued } from '../service.ts';
 
 /** `session` is the chosen academic session and the own section, joined by "@@"; "null" asks for the running session. */
 const homeParams = '$bid $hbid day $otype $eovid $role session';
-/** "N" when a student's access is held for unpaid dues. */
-const mayEnter = as<'Y' | 'N' | null>('sa');
+/** Not when a student's access is held for unpaid dues; null for staff. */
+const mayEnter = valued('yes?', 'sa');
 /** Only those that the caller may see have a value. Section and batch are one thing, as are class and course. */
 const figures = 'sections? students? staff? dues? enquiries? earning? expense? sms? logins?';
 
@@ -20,7 +20,7 @@ export const schoolHome = service(
       owedKey: as<string | null>('xbal'),
       access: as<string | null>(),
       figures: `maxList: ${figures}`,
-      sessions: 'subLst: id name starts ends _ _ current?',
+      sessions: 'subLst: id name starts ends _ _ current:1/0?',
       /** `subjects`: how many each has. */
       classes: 'subMrk: id name subjects',
       /** What a student can pay for beside the fee. */

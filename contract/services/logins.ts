@@ -10,7 +10,7 @@ export const loginService = service('dwrCoachingOVService', {
    * they `last` did.
    */
   logins: reads('getClsAccesCnt', 'admin', '$bid $session $otype place period', {
-    rows: 'schRes: class? name last? students? classId? _ active? key=xd3?',
+    rows: 'schRes: class? name last? students#? classId? _ active#? key=xd3?',
   }),
   /** `channel`: "Y" SMS and mail, "N" mail alone. */
   remind: does('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid channel'),

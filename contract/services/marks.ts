@@ -6,14 +6,14 @@
 import { as, type Reply, reads, service, sets, type Wired } from '../service.ts';
 import { profile } from './people.ts';
 
-/** `graded`: "Y" for a subject that is marked in grades. */
+/** `graded`: it is marked in grades. */
 export interface MarkedSubject {
   id: string;
   name: string;
-  graded: string;
+  graded: boolean;
 }
-const markedSubjectFields: Wired<MarkedSubject> = { id: 'byId', name: 'byName', graded: 'role' };
-const values = 'marks[] absent[]';
+const markedSubjectFields: Wired<MarkedSubject> = { id: 'byId', name: 'byName', graded: 'role:yes' };
+const values = 'marks[] absent:yes[]';
 
 export const markService = service('dwrChatService', {
   /** `exam`: id, name, nothing, and the maxima of theory and practice, joined by "@"; null when no exam is active. */
@@ -26,7 +26,7 @@ export const markService = service('dwrChatService', {
   /** `maximum`: the subject's own, when it has one. */
   marks: reads('getStuMarks', 'staff', 'subject:subject section:classGroup exam:termExam $bid $otype', {
     maxima: 'exmGrd: _ _ maximum',
-    marks: 'secStu: record id marks absent',
+    marks: 'secStu: record id marks absent:yes',
   }),
   addMarks: sets(
     'createMarks',

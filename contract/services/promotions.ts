@@ -16,7 +16,7 @@ export const promotionService = service('dwrCommunityGroupService', {
   publishPromotion: sets(
     'updPromotionStat',
     'mShare',
-    'published id:ownPromotion reach? kind? $otype heading? subheading?',
+    'published:yes id:ownPromotion reach? kind? $otype heading? subheading?',
   ),
   deletePromotion: takesBack('delPromotion', 'mShare', 'id:ownPromotion'),
 

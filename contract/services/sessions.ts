@@ -4,9 +4,9 @@ import { adds, as, does, reads, service, sets } from '../service.ts';
 export const longestSession = 366;
 
 export const sessionService = service('dwrCoachingOVService', {
-  /** `status`: "P" the institute works in it; `shown`: two flags, for staff and for students. */
+  /** `active`: the institute works in it; `shown`: two flags, for staff and for students. */
   sessions: reads('getSesLst', 'mnMnu_29', '$hbid $role $otype', {
-    sessions: 'schRes: id name starts ends status shown',
+    sessions: 'schRes: id name starts ends active:P/W shown',
   }),
   /** `copy`: the session whose classes, sections and subjects it begins with, or "NA". */
   addSession: adds('addSession', 'mnMnu_29', 'name:words50 starts ends copy $hbid $otype', {
@@ -14,13 +14,13 @@ export const sessionService = service('dwrCoachingOVService', {
   }),
   /** `changed`: the fields that were changed, so that two who edit a session lose nothing. */
   changeSession: sets('updateSession', 'mnMnu_29', 'id:session name:words50 starts ends $hbid $otype changed?'),
-  /** `what`: "1" the status, "2" both flags, of which `changed` names the one that was switched: "staff" or "students". */
+  /** `what`: "1" `active` by "P" and "W", "2" both flags, of which `changed` names the one that was switched: "staff" or "students". */
   switchSession: sets('updateSesStatus', 'mnMnu_29', 'id:session value what $otype changed?'),
 
-  /** Four lists in step: where students come from and go to. `charges`: "Y" also charges what their new class costs. */
+  /** Four lists in step: where students come from and go to. `charges`: also charges what their new class costs. */
   promoteStudents: does(
     'promoteStudent',
     'mnMnu_34',
-    'from:place[] fromClass[] to:place[] toClass[] target:session $bid $hbid $otype charges $ovid',
+    'from:place[] fromClass[] to:place[] toClass[] target:session $bid $hbid $otype charges:yes $ovid',
   ),
 });

@@ -21,17 +21,19 @@ export const worksheetService = service('dwrChatService', {
   ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', days),
   /** `done`: of how many `students`; two headings; `stars`: how many are to be collected. */
   worksheets: reads('getWrksht', 'anyone', 'day:day section:classGroup $ovid $role', {
-    worksheets: 'schRes: students done code subject topic id stars deleted creator creatorId',
+    worksheets: 'schRes: students# done# code subject topic id stars# deleted:yes creator creatorId',
   }),
   /** Makes a worksheet homework of a class: the worksheet module hands it out, from what it has. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'section:classGroup day:day code subject:words50 topic:words50 stars'),
   /** `asked`: "S@" for how the class did with a worksheet; "N@" to remind a class, whose place is `id` then. */
-  standing: does('getWrkshtStat', 'staff', 'id asked', { students: 'schRes: name _ rounds submitted submission?' }),
+  standing: does('getWrkshtStat', 'staff', 'id asked', {
+    students: 'schRes: name _ rounds# submitted:yes submission?',
+  }),
   colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),
   /** `work`: how often it was done, for the kind "D"; the colouring for "C". */
   submitWorksheet: does('wrkshtSubmit', 'student', 'id:worksheet work stars $eovid kind'),
-  /** `deleted`: "Y" deletes, "N" restores. */
-  deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'id:worksheet $eovid deleted'),
+  /** Or restores it. */
+  deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'id:worksheet $eovid deleted:yes'),
 });
 export type Standing = ReplyOf<typeof worksheetService, 'standing'>['students'];
 export type Worksheet = RowOf<typeof worksheetService, 'worksheets', 'worksheets'>;

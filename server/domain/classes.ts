@@ -19,8 +19,8 @@ export const sessionOf = ({ head }: Caller, id: string | number | null) =>
 
 /** Newest first, staff only those that are shown to them; "1" marks the one that runs today. */
 export const sessionsOf = ({ head, session, admin }: Caller) =>
-  store.all<Row<'id name starts ends current?'>>(
-    `select cast(id as text) id, name, starts, ends, case when id = ? then '1' end current
+  store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(
+    `select cast(id as text) id, name, starts, ends, case when id = ? then 1 end current
      from academic_session where branch = ? and (? or shown_to_staff = 1 or id = ?) order by starts desc`,
     ...[session, head, Number(admin), session],
   );

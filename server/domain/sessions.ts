@@ -2,7 +2,7 @@
 
 import { isDay } from '../../contract/dates.ts';
 import { startingOn } from '../../contract/days.ts';
-import type { Refusal, Row } from '../../contract/service.ts';
+import type { Refusal } from '../../contract/service.ts';
 import { longestSession } from '../../contract/services/sessions.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -98,8 +98,8 @@ export const changeSession = ({ id, starts: before }: AcademicSession, { name, s
 
 /** As their screen lists them, the newest first. */
 export const listedSessions = ({ head }: Caller) =>
-  store.all<Row<'id name starts ends status shown'>>(
-    `select id, name, starts, ends, status,
+  store.all<{ id: number; name: string; starts: string; ends: string; active: number; shown: string }>(
+    `select id, name, starts, ends, case status when 'P' then 1 else 0 end active,
        case shown_to_staff when 1 then 'Y' else 'N' end || case shown_to_students when 1 then 'Y' else 'N' end shown
      from academic_session where branch = ? order by starts desc`,
     head,

@@ -2,7 +2,6 @@
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { coachingHome, schoolHome } from '../../contract/services/home.ts';
-import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { activitiesFor } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
@@ -15,7 +14,7 @@ import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
 
 const rightsOf = ({ admin, student, access }: Caller) => access || (admin || student ? null : 'NA');
-const mayEnter = ({ student, account }: Caller) => (student ? flag(!isHeld(account)) : null);
+const mayEnter = ({ student, account }: Caller) => (student ? !isHeld(account) : null);
 const shownFigures = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
 

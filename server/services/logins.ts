@@ -26,9 +26,9 @@ serve(loginService, {
           class: place.className,
           name: place.name ?? '',
           last: place.id,
-          students: String(place.students),
-          classId: String(place.class),
-          active: String(place.students - silentIn(caller, place, since).length),
+          students: place.students,
+          classId: place.class,
+          active: place.students - silentIn(caller, place, since).length,
           key: opaque('place', place.id),
         })),
       };

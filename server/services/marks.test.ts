@@ -34,7 +34,7 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   const { section, exam, subject, student } = await sheetOf(ravi());
   const marks = ravi().service(markService);
   const sheet = { section, exam, subject: subject('English') };
-  const save = (name: string, mark: number, absent = 'N') =>
+  const save = (name: string, mark: number, absent = false) =>
     marks.addMarks({ ...sheet, ids: [student(name)], records: [], marks: [mark], absent: [absent] });
   await save('Meera', 88);
   await save('Nina', 91);
@@ -42,8 +42,8 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   const { marks: saved } = await asha.marks(sheet);
   assert.deepEqual(saved.map(one => one.marks).sort(), ['88', '91']);
   const { record } = saved.find(({ id }) => id === student('Meera'))!;
-  await asha.changeMarks({ records: [record], marks: [90], absent: ['N'] });
-  await save('Nina', -1, 'Y');
+  await asha.changeMarks({ records: [record], marks: [90], absent: [false] });
+  await save('Nina', -1, true);
 
   const { exams, highest } = await meera().service(resultService).results();
   assert.equal(exams[0]?.name, 'First Term');
@@ -56,7 +56,7 @@ test('marks reach the student with grade and percentage, and two teachers keep w
 
 test('marks that cannot be are refused, and so is a colleague of another class', async () => {
   const { section, exam, subject, student } = await sheetOf(ravi());
-  const own = { ids: [student('Meera')], records: [], absent: ['N'] };
+  const own = { ids: [student('Meera')], records: [], absent: [false] };
   const marks = ravi().service(markService);
   const save = (name: string, mark: number | string) =>
     marks.addMarks({ ...own, section, exam, subject: subject(name), marks: [mark] });
@@ -78,7 +78,7 @@ test('nobody changes what is published, or the marks of another branch', async (
   const { section, exam, subject, student } = await sheetOf(asha, '10');
   const kiran = student('Kiran');
   const own = { section, subject: subject('English'), ids: [kiran], records: [] };
-  const save = (of = exam) => asha.service(markService).addMarks({ ...own, exam: of, marks: [50], absent: ['N'] });
+  const save = (of = exam) => asha.service(markService).addMarks({ ...own, exam: of, marks: [50], absent: [false] });
   const published = store.one<{ id: number }>(
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
     exam,
@@ -95,7 +95,7 @@ test('nobody changes what is published, or the marks of another branch', async (
   await save();
   const record = [exam, own.subject, kiran].join('-');
   const change = (who: Acting) =>
-    who.service(markService).changeMarks({ records: [record], marks: [1], absent: ['N'] });
+    who.service(markService).changeMarks({ records: [record], marks: [1], absent: [false] });
   await assert.rejects(change(actAs('9000000012')), refused(1001));
   await change(asha);
 });

@@ -26,8 +26,8 @@ import { serve } from '../remoting.ts';
 /** An old page, or one of somebody else's making: results that are out don't change any more. */
 const closed = refuse('No Active Exam exists');
 /** What a page sends for each of its rows; only the first list says how many there are. */
-const entered = (students: readonly number[], marks: readonly string[], absent: readonly string[]) =>
-  students.map((student, at) => ({ student, marks: Number(marks[at] || Number.NaN), absent: absent[at] === 'Y' }));
+const entered = (students: readonly number[], marks: readonly string[], absent: readonly boolean[]) =>
+  students.map((student, at) => ({ student, marks: Number(marks[at] || Number.NaN), absent: !!absent[at] }));
 
 serve(markService, {
   markedSubjects(caller, { group }) {
@@ -37,10 +37,10 @@ serve(markService, {
       subjects: markedSubjects(group).map(({ id, name, graded }) => ({
         id: String(id),
         name,
-        graded: flag(graded),
+        graded: !!graded,
       })),
-      students: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
-      grades: gradesOf(caller).map(({ name, point }) => ({ grade: name, point: String(point) })),
+      students: studentsOf(group).map(({ id, name }) => ({ id, name, section: placeIdOf(group) })),
+      grades: gradesOf(caller).map(({ name, point }) => ({ grade: name, point })),
     };
   },
 
@@ -48,12 +48,12 @@ serve(markService, {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
     const maximum = ownMaximum(exam, subject);
     return {
-      maxima: maximum === undefined ? [] : [{ maximum: String(maximum) }],
+      maxima: maximum === undefined ? [] : [{ maximum }],
       marks: marksIn(exam, subject, studentsOf(group)).map(({ account, marks, absent }) => ({
         record: markId(exam, subject, account),
-        id: String(account),
-        marks: String(marks ?? -1),
-        absent: flag(absent),
+        id: account,
+        marks: marks ?? -1,
+        absent,
       })),
     };
   },

@@ -30,7 +30,7 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   const id = (await own.addPromotion({ ...banner, reach: asha.account.branch })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);
   await assert.rejects(nina.service(promotionService).page({ id }), refused(1001));
-  await own.publishPromotion({ id, published: 'Y' });
+  await own.publishPromotion({ id, published: true });
   assert.deepEqual(await sees(), [true, true, true, false, false]);
   await own.announce({ promotion: id, text: 'Come early' });
   assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(heard)), [1, 1, 1, 0, 0]);
@@ -42,7 +42,7 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   assert.equal((await others.page({ id })).details[0]?.heading, 'Tea');
   for (const call of [
     others.changePromotion({ ...banner, reach: '', id, seen: [] }),
-    others.publishPromotion({ id, published: 'N' }),
+    others.publishPromotion({ id, published: false }),
     others.deleteDetail({ id: detail }),
     nina.service(promotionService).deletePromotion({ id }),
     omar.service(promotionService).page({ id }),

@@ -34,7 +34,7 @@ serve(promotionService, {
     return {};
   },
   publishPromotion(caller, { id: promotion, published }) {
-    publishPromotion(caller, promotion, published === 'Y');
+    publishPromotion(caller, promotion, published);
     return {};
   },
   deletePromotion(caller, { id: promotion }) {

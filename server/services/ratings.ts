@@ -20,7 +20,7 @@ serve(ratingService, {
     return {
       cycle: cycle ? `${cycle.id}@${cycle.name.replaceAll('@', ' ')}` : null,
       subjects: markedSubjects(group).map(({ id, name }) => ({ id: String(id), name, kind: 'S' })),
-      students: studentsOf(group).map(({ id, name }) => ({ id: String(id), name, section: placeIdOf(group) })),
+      students: studentsOf(group).map(({ id, name }) => ({ id, name, section: placeIdOf(group) })),
       areas: heads.length ? [{ heads: heads.join(',') }] : [],
     };
   },

@@ -51,7 +51,7 @@ serve(sessionService, {
     if (from.length !== to.length || !steps.length || !steps.every(isRight)) return invalid;
     const gone = steps.find(step => haveGoneElsewhere(caller, step, target))?.from;
     if (gone) return promoted([gone.className, gone.name].filter(Boolean).join(' - '));
-    promote(caller, steps, target, charges === 'Y');
+    promote(caller, steps, target, charges);
     return {};
   },
 });

@@ -39,8 +39,8 @@ test('an empty school works in its first session, and copies it for the next', a
   await assert.rejects(classes.addClass({ name: 'one ', level: 2 }), refused(6001));
 
   const next = { name: 'Next', starts: `${year + 1}-01-01`, ends: `${year + 1}-12-31` };
-  const { id, status } = (await sessions.sessions()).sessions[0]!;
-  assert.equal(status, 'P');
+  const { id, active } = (await sessions.sessions()).sessions[0]!;
+  assert.equal(active, true);
   for (const [change, code] of [
     [{ starts: `${year}-12-31` }, 32],
     [{ ends: next.starts }, 30],
@@ -353,7 +353,7 @@ test('a section is promoted once, however often it is tapped, and charged once',
       .service(sessionService)
       .promoteStudents({
         ...{ from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] },
-        ...{ target: target.id, charges: 'Y' },
+        ...{ target: target.id, charges: true },
       });
   await assert.rejects(promote(from, source), refused(1002));
   await assert.rejects(promote(from, target), refused(1002));

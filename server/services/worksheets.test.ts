@@ -38,7 +38,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const sheets = asha.service(worksheetService);
   const status = async (id: string) =>
     (await sheets.standing({ id, asked: 'S@5' })).students.find(({ name }) => name === 'Tara Sen')!;
-  assert.equal((await status(counting!.id)).rounds, '1');
+  assert.equal((await status(counting!.id)).rounds, 1);
   const { submission } = await status(drawing!.id);
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);
 
@@ -92,7 +92,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   );
   await asha.giveWorksheet(sheet);
   const [given] = await found(tara);
-  assert.deepEqual([given?.stars, given?.creator, given?.topic], ['10', 'Asha Rao', 'Adding']);
+  assert.deepEqual([given?.stars, given?.creator, given?.topic], [10, 'Asha Rao', 'Adding']);
 
   const ravi = actAs('9000000002', ({ type }) => type === 'S').service(worksheetService);
   const coach = actAs('9000000009').service(worksheetService);
@@ -109,11 +109,11 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
     await assert.rejects(asha.giveWorksheet({ ...sheet, ...wrong }), refused(code), JSON.stringify(wrong));
 
   const id = given!.id;
-  for (const deleted of ['Y', 'N', 'Y']) await asha.deleteWorksheet({ id, deleted });
+  for (const deleted of [true, false, true]) await asha.deleteWorksheet({ id, deleted });
   assert.deepEqual(await found(tara), []);
   // Somebody was still playing.
   await assert.rejects(tara.submitWorksheet({ id, work: '2', stars: '10', kind: 'D' }), refused(2000));
   await asha.giveWorksheet(sheet);
-  await assert.rejects(asha.deleteWorksheet({ id, deleted: 'N' }), refused(2000));
+  await assert.rejects(asha.deleteWorksheet({ id, deleted: false }), refused(2000));
   assert.equal((await found(tara)).length, 1);
 });

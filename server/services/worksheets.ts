@@ -1,5 +1,4 @@
 import { isPicture, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
-import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf, type Group, isPrimary, placeIdOf, studentsOf } from '../domain/chat.ts';
 import { today } from '../domain/clock.ts';
@@ -31,18 +30,10 @@ serve(worksheetService, {
   worksheets(caller, { day, section: group }) {
     const students = studentsOf(group);
     return {
-      worksheets: worksheetsOn(caller, group, students, day).map(
-        ({ id, done, code, subject, topic, stars, deleted, name, creator }) => ({
-          ...{ students: String(students.length), done: String(done), code, subject, topic },
-          ...{
-            id: String(id),
-            stars: String(stars),
-            deleted: flag(deleted),
-            creator: name,
-            creatorId: String(creator),
-          },
-        }),
-      ),
+      worksheets: worksheetsOn(caller, group, students, day).map(({ creator, name, ...worksheet }) => ({
+        ...worksheet,
+        ...{ students: students.length, creator: name, creatorId: creator },
+      })),
     };
   },
 
@@ -68,9 +59,9 @@ serve(worksheetService, {
     return {
       students: standingOf(worksheet).map(({ name, submission }) => ({
         name,
-        rounds: String(submission?.rounds ?? 0),
-        submitted: flag(submission),
-        submission: submission ? String(submission.id) : null,
+        rounds: submission?.rounds ?? 0,
+        submitted: !!submission,
+        submission: submission?.id ?? null,
       })),
     };
   },
@@ -91,6 +82,6 @@ serve(worksheetService, {
 
   deleteWorksheet(caller, { id: worksheet, deleted }) {
     if (!caller.admin && worksheet.creator !== caller.account) return notAllowed;
-    return setDeleted(caller, worksheet, deleted === 'Y');
+    return setDeleted(caller, worksheet, deleted);
   },
 });

@@ -3,6 +3,7 @@
  * answer is kept on the device, so that the home is complete at once and without a connection.
  */
 import { holds, type Right } from '../../../contract/rights.ts';
+import { replyFromBefore } from '../../../contract/service.ts';
 import { type CoachingHome, coachingHome, type SchoolHome, schoolHome } from '../../../contract/services/home.ts';
 import { kept } from '../../device/kept.ts';
 import { serviceOf } from '../../frame/server.ts';
@@ -43,7 +44,7 @@ supply({ session: () => institute.session?.id ?? (isSchool ? 'null' : 'X') });
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
-const runningSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current === '1') ?? sessions[0];
+const runningSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current) ?? sessions[0];
 function takeSchool(reply: SchoolHome, session?: string) {
   const { role, access, figures, sessions, classes, payables } = reply;
   Object.assign(institute, {
@@ -74,7 +75,7 @@ function take(reply: HomeReply, day: string, session?: string) {
 
 /** The shell keeps a student who is held back for dues on this page. */
 function takeDues({ mayEnter }: HomeReply) {
-  kept.set('astu', mayEnter ?? 'Y');
+  kept.set('astu', mayEnter === false ? 'N' : 'Y');
   tell('followDues');
 }
 
@@ -87,9 +88,11 @@ async function takeKept() {
     { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.id] },
   ]);
   const found = home?.rows[0];
-  const reply: HomeReply | undefined = found && JSON.parse(String(found.reply));
+  const before = found && JSON.parse(String(found.reply));
   // What an earlier version of the app kept has other names.
-  if (!reply?.figures || answered) return;
+  if (!before?.figures || answered) return;
+  const { home: service } = (isSchool ? schoolHome : coachingHome).methods;
+  const reply: HomeReply = replyFromBefore(service.reply, before);
   take(reply, String(found!.day));
   // What the login said is newer.
   if (!kept.get('astu')) takeDues(reply);
@@ -103,7 +106,7 @@ const keep = (reply: HomeReply, day: string) =>
   ]);
 
 /** Whoever has picked another session than the one that runs stays in it; everybody else goes on to the next year. */
-const picked = () => (answered && institute.session?.current !== '1' ? institute.session?.id : undefined);
+const picked = () => (answered && !institute.session?.current ? institute.session?.id : undefined);
 /** Asks anew, for today. */
 export async function loadInstitute(session = picked()) {
   institute.loading = true;

@@ -81,14 +81,13 @@ async function promote() {
   });
   if (!steps.length) return say('Nothing to save');
   const { target } = state;
-  const { charges } = form.values;
   const call = server.promoteStudents({
     from: steps.map(({ from }) => from.id),
     fromClass: steps.map(({ from }) => from.classId),
     to: steps.map(({ to }) => to.id),
     toClass: steps.map(({ to }) => to.classId),
     target,
-    charges,
+    charges: form.values.charges === 'Y',
   });
   await ask(call, { done: 'Promoted Successfully' });
 }

@@ -1,7 +1,7 @@
 /** The academic sessions: which of them run, who sees them, and what the next one begins with. */
 import { html } from 'lit-html';
 import { required, text } from '../../../../contract/rules.ts';
-import type { Row } from '../../../../contract/service.ts';
+import type { RowOf } from '../../../../contract/service.ts';
 import { longestSession, sessionService } from '../../../../contract/services/sessions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -19,7 +19,7 @@ import { loadInstitute } from '../institute.ts';
 import { own } from '../texts.ts';
 
 const server = serviceOf(sessionService);
-type Session = Row<'id name starts ends status shown'>;
+type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
 
 const sessions = createRecords<Session>();
 const load = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
@@ -80,10 +80,10 @@ function edit(session?: Session) {
 }
 
 const flip = (letter: string | undefined) => (letter === 'Y' ? 'N' : 'Y');
-const switchStatus = async (session: Session) => {
-  const status = session.status === 'P' ? 'W' : 'P';
-  const call = server.switchSession({ id: session.id, value: status, what: '1' });
-  if (await sessions.save(session, { status }, call)) await loadInstitute();
+const switchActive = async (session: Session) => {
+  const active = !session.active;
+  const call = server.switchSession({ id: session.id, value: active ? 'P' : 'W', what: '1' });
+  if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
 const switchShown = (session: Session, at: 0 | 1) => {
   const [staff, students] = session.shown;
@@ -99,7 +99,7 @@ const options = (session: Session) =>
   optionsButton(session.name, () => showMenu([{ label: 'Edit', run: () => edit(session) }], session.name));
 /** Whether it is open, and who sees it. */
 const switches = {
-  Active: { isOn: ({ status }: Session) => status === 'P', flip: switchStatus },
+  Active: { isOn: ({ active }: Session) => active, flip: switchActive },
   Emp: { isOn: ({ shown }: Session) => shown[0] === 'Y', flip: (session: Session) => switchShown(session, 0) },
   Stu: { isOn: ({ shown }: Session) => shown[1] === 'Y', flip: (session: Session) => switchShown(session, 1) },
 };

@@ -21,15 +21,12 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   const maxima = new Map<string, number>();
   const isPractical = ({ name }: MarkedSubject) => Number(practical) > 0 && name.includes('Practical');
   const highest = ({ id }: MarkedSubject) => maxima.get(id) ?? Number(theory) + Number(practical);
-  const isGraded = ({ graded }: MarkedSubject) => graded === 'Y';
 
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam} ${section}`,
     title,
     purpose: subject =>
-      subject
-        ? `${name}${isGraded(subject) ? '' : `, out of ${highest(subject)}`}`
-        : `Choose a subject to mark ${name}`,
+      subject ? `${name}${subject.graded ? '' : `, out of ${highest(subject)}`}` : `Choose a subject to mark ${name}`,
     subjects,
     students,
     columns: ['Marks'],
@@ -40,25 +37,25 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (!saved) return undefined;
       if (saved.maxima[0]) maxima.set(subject.id, Number(saved.maxima[0].maximum));
       const shown = (marks: string) =>
-        isGraded(subject) ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
+        subject.graded ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
       return saved.marks.map(({ record, id, marks, absent }) => ({
-        ...{ record, id, absent: absent === 'Y' },
-        cells: [absent === 'Y' || marks === '-1' ? '' : shown(marks)],
+        ...{ record, id, absent },
+        cells: [absent || marks === '-1' ? '' : shown(marks)],
       }));
     },
     pad(subject) {
       if (!subject) return 'Please select subject';
-      if (isGraded(subject)) return { grades: grades.map(({ grade }) => grade) };
+      if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
       const digits = highest(subject);
       return { digits, next: isPractical(subject) ? (maxima.get(subject.id) ?? Number(practical)) : digits };
     },
     save(subject, rows) {
       const markOf = ({ cells: [cell], absent }: Score) => {
         if (absent || !cell) return '-1';
-        return isGraded(subject) ? grades.find(({ grade }) => grade === cell)!.point : cell;
+        return subject.graded ? grades.find(({ grade }) => grade === cell)!.point : cell;
       };
       const marks = rows.map(markOf);
-      const absent = rows.map(row => (row.absent ? 'Y' : 'N'));
+      const absent = rows.map(row => row.absent);
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeMarks({ records, marks, absent });
       const ids = rows.map(({ id }) => id);

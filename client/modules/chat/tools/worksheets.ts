@@ -49,14 +49,12 @@ async function notify() {
 }
 async function erase(sheet: Sheet) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
-  const deleted = sheet.deleted === 'Y' ? 'N' : 'Y';
-  if (
-    !(await showConfirm('Are you sure?', deleted === 'Y', `${deleted === 'Y' ? 'Delete' : 'Restore'}: ${sheet.topic}`))
-  )
+  const deleted = !sheet.deleted;
+  if (!(await showConfirm('Are you sure?', deleted, `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`)))
     return undefined;
   const saved = await list.sheets.save(sheet, { deleted }, server.deleteWorksheet({ id: sheet.id, deleted }));
   // It comes back with its day, where it can be restored.
-  if (saved && deleted === 'Y') list.sheets.remove(sheet);
+  if (saved && deleted) list.sheets.remove(sheet);
   return undefined;
 }
 
@@ -68,7 +66,7 @@ const status = store({
   picture: '',
 });
 async function look(row: Standing[number]) {
-  if (row.submitted !== 'Y') return say('No records found');
+  if (!row.submitted) return say('No records found');
   const reply = await ask(server.colouring({ submission: row.submission }), { cover: true });
   const [found] = reply?.pictures ?? [];
   if (!found) return undefined;
@@ -82,7 +80,7 @@ function noPicture() {
 }
 /** The next one who has handed in, round and round. */
 function turn(by: 1 | -1) {
-  const done = status.standing.filter(({ submitted }) => submitted === 'Y');
+  const done = status.standing.filter(({ submitted }) => submitted);
   const at = status.shown ? done.indexOf(status.shown) : by > 0 ? -1 : 0;
   const next = done.at((at + by) % done.length);
   return next && look(next);
@@ -106,7 +104,7 @@ function statusView() {
     <ul class="list" aria-label="Students">${status.standing.map((row, at) => {
       const text = html`<small>${at + 1}</small><span class="text"><b>${row.name}</b>${
         colours ? '' : html`<small>${row.rounds} rounds</small>`
-      }</span>${row.submitted === 'Y' ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
+      }</span>${row.submitted ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
       return html`<li aria-current=${row === status.shown ? 'true' : 'false'}>${
         colours
           ? html`<button class="row" @click=${() => look(row)}>${text}</button>`
@@ -122,14 +120,14 @@ async function showStatus(sheet: Sheet) {
   Object.assign(status, { sheet, standing, shown: undefined, picture: '' });
   go({ title: 'Status', look: 'worksheets', full: true, view: statusView });
   const entry = entryOf(sheet);
-  const first = standing.find(({ submitted }) => submitted === 'Y');
+  const first = standing.find(({ submitted }) => submitted);
   if (entry && isColouring(entry) && first) await look(first);
 }
 
 const details = (sheet: Sheet) => html`<p>${sheet.done} out of ${sheet.students}</p>
   <div><button class="quiet" @click=${() => showStatus(sheet)}>Status</button>
-    <button class="tool" aria-label=${sheet.deleted === 'Y' ? 'Restore' : 'Delete'} @click=${() => erase(sheet)}>${icon(
-      sheet.deleted === 'Y' ? 'refresh' : 'bin',
+    <button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'} @click=${() => erase(sheet)}>${icon(
+      sheet.deleted ? 'refresh' : 'bin',
     )}</button></div>`;
 
 export async function showWorksheets(group: Group) {

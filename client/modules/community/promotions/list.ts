@@ -13,11 +13,12 @@ import { openPromotion } from './banners.ts';
 import { writePromotion } from './form.ts';
 import { change, drop, isOwn, save, server } from './records.ts';
 
-async function publish({ id }: PromotionRow, published: 'Y' | 'N') {
-  if (await save(server.publishPromotion({ id, published }), texts.updated)) change(id, { published });
+async function publish({ id }: PromotionRow, published: boolean) {
+  if (await save(server.publishPromotion({ id, published }), texts.updated))
+    change(id, { published: published ? 'Y' : 'N' });
 }
 export async function askToPublish(promotion: PromotionRow) {
-  if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, 'Y');
+  if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, true);
 }
 async function remove({ id }: PromotionRow) {
   const isGone = await save(server.deletePromotion({ id }));
@@ -32,7 +33,7 @@ export function showOptions(promotion: PromotionRow, gone: () => unknown = () =>
       {
         label: isPublished ? 'Withdraw' : 'Publish',
         confirm: 'Are you sure ?',
-        run: () => publish(promotion, isPublished ? 'N' : 'Y'),
+        run: () => publish(promotion, !isPublished),
       },
       { label: 'Edit', run: () => writePromotion(promotion) },
       {
