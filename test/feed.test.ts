@@ -13,10 +13,16 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
     texts.push(...(await cards.allInnerTexts()));
     if (await older.isEnabled()) await older.click();
   }
-  // A failed login counts, but has no card.
+  // A failed login counts, but has no card among the others.
   expect(new Set(texts).size).toBe(28);
   await expect(older).toBeDisabled();
-  await home.getByRole('button', { name: 'Newer' }).click();
+  const only = home.getByRole('button', { name: 'Failed Login' });
+  await only.click();
+  await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();
+  await expect(cards).toContainText('Your PIN is locked');
+  await only.click();
+  await expect(home.getByText('Showing 1-10 of 29')).toBeVisible();
+  await older.click();
   await expect(home.getByRole('row', { name: /^English( \d){4}/ })).toBeVisible();
 
   await home.getByRole('tab', { name: 'Homework' }).click();
@@ -135,9 +141,14 @@ test('news that was announced comes although a request fails, and a folder says 
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
 });
 
-test('feed, dashboard and drive can be read while the server is away', async ({ phone, server }) => {
-  const meera = await phone('9000000003', 'Meera Das');
+test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {
+  const meera = await person();
   const { page } = meera;
+  await meera.signIn('9000000003');
+  // The feed comes though nobody looks at it yet.
+  const fetched = page.waitForResponse('**/*.getFirstNotificationS.dwr');
+  await meera.open('Meera Das');
+  await fetched;
   const home = await meera.go('Erp');
   await expect(home.getByText('Sports day photos')).toBeVisible();
   await home.getByRole('tab', { name: 'Drive' }).click();

@@ -43,11 +43,6 @@ const pieces: Record<string, (Piece | false)[]> = {
       note: 'One post for all of them, and their posts together',
       open: async () => (await import('./several-pages.ts')).showPages(),
     },
-    {
-      name: 'Feed by kind',
-      note: 'The newest of each kind that an account hears of',
-      open: async () => (await import('./feed.ts')).showFeed(),
-    },
   ],
   'Under the hood': [
     {

@@ -59,7 +59,7 @@ export function tellOffice(kind: keyof typeof toOffice, branch: number, news: Ne
 /** Whoever holds a number reads in each of its accounts that its PIN is locked; a locked phone says it once. */
 export function tellOfTries(phone: string) {
   const text =
-    'Somebody tried to sign in with your number and a wrong PIN. It is locked now: a one-time password leads to a new one.';
+    'Somebody tried to sign in with your number and a wrong PIN. Your PIN is locked now: a one-time password leads to a new one.';
   const members = accountsOf(phone).filter(({ member }) => member !== '-1');
   for (const [at, { id }] of members.entries())
     tellPeople('Failed Login Attempt', [Number(id)], { text, ...(at > 0 && { locked: false }) });

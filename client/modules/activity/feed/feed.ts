@@ -11,29 +11,40 @@ import { isSchool, isStudent } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
 import { redraw, store } from '../../../kit/draw.ts';
+import { onView } from '../../../kit/focus.ts';
 import type { IconName } from '../../../kit/icons.ts';
 import { noRows, notLoaded } from '../../../kit/no-rows.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { refresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
 import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
+import { kindChoice, kindsIn, wordsOf } from './kinds.ts';
 import { offer } from './offer.ts';
 
 const server = serviceOf(feedService);
 const { columns } = feedItems;
 
+/** What is on view: everything, or the items of one kind. */
+function chosen() {
+  const words = wordsOf(state.kind);
+  const isOne = words.map(() => `${columns.title} LIKE ?`).join(' OR ');
+  return { sql: isOne && `AND (${isOne})`, values: words.map(word => `${word}%`) };
+}
 const pages = createPages({
   here: true,
-  count: async () => ({ count: (await ownRows<{ count: number }>(feedItems, {}, 'count(1) AS count'))[0]?.count ?? 0 }),
-  page: async ({ first }) => ({
-    rows: await ownRows<FeedRow>(feedItems, {
-      sql: `ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`,
-      values: [first - 1],
-    }),
+  count: async () => ({
+    count: (await ownRows<{ count: number }>(feedItems, chosen(), 'count(1) AS count'))[0]?.count ?? 0,
   }),
+  page: async ({ first }) => {
+    const { sql, values } = chosen();
+    const part = `${sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
+    return { rows: await ownRows<FeedRow>(feedItems, { sql: part, values: [...values, first - 1] }) };
+  },
 });
 const state = store({
   homework: [] as FeedRow[],
+  kind: '',
+  kinds: [] as string[],
   /** The server has answered, so that an empty feed is known to be empty. */
   asked: false,
   /** It did not: it is asked again, but the person is told. */
@@ -42,6 +53,8 @@ const state = store({
 
 async function showPage(first = 1) {
   await pages.refresh(first);
+  const titles = await ownRows<{ title: string }>(feedItems, {}, `DISTINCT ${columns.title} AS title`);
+  state.kinds = kindsIn(titles.map(({ title }) => title));
   if (isStudent)
     state.homework = await ownRows<FeedRow>(feedItems, {
       sql: `AND ${columns.title} LIKE 'Homework%' ORDER BY ${columns.id} DESC`,
@@ -74,6 +87,8 @@ async function keep(items: readonly FeedItem[]) {
 let from = isSchool && isStudent ? 0 : undefined;
 
 async function fetchNew() {
+  // The first time at once, so that there is something to read without a network.
+  if (state.asked) await onView();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, {}, `max(${columns.id}) AS id`);
   const known = highest?.id ?? 0;
   const mark = from ?? known;
@@ -93,7 +108,7 @@ async function fetchNew() {
   state.asked = true;
   return items.length > 0;
 }
-const lookForNew = refresher(fetchNew);
+const lookForNew = refresher(fetchNew, { always: true });
 
 /** Shows what the device has, then what is new. */
 export async function refreshFeed() {
@@ -105,14 +120,19 @@ export async function refreshFeed() {
 setInterval(redraw, 60_000);
 
 /** Failed logins are told on the page of a coaching institute only; in the count they are everywhere. */
-const isShown = ({ title }: FeedRow) => !isSchool || title !== 'Failed Login Attempt';
+const isShown = ({ title }: FeedRow) => !isSchool || !!state.kind || title !== 'Failed Login Attempt';
+
+function choose(kind: string) {
+  state.kind = kind;
+  void showPage();
+}
 
 const none = (drawing: IconName) =>
   state.failed && !state.asked && connection.online ? notLoaded(lookForNew) : noRows(drawing, state.asked);
 
 export const feedView = (): TemplateResult =>
-  pages.page?.rows.length
-    ? html`${offer()}${pages.view(row => (isShown(row) ? feedCard(row) : html``), { look: 'feed', label: 'Activity' })}`
+  pages.page?.rows.length || state.kind
+    ? html`${offer()}${kindChoice(state.kinds, state.kind, choose)}${pages.view(row => (isShown(row) ? feedCard(row) : html``), { look: 'feed', label: 'Activity' })}`
     : none('bell');
 
 export const homeworkView = (): TemplateResult =>
