@@ -81,6 +81,28 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await expect(page.getByRole('button', { name: 'My Profile' })).toBeVisible();
 });
 
+test('the office sees all of its profile, and finds, sorts and adds branches', async ({ page, server }) => {
+  await page.goto(`${server.url}/portal/login`);
+  await choosePassword(page, server, '9000000001', 'Asha Rao');
+  await page.getByRole('button', { name: 'My Profile' }).click();
+  for (const fact of ['User id', 'Registration ID', 'Blood Group', 'Pin code', 'State'])
+    await expect(page.getByText(fact, { exact: true })).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Addresses' }).click();
+  const list = page.getByRole('list', { name: 'Addresses' });
+  await page.getByRole('button', { name: 'Add branch' }).click();
+  await page.getByLabel('Name', { exact: true }).fill('Terminal Road');
+  await page.getByLabel('Pin code').fill('560001');
+  await expect(page.getByLabel('City')).toHaveValue('Bangalore');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(list.getByRole('listitem')).toHaveText([/Lakeside/, /Main/, /Terminal Road/]);
+  await page.getByLabel('Sorted by').selectOption('City');
+  await expect(list.getByRole('listitem').first()).toContainText('Terminal Road');
+  await page.getByRole('searchbox').fill('banga');
+  await expect(list.getByRole('listitem')).toHaveText([/Terminal Road/]);
+});
+
 test('on the site of an institute only its own people sign in', async ({ page, server, site }) => {
   const portal = page.frameLocator('iframe');
   // Browsers can deny a page its store there.

@@ -28,6 +28,8 @@ interface Looks<Row> {
   icon?: IconName;
   /** Leaves some of them out, as a filter over the list says. */
   only?: (row: Row) => boolean;
+  /** In another order than they came. */
+  order?: (one: Row, other: Row) => number;
   /** Tabs, each with the rows that it shows. */
   tabs?: Record<string, (row: Row) => boolean>;
 }
@@ -105,13 +107,13 @@ export function createRecords<Row extends { id: string | number }>() {
     },
     view(
       draw: (row: Row) => TemplateResult,
-      { label = 'Records', none, icon = 'ledger', only = () => true, tabs, table }: Looks<Row> = {},
+      { label = 'Records', none, icon = 'ledger', only = () => true, order, tabs, table }: Looks<Row> = {},
     ) {
       if (reading.missing) return notLoaded(reading.refresh);
       const names = Object.keys(tabs ?? {});
       const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
       const all = rows().filter(tabs?.[tab] ?? (() => true));
-      shown = all.filter(only);
+      shown = order ? all.filter(only).sort(order) : all.filter(only);
       return html`
         ${names.length ? tabBar(names, tab, tab => (state.tab = tab)) : ''}
         ${

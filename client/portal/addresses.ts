@@ -1,17 +1,21 @@
 /** Where the own branch is and how it is reached; whoever looks after the branches writes it down for all of them. */
+import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
 import { mail, phone, postcode, text } from '../../contract/rules.ts';
-import { addressService, type BranchAddress } from '../../contract/services/branches.ts';
+import { addressService, type BranchAddress, postcodeService } from '../../contract/services/branches.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account } from '../frame/session.ts';
 import { ask } from '../kit/ask.ts';
-import { createForm } from '../kit/form.ts';
+import { store } from '../kit/draw.ts';
+import { createForm, type Field } from '../kit/form.ts';
 import { formScreen } from '../kit/form-screen.ts';
 import { say, texts } from '../kit/messages.ts';
 import { createRecords, dial, recordRow } from '../kit/records.ts';
 import { go } from '../kit/screens.ts';
+import { bears, searchBox } from '../kit/search.ts';
+import { select } from '../kit/select.ts';
 
-const server = serviceOf(addressService);
+const [server, postcodes] = [serviceOf(addressService), serviceOf(postcodeService)];
 
 const branches = createRecords<BranchAddress>();
 const mayWrite = holds({ role: account.role, access: account.access }, addressService.methods.changeAddress.right);
@@ -20,12 +24,13 @@ const locked = () => !mayWrite;
 /** What follows from a postcode is filled in; for one that the post has opened since, it can be typed. */
 async function fillPlace(postcode: string) {
   if (!/^\d{6}$/.test(postcode)) return;
-  const place = await ask(server.placeOfPostcode({ postcode }));
+  const place = await ask(postcodes.place({ postcode }));
   if (!place || form.values.postcode !== postcode) return;
   if (!place.city) return say(texts.noPin);
   for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);
 }
-const form = createForm([
+const fields = [
+  { name: 'name', label: 'Name', rule: text(1, 100), locked },
   { name: 'code', label: 'Branch code', rule: text(0, 20), locked },
   { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), locked },
   { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), locked },
@@ -34,7 +39,8 @@ const form = createForm([
   { name: 'city', label: 'City', rule: text(0, 80), locked },
   { name: 'state', label: 'State', rule: text(0, 80), locked },
   { name: 'country', label: 'Country', rule: text(0, 80), locked },
-]);
+] as const satisfies Field[];
+const form = createForm(fields);
 const screen = formScreen({
   title: () => branches.current()!.name,
   form,
@@ -51,23 +57,64 @@ function show(branch: BranchAddress) {
   form.fill(branch);
   go(screen);
 }
+/** As it is by now: somebody else may have written there. */
+async function open({ id }: BranchAddress) {
+  const branch = (await ask(server.address({ id }), { cover: true }))?.branches[0];
+  if (!branch) return;
+  branches.change(branch, branch);
+  show(branch);
+}
+const adding = formScreen({
+  title: 'New branch',
+  form,
+  closes: true,
+  async save(entered) {
+    const saved = await ask(server.addAddress(entered, form), { cover: true, done: texts.added });
+    if (saved) branches.add({ ...entered, id: String(saved.id) });
+    return saved;
+  },
+});
+function add() {
+  form.reset();
+  go(adding);
+}
+
+const orders = { name: 'Name', code: 'Branch code', city: 'City', state: 'State' } as const;
+const state = store({ search: '', order: 'name' as keyof typeof orders });
+const holdsText = ({ id: _, ...branch }: BranchAddress) =>
+  Object.values(branch).some(value => bears(value, state.search.trim()));
+/** What is not written down stands at the end. */
+const compare = (one: BranchAddress, other: BranchAddress) => {
+  const [a, b] = [one[state.order], other[state.order]];
+  return Number(!a) - Number(!b) || a.localeCompare(b, 'en', { numeric: true });
+};
 
 export async function showAddresses() {
-  if (!(await branches.load(async () => (await ask(server.addresses(), { cover: true }))?.branches))) return;
+  const read = async () => (await ask(mayWrite ? server.addresses() : server.ownAddress(), { cover: true }))?.branches;
+  if (!(await branches.load(read))) return;
   if (!mayWrite) return show(branches.rows[0]!);
+  Object.assign(state, { search: '', order: 'name' });
   go({
     title: 'Addresses',
     full: true,
-    view: () =>
-      branches.view(
+    actions: () => [{ label: 'Add branch', icon: 'plus', run: add }],
+    view: () => html`
+      ${searchBox('Search Addresses', state.search, text => (state.search = text))}
+      <div class="narrows"><label><small>Sorted by</small>${select({
+        label: 'Sorted by',
+        options: Object.entries(orders).map(([value, label]) => ({ value, label })),
+        chosen: state.order,
+        choose: order => (state.order = order as keyof typeof orders),
+      })}</label></div>
+      ${branches.view(
         branch =>
           recordRow({
             title: branch.name,
-            note: [branch.address, branch.city].filter(Boolean).join(', ') || undefined,
+            note: [branch.code, branch.address, branch.city].filter(Boolean).join(', ') || undefined,
             end: dial(branch.name, branch.phone || undefined),
-            open: () => show(branch),
+            open: () => open(branch),
           }),
-        { label: 'Addresses', icon: 'place' },
-      ),
+        { label: 'Addresses', icon: 'place', only: holdsText, order: compare },
+      )}`,
   });
 }

@@ -21,12 +21,15 @@ import { facts } from '../modules/activity/people/facts.ts';
 
 const [server, sms, chat] = [serviceOf(fellowService), serviceOf(fellowSms), serviceOf(chatService)];
 
+type Town = Record<'city' | 'state' | 'country', string>;
+
 const fellows = createRecords<Fellow>();
 const state = store({ search: '' });
 
 const row = (one: Fellow) =>
   recordRow({
     title: one.name,
+    note: one.teaches ?? undefined,
     start: avatar(one.name, one.photo && previewAddress(one.photo)),
     open: () => showCard(one),
   });
@@ -81,8 +84,8 @@ async function showCard(one: Fellow) {
       <section class="card">
         <h2>${account.organisationName}</h2>
         <header>${avatar(one.name, one.photo && previewAddress(one.photo))}<b>${one.name}</b>
-          <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card?.phone)}</header>
-        ${facts({ 'User id': one.id, ...(card ? known(card) : reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' }) })}
+          <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card?.phone)}${dial(`${one.name}, Alt No.`, card?.other ?? undefined)}</header>
+        ${facts({ 'User id': one.id, ...(card ? { ...known(card), ...townOf(card, reply) } : reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' }) })}
       </section>
       ${isStudent ? '' : writing(one)}`,
   });
@@ -94,7 +97,13 @@ const writing = (one: Fellow) => html`
       ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }, message))}>SMS</button>` : ''}
       <button class="main" @click=${() => send(text => write(one, text))}>Chat</button></div></div>`;
 
-const known = ({ phone, other, mail, address, ...more }: FellowCard) => ({
+export const townOf = ({ postcode }: Pick<FellowCard, 'postcode'>, { city, state, country }: Town) => ({
+  'Pin code': postcode,
+  City: city,
+  State: state,
+  Country: country,
+});
+export const known = ({ phone, other, mail, address, ...more }: FellowCard) => ({
   'Ph No.': phone,
   'Alt No.': other,
   Email: mail,

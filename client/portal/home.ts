@@ -17,11 +17,12 @@ import { startPage } from '../kit/page.ts';
 import { go, handleAppBack, isOnTop, type Screen } from '../kit/screens.ts';
 import { showSideMenu } from '../kit/side-menu.ts';
 import { showBranches } from '../modules/activity/branches/branches.ts';
-import { showOwnProfile } from '../modules/activity/people/own-profile.ts';
+import '../modules/activity/people/people.css';
 import { leaveScreen } from '../shell/chrome.ts';
 import { showAddresses } from './addresses.ts';
 import { keepStep, leadBack } from './back.ts';
 import { showFellows } from './fellows.ts';
+import { showProfile } from './profile.ts';
 import { enter, leave, portal, signIn } from './session.ts';
 import { newPasswordFields } from './signin.ts';
 
@@ -57,7 +58,7 @@ const changing = formScreen({
 const lock = async () => (await ask(signIn.lock())) && location.reload();
 
 const entries: { label: string; right: Right; open(): unknown }[] = [
-  { label: 'My Profile', right: 'anyone', open: showOwnProfile },
+  { label: 'My Profile', right: 'anyone', open: showProfile },
   { label: 'Staff', right: 'staff', open: () => showFellows('Staff', server.staff) },
   { label: 'Teachers', right: 'student', open: () => showFellows('Teachers', server.teachers) },
   { label: 'Classmates', right: 'student', open: () => showFellows('Classmates', server.classmates) },

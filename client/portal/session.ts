@@ -2,6 +2,7 @@
 import { portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
 import { settings } from '../kit/settings.ts';
+import { messages } from '../modules/activity/texts.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
@@ -15,7 +16,9 @@ const plain = { ...policies.module, markup: false };
 export const signIn = connect(portalSignIn, createRemote(server, plain, chrome, connection));
 export const portal = connect(portalService, createRemote(server, policies.module, chrome, connection));
 
+// Screens of the office run here as well.
 settings.messages = {
+  ...messages,
   [portalCode.otherInstitute]: 'This user id belongs to another institute.',
   [portalCode.wrong]: 'User id or password is wrong.',
   [portalCode.signInAnew]: 'Please sign in again.',

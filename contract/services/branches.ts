@@ -9,22 +9,25 @@ export const branchService = service('dwrCoachingOVService', {
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
 
-/** Where the branches are. Whoever works in one of them gets that, whoever looks after them all. */
+const address =
+  'code:text200 mail:text200 phone:text200 address:text200 postcode:text200 city:text200 state:text200 country:text200';
+const branch =
+  'id=branchId name=bName code=branchCode mail=bEmail phone=telephone address=al1 postcode=postCode city state country';
+/** Where the branches are. Whoever works in one of them reads that, whoever looks after them writes all. */
 export const addressService = service('dwrBranchService', {
-  addresses: reads('getBranchList', 'staff', '', {
-    branches:
-      'beans: id=branchId name=bName code=branchCode mail=bEmail phone=telephone address=al1 postcode=postCode city state country',
-  }),
+  ownAddress: reads('getBranchDetails', 'staff', '', { branches: `bean: ${branch}` }),
+  address: reads('getOthBranchDetails', 'mnMnu_19', 'id:branch', { branches: `bean: ${branch}` }),
+  addresses: reads('getBranchList', 'mnMnu_19', '', { branches: `beans: ${branch}` }),
+  addAddress: adds('createBranch', 'mnMnu_19', `name:words100 ${address}`, { id: as<number>('lastInsertId') }),
+  changeAddress: sets('updateBranch', 'mnMnu_19', `id:branch name:words100 ${address} changed?`),
+});
+export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'>;
+
+export const postcodeService = service('dwrEmployeeService', {
   /** Answers empty texts for a postcode that nobody knows. */
-  placeOfPostcode: reads('getPostcodeDetails', 'mnMnu_19', 'postcode', {
+  place: reads('getPostcodeDetails', 'mnMnu_19', 'postcode', {
     city: as<string>(),
     state: as<string>(),
     country: as<string>(),
   }),
-  changeAddress: sets(
-    'updateBranch',
-    'mnMnu_19',
-    'id:branch code:text200 mail:text200 phone:text200 address:text200 postcode:text200 city:text200 state:text200 country:text200 changed?',
-  ),
 });
-export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'>;

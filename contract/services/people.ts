@@ -20,9 +20,9 @@ export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
  * password that came to a new number of one's own.
  */
 const details =
-  'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed? code? gender? birth? blood?';
+  'first last phones mail $bid $otype id:member role from:place? to:place? mother father address changed? code? gender? birth? blood? postcode?';
 const newcomer = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee';
-const personal = 'mother? father? address? gender? birth? blood?';
+const personal = 'mother? father? address? gender? birth? blood? postcode?';
 
 /** Answers a new number of one's own that is not proved yet: a password is on its way there. */
 export const unprovedNumber = 12_347;
@@ -30,7 +30,8 @@ export const unprovedNumber = 12_347;
 export const peopleService = service('dwrCoachingOVService', {
   /** `ended`: "1" for students who are no longer there. */
   students: reads('getStuList', 'mnMnu_2', 'place:place $bid $otype', {
-    students: 'schRes: id name phone mail? ended? photo? mother? father? address? other? gender? birth? blood?',
+    students:
+      'schRes: id name phone mail? ended? photo? mother? father? address? other? gender? birth? blood? postcode?',
   }),
   /** `number` stands for the new one where the person signs in with another from now on. */
   changeDetails: sets('updDetails', keeps, details, { number: as<string | undefined>() }),

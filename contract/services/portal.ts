@@ -42,9 +42,20 @@ export const portalService = service('dwrLoginService', {
   openAccount: does('tryBranchLogin', 'anyone', 'account', opened),
 });
 
-const listed = { people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId' } as const;
-const contact = 'phone=contactNo other=contactNo2? mail=emailId? address=address1?';
+/** `teaches`: the subjects in which somebody teaches the caller's class. */
+const listed = {
+  people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId teaches=gender?',
+} as const;
+const contact = 'phone=contactNo other=contactNo2? mail=emailId? address=address1? postcode=postcode?';
+const family = 'gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? number=regNo?';
+const town = { city: as<string>(), state: as<string>(), country: as<string>() };
 export const fellowService = service('dwrDashboardService', {
+  /** The caller's own; `place` is a student's class. */
+  profile: reads('getProfileDtls', 'anyone', '', {
+    people: `userDetailsList: name=firstName photo=photoUrl? ${contact} ${family}`,
+    place: as<string | null>('cName'),
+    ...town,
+  }),
   changePassword: sets('changePwd', 'anyone', 'old password'),
   staff: reads('getStaff', 'staff', '', listed),
   teachers: reads('getTeachers', 'student', '', listed),
@@ -52,8 +63,9 @@ export const fellowService = service('dwrDashboardService', {
   documents: reads('getFiles', 'anyone', '', { documents: 'noticeList: name=title id=xn' }),
   /** Students learn the class alone: the app shows them no more of each other. */
   card: reads('getPopUpProfileDtls', 'anyone', 'key:fellow', {
-    cards: `userDetailsList: ${contact} gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? number=regNo?`,
+    cards: `userDetailsList: ${contact} ${family}`,
     place: as<string | null>('cName'),
+    ...town,
   }),
 });
 export type Fellow = RowOf<typeof fellowService, 'staff', 'people'>;

@@ -1,5 +1,4 @@
 /** The branches of an institute, and where each is found. */
-import { holds } from '../../contract/rights.ts';
 import type { BranchAddress } from '../../contract/services/branches.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -39,13 +38,13 @@ export const switchBranch = ({ id }: Branch, isActive: boolean) =>
   store.run('update branch set active = ? where id = ?', Number(isActive), id);
 
 const details = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];
-/** Who manages the branches sees all of them, others their own. Nothing is written down of a new one yet. */
-export const addressesOf = ({ organisation, branch, role, access }: Caller) =>
+/** All branches, or one. Nothing is written down of a new one yet. */
+export const addressesOf = ({ organisation }: Caller, branch?: number) =>
   store.all<BranchAddress>(
     `select b.id, b.name, ${details.map(name => `coalesce(d.${name}, '') ${name}`).join()}
        from branch b left join branch_details d on d.branch = b.id
-       where b.organisation = ? and b.active = 1 and (b.id = ? or ? = 1) order by b.id`,
-    ...[organisation, branch, Number(holds({ role, access }, 'mnMnu_19'))],
+       where b.organisation = ? and b.active = 1 and b.id = coalesce(?, b.id) order by b.id`,
+    ...[organisation, branch ?? null],
   );
 export type Address = Omit<BranchAddress, 'id' | 'name'>;
 export const changeAddress = (branch: Branch, details: Address) =>

@@ -67,6 +67,7 @@ export interface Details {
   father: string;
   address: string;
   blood: string;
+  postcode: string;
   admission_id: string;
   admitted: string;
 }
@@ -82,7 +83,7 @@ export const trimmed = (entered: Entered) =>
 const genders = ['M', 'F', 'T'];
 export const isBirth = (day: string) => isDay(day) && day <= today();
 /** Whether a branch can keep it. */
-export const isRight = ({ first, last, phone, other, mail, gender, birth, blood, ...texts }: Entered) =>
+export const isRight = ({ first, last, phone, other, mail, gender, birth, blood, postcode, ...texts }: Entered) =>
   /^\p{L}/u.test(first) &&
   `${first} ${last}`.trim().length <= 80 &&
   isPhone(phone) &&
@@ -91,6 +92,7 @@ export const isRight = ({ first, last, phone, other, mail, gender, birth, blood,
   (!gender || genders.includes(gender)) &&
   (!birth || isBirth(birth)) &&
   (!blood || bloodGroups.includes(blood)) &&
+  (!postcode || /^\d{6}$/.test(postcode)) &&
   Object.values(texts).every(text => text.length <= 100);
 
 /** Saves the given details and leaves all others as they are. */
@@ -289,10 +291,11 @@ export interface Listed {
   gender: string | null;
   birth: string | null;
   blood: string | null;
+  postcode: string | null;
 }
 const listed = (active = 'a.active') => `
   select a.id, ${fullName} name, p.phone, d.other,
-    d.mail, ${active} active, a.photo, d.mother, d.father, d.address, d.gender, d.birth, d.blood
+    d.mail, ${active} active, a.photo, d.mother, d.father, d.address, d.gender, d.birth, d.blood, d.postcode
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
 
 /** Everybody who works for the branch, and who did. */

@@ -7,7 +7,7 @@ import { groupsOf, membersOf } from './chat.ts';
 import { type Asker, checkPassword, ownWay, type Way } from './codes.ts';
 import { colleagueOf } from './courses.ts';
 import { wholeName } from './names.ts';
-import { hashCode, reveal } from './secrets.ts';
+import { hashCode, randomKey, reveal } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
 /** The account whose user id somebody typed. */
@@ -34,12 +34,20 @@ export function accountsNamed(name: string, contact: string) {
   return { way, accounts };
 }
 
-export async function enter({ member, phone }: Account, password: string, asker: Asker): Promise<Outcome> {
+/** Compared where there is no password: how long the answer takes tells nobody which user ids there are. */
+let unmatched: Promise<string> | undefined;
+export async function enter(
+  { member, phone }: Pick<Account, 'member' | 'phone'>,
+  password: string,
+  asker: Asker,
+): Promise<Outcome> {
+  unmatched ??= hashCode(randomKey());
+  const spare = await unmatched;
   const found = store.one<{ hash: string }>(
     'select hash from portal_password where person = (select person from account where id = ?)',
     Number(member),
   );
-  return found ? checkPassword(phone, password, found.hash, asker) : 'wrong';
+  return checkPassword(phone, password, found?.hash ?? spare, asker);
 }
 /** Never four digits: those are one-time passwords. */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
@@ -114,4 +122,15 @@ export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
       })),
     );
   return [...new Map(all.map(fellow => [fellow.id, fellow])).values()].filter(({ id }) => id !== caller.account);
+}
+/** In which subjects somebody teaches the caller's class: "Mathematics, Science". */
+export function subjectsTaught({ class: of }: Caller) {
+  const subjects = new Map<number, string>();
+  for (const { account, name } of store.all<{ account: number; name: string }>(
+    `select w.account, s.name from subject_class l join learning_subject s on s.id = l.learning_subject and s.removed = 0
+       join subject_author w on w.learning_subject = s.id where l.class = ? order by s.name`,
+    of,
+  ))
+    subjects.set(account, [subjects.get(account) ?? [], name].flat().join(', '));
+  return subjects;
 }

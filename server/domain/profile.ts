@@ -59,12 +59,13 @@ export interface Profile {
   father: string | null;
   address: string | null;
   bloodGroup: string | null;
+  postcode: string | null;
   admissionId: string | null;
 }
 export const profileOf = ({ id }: { id: number }) =>
   store.one<Profile>(
     `select ${fullName} name, p.phone, d.other, d.mail, a.photo,
-       d.gender, d.birth, d.mother, d.father, d.address, d.blood bloodGroup, d.admission_id admissionId
+       d.gender, d.birth, d.mother, d.father, d.address, d.blood bloodGroup, d.postcode, d.admission_id admissionId
      from account a join person p on p.id = a.person left join details d on d.account = a.id where a.id = ?`,
     id,
   )!;

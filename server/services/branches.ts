@@ -1,6 +1,6 @@
 /** The branches of an institute. */
 
-import { addressService, branchService } from '../../contract/services/branches.ts';
+import { addressService, branchService, postcodeService } from '../../contract/services/branches.ts';
 import {
   type Address,
   addressesOf,
@@ -17,21 +17,24 @@ import { addMissingGroups } from '../domain/places.ts';
 import { placeOfPostcode } from '../domain/postcodes.ts';
 import { serve } from '../remoting.ts';
 
+function add(organisation: number, name: string) {
+  if (isTaken(organisation, name)) return duplicate;
+  const id = insertBranch(organisation, name);
+  addMissingGroups(organisation);
+  return { id };
+}
+function rename(organisation: number, name: string, branch: { id: number }) {
+  if (isTaken(organisation, name, branch.id)) return duplicate;
+  renameBranch(branch, name);
+  return {};
+}
+
 serve(branchService, {
   branches: caller => ({ branches: branchesOf(caller) }),
 
-  addBranch({ organisation }, { name }) {
-    if (isTaken(organisation, name)) return duplicate;
-    const id = insertBranch(organisation, name);
-    addMissingGroups(organisation);
-    return { id };
-  },
+  addBranch: ({ organisation }, { name }) => add(organisation, name),
 
-  renameBranch({ organisation }, { name, id: branch }) {
-    if (isTaken(organisation, name, branch.id)) return duplicate;
-    renameBranch(branch, name);
-    return {};
-  },
+  renameBranch: ({ organisation }, { name, id: branch }) => rename(organisation, name, branch),
 
   switchBranch(_, { id: branch, active }) {
     switchBranch(branch, active);
@@ -40,11 +43,23 @@ serve(branchService, {
 });
 
 serve(addressService, {
+  ownAddress: caller => ({ branches: addressesOf(caller, caller.branch) }),
+  address: (caller, { id: branch }) => ({ branches: addressesOf(caller, branch.id) }),
   addresses: caller => ({ branches: addressesOf(caller) }),
-  placeOfPostcode: async (_, { postcode }) => (await placeOfPostcode(postcode)) ?? { city: '', state: '', country: '' },
+  addAddress({ organisation }, { name, ...entered }) {
+    const added = add(organisation, name);
+    if ('id' in added) changeAddress(added, entered);
+    return added;
+  },
   changeAddress(caller, { id: branch, changed, ...entered }) {
-    const stored = addressesOf(caller).find(({ id }) => Number(id) === branch.id) ?? entered;
-    changeAddress(branch, withChanges<Address>(stored, entered, changed));
+    const stored = addressesOf(caller, branch.id)[0] ?? entered;
+    const { name, ...address } = withChanges<Address & { name: string }>(stored, entered, changed);
+    const renamed = name === stored.name ? {} : rename(caller.organisation, name, branch);
+    if ('errorCode' in renamed) return renamed;
+    changeAddress(branch, address);
     return {};
   },
+});
+serve(postcodeService, {
+  place: async (_, { postcode }) => (await placeOfPostcode(postcode)) ?? { city: '', state: '', country: '' },
 });

@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { connect, Refused, unwritten } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
 import type { Account } from '../../contract/records.ts';
-import { addressService } from '../../contract/services/branches.ts';
+import { addressService, postcodeService } from '../../contract/services/branches.ts';
 import { appLoginService, loginCode } from '../../contract/services/login.ts';
 import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
@@ -11,6 +11,7 @@ import { accountsOf, openAccount } from '../domain/accounts.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { sessionByKey, startSession } from '../domain/signin.ts';
 import { answerRequest, type Sender } from '../remoting.ts';
+import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
@@ -142,10 +143,11 @@ test('students see names of their class and teachers, staff the cards of colleag
 
 test('whoever looks after the branches writes their addresses, and staff read that of their own', async () => {
   const [asha, ravi] = [actAs('9000000001'), actAs('9000000002')].map(one => one.service(addressService));
+  const postcodes = actAs('9000000001').service(postcodeService);
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
-  const branch = { id: '2', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
-  assert.equal((await asha!.placeOfPostcode({ postcode: '560001' })).city, 'Bangalore');
-  assert.equal((await asha!.placeOfPostcode({ postcode: '999999' })).city, '');
+  const branch = { id: '2', name: 'Lakeside', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
+  assert.equal((await postcodes.place({ postcode: '560001' })).city, 'Bangalore');
+  assert.equal((await postcodes.place({ postcode: '999999' })).city, '');
   // Of a branch without any address one field is enough to begin with.
   await asha!.changeAddress({ ...branch, code: '', changed: 'phone' });
   assert.deepEqual((await asha!.addresses()).branches.map(({ phone, city }) => [phone, city])[1], [address.phone, '']);
@@ -153,10 +155,56 @@ test('whoever looks after the branches writes their addresses, and staff read th
   // Somebody else had opened it before that.
   await asha!.changeAddress({ ...branch, code: 'LS', phone: '', changed: 'code' });
   const [, lakeside] = (await asha!.addresses()).branches;
-  assert.deepEqual(lakeside, { ...branch, code: 'LS', name: 'Lakeside' });
+  assert.deepEqual(lakeside, { ...branch, code: 'LS' });
   assert.deepEqual(
-    (await ravi!.addresses()).branches.map(({ name }) => name),
+    (await ravi!.ownAddress()).branches.map(({ name }) => name),
     ['Main'],
   );
   await assert.rejects(ravi!.changeAddress(branch), refusal(1001));
+  await assert.rejects(ravi!.addresses(), refusal(1001));
+  // A new branch comes with its address, and has a name of its own.
+  const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
+  await assert.rejects(asha!.changeAddress({ ...branch, id: String(id), changed: 'name' }), refusal(6001));
+  assert.equal((await asha!.address({ id: String(id) })).branches[0]!.city, 'Bengaluru');
+});
+
+test('nobody learns from an answer, or from how long it takes, which user ids there are', async () => {
+  const guesser = browser('cellar');
+  const quickest = async (user: string) => {
+    const times: number[] = [];
+    for (let n = 0; n < 15; n++) {
+      const start = performance.now();
+      await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.wrong));
+      times.push(performance.now() - start);
+    }
+    await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.tooManyTries));
+    return Math.min(...times);
+  };
+  const withPassword = await quickest(accountsOf('9000000001')[0]!.member);
+  for (const user of [accountsOf('9000000006')[0]!.member, '999999']) {
+    const time = await quickest(user);
+    assert.ok(time > withPassword / 4, `${user}: ${time} of ${withPassword} ms`);
+  }
+});
+
+test('an SMS from a card goes to all numbers of a colleague, or says that there is none left', async () => {
+  const asha = actAs('9000000001');
+  const { key } = (await asha.service(fellowService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
+  const send = () => asha.service(fellowSms).send({ key, text: 'The hall is free' }, unwritten);
+  store.run(
+    `insert into details(account, other) select id, '9111122222' from account where id = ?
+     on conflict(account) do update set other = excluded.other`,
+    actAs('9000000002').account.member,
+  );
+  await send();
+  assert.deepEqual(
+    new Set(
+      readOutbox()
+        .slice(0, 2)
+        .map(({ to }) => to),
+    ),
+    new Set(['9000000002', '9111122222']),
+  );
+  store.run('update branch set sms_left = 0 where id = ?', asha.account.branch);
+  await assert.rejects(send(), refusal(163));
 });

@@ -24,7 +24,9 @@ import {
   lockedIn,
   open,
   setPassword,
+  subjectsTaught,
 } from '../domain/portal.ts';
+import { placeOfPostcode } from '../domain/postcodes.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -40,13 +42,12 @@ const tooMany = { errorCode: refusal.tooManyTries };
 servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
     const account = accountBy(user);
-    if (!account) return wrong;
-    const asCode =
-      isCode(password) || isSharedCode(password) ? await checkOtp(account.phone, password, asker) : 'wrong';
+    const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
+    const asCode = isCode(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';
     // A password may have as many digits as a long code.
     const byCode = isCode(password) || asCode === 'right';
-    const outcome = byCode ? asCode : await enter(account, password, asker);
-    if (outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
+    const outcome = byCode ? asCode : await enter(tried, password, asker);
+    if (!account || outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
     if (
       site &&
       site !== anyInstitute &&
@@ -122,12 +123,16 @@ serve(portalService, {
   },
 });
 
-const listed = (fellows: readonly Fellow[]) => ({
+const listed = (fellows: readonly Fellow[], subjects = new Map<number, string>()) => ({
   people: fellows.map(({ id, name, photo, group }) => ({
     ...{ name, photo, id: String(id), key: opaque('member', id) },
     group: String(group),
+    teaches: subjects.get(id) ?? null,
   })),
 });
+const nowhere = { city: '', state: '', country: '' };
+const townOf = async ({ postcode }: { postcode: string | null }) =>
+  (postcode && (await placeOfPostcode(postcode))) || nowhere;
 const isPupil = ({ role }: Pick<Fellow, 'role'>) => role === 'S';
 
 serve(fellowService, {
@@ -140,19 +145,30 @@ serve(fellowService, {
     return {};
   },
   staff: caller => listed(fellowsOf(caller, 'B')),
-  teachers: caller => listed(fellowsOf(caller, 'S').filter(one => !isPupil(one))),
+  teachers: caller =>
+    listed(
+      fellowsOf(caller, 'S').filter(one => !isPupil(one)),
+      subjectsTaught(caller),
+    ),
   classmates: caller => listed(fellowsOf(caller, 'S').filter(isPupil)),
   documents: ({ account }) => ({
     documents: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
   }),
-  card(caller, { key: fellow }) {
+  async profile(caller) {
+    const { admissionId: number, ...profile } = profileOf({ id: caller.account });
+    return { people: [{ ...profile, number }], place: classNameOf(caller), ...(await townOf(profile)) };
+  },
+  async card(caller, { key: fellow }) {
     // A student's fellows are of the same class.
-    if (caller.student) return { cards: [], place: isPupil(fellow) ? classNameOf(caller) : null };
+    if (caller.student) return { cards: [], place: isPupil(fellow) ? classNameOf(caller) : null, ...nowhere };
     const { admissionId: number, ...profile } = profileOf(fellow);
-    return { cards: [{ ...profile, number }], place: null };
+    return { cards: [{ ...profile, number }], place: null, ...(await townOf(profile)) };
   },
 });
 
 serve(fellowSms, {
-  send: ({ branch }, { key: colleague, text }) => sendSms(branch, [profileOf(colleague).phone], text) ?? {},
+  send({ branch }, { key: colleague, text }) {
+    const { phone, other } = profileOf(colleague);
+    return sendSms(branch, [phone, other ?? ''], text) ?? {};
+  },
 });

@@ -34,6 +34,7 @@ import { messages } from './messages.ts';
 import { notices } from './notices.ts';
 import { outbox } from './outbox.ts';
 import { people } from './people.ts';
+import { personPostcode } from './person-postcode.ts';
 import { places } from './places.ts';
 import { polls } from './polls.ts';
 import { portal } from './portal.ts';
@@ -108,4 +109,5 @@ export const steps: Record<string, string> = {
   tables: tables.join(''),
   'what a payment covers': paidCharges,
   'proved addresses': recovery,
+  'postcodes of people': personPostcode,
 };

@@ -1,5 +1,5 @@
 /** What the office keeps of students and staff alike, and how a change of it is saved. */
-import { letters, mail, mobile, required, text } from '../../../../contract/rules.ts';
+import { letters, mail, mobile, postcode, required, text } from '../../../../contract/rules.ts';
 import { bloodGroups, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -45,6 +45,7 @@ export const personalFields = [
   { name: 'mother', label: 'Mother', rule: text(0, 50) },
   { name: 'father', label: 'Father', rule: text(0, 50) },
   { name: 'address', label: 'Address', rule: text(0, 100) },
+  { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6) },
   { name: 'gender', label: 'Gender', kind: 'select', options: genders },
   { ...dateOfBirth, rule: text(0, 10) },
   bloodGroup,
@@ -63,6 +64,7 @@ interface Details {
   gender: string | null;
   birth: string | null;
   blood: string | null;
+  postcode: string | null;
 }
 type Name = keyof Details;
 const names = [...detailFields, ...personalFields].map(({ name }) => name);

@@ -114,7 +114,7 @@ const adding = formScreen({
     const saved = await ask(call, { done: texts.added, failed: staff.refresh });
     if (!saved) return undefined;
     const colleague = {
-      ...{ id: String(saved.id), ended: '0', photo: null, mother: null, father: null, address: null },
+      ...{ id: String(saved.id), ended: '0', photo: null, mother: null, father: null, address: null, postcode: null },
       ...{ ...entered, name, phone, other },
     };
     staff.add(colleague);

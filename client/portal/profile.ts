@@ -1,0 +1,42 @@
+/** "My Profile" of the portal: all that the institute knows of the person, who can change the photo. */
+import { html } from 'lit-html';
+import { fellowService } from '../../contract/services/portal.ts';
+import { serviceOf } from '../frame/server.ts';
+import { account, isStudent } from '../frame/session.ts';
+import { ask } from '../kit/ask.ts';
+import { store } from '../kit/draw.ts';
+import { go } from '../kit/screens.ts';
+import { facts } from '../modules/activity/people/facts.ts';
+import { portrait } from '../modules/activity/people/member.ts';
+import { known, townOf } from './fellows.ts';
+
+const server = serviceOf(fellowService);
+const state = store({ photo: null as string | null });
+
+export async function showProfile() {
+  const reply = await ask(server.profile(), { cover: true });
+  const own = reply?.people[0];
+  if (!own) return;
+  state.photo = own.photo;
+  const role = account.role === 'A' ? 'Admin' : isStudent ? 'Student' : 'Employee';
+  const about = {
+    'User id': account.member,
+    Branch: `${account.branchName} (${account.branch})`,
+    Role: role,
+    ...(isStudent && { 'Class - Section': reply.place }),
+    ...known(own),
+    ...townOf(own, reply),
+  };
+  go({
+    title: 'My Profile',
+    look: 'people',
+    view: () =>
+      html`${portrait(
+        { id: account.member, name: own.name, photo: state.photo },
+        isStudent ? 'STUDP' : 'EMPDP',
+        photo => {
+          state.photo = photo;
+        },
+      )}<div class="card">${facts(about)}</div>`,
+  });
+}
