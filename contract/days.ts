@@ -80,6 +80,20 @@ export function presence(days: string, role: string): string {
   return counted ? (((counted - missed) / counted) * 100).toFixed(1) : '';
 }
 
+interface Lessons {
+  subject: string;
+  days: string;
+}
+/** The days of several subjects as one text. */
+export const lessonsText = (lessons: readonly Lessons[]) =>
+  lessons.map(({ subject, days }) => `${days}@@${subject}`).join();
+/** Names of subjects can have commas. */
+export const lessonsIn = (text: string): Lessons[] =>
+  text.split(/,(?=[A-Z]+@@)/).flatMap(one => {
+    const [, days, subject] = /^([A-Z]+)@@(.*)$/s.exec(one) ?? [];
+    return days && subject ? [{ subject, days }] : [];
+  });
+
 /** Without the place of a 29 February that the session doesn't have. */
 export function toSheet(days: string, start: string) {
   const place = positionOf('0000-02-29', start);

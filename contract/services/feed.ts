@@ -50,7 +50,7 @@ export interface UnbilledFee {
 }
 const unbilledFeeFields: Wired<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: 'ttype' };
 export interface DashboardState {
-  /** Attendance of the session, as `days.ts` reads it, with the session's first and last day. */
+  /** Attendance as `days.ts` reads it, of a coaching student in each subject, with the first and last day of the session or year. */
   days: string;
   starts: string | null;
   ends: string | null;

@@ -34,12 +34,21 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
       ...[account, id, days],
     ),
 });
+/** Lessons are counted by the calendar. */
+export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
+/** What was taken of somebody this year, in each subject. */
+export const lessonsOf = ({ account }: Pick<Caller, 'account'>) =>
+  store.all<{ subject: string; days: string }>(
+    `select s.name subject, l.days from lesson_attendance l join subject s on s.id = l.subject
+     where l.account = ? and l.year = ? order by lower(s.name), s.id`,
+    ...[account, today().slice(0, 4)],
+  );
 /** Each year has days of its own: last year's letter must not read as today's. */
 export function lessonRegister(of: Named): Register {
   const { id } = of;
   const year = today().slice(0, 4);
   return {
-    starts: `${year}-01-01`,
+    starts: yearOfLessons(year).starts,
     of,
     read: account =>
       store.one<{ days: string }>(

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, beforeEach, test } from 'node:test';
 import { dateText } from '../../contract/dates.ts';
-import { letterOn } from '../../contract/days.ts';
+import { lastAbsence, lessonsIn, letterOn } from '../../contract/days.ts';
 import { attendanceService, checkInService, lessonService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
@@ -256,6 +256,11 @@ test('a coaching institute takes each subject by itself, on the same place every
     assert.equal((await daysOf())![59], 'X');
     assert.equal(await daysOf(chemistry), null);
   }
+  // Her home has them, with their subject.
+  noon('2027-03-02');
+  const { state } = await actAs('9000000010').service(feedService).dashboard({ part: 'D' });
+  const found = lessonsIn(state.days).map(({ subject, days }) => [subject, lastAbsence(days, state.starts!, today())]);
+  assert.deepEqual([found, state.ends], [[['Physics', '03-01']], '2027-12-31']);
   noon('2028-03-01');
   assert.ok((await load()).people.every(({ days }) => days === null));
 });

@@ -14,6 +14,7 @@ import {
   take,
   tellMarked,
   timesToday,
+  yearOfLessons,
 } from '../domain/attendance.ts';
 import { type Group, placeIdOf, studentsOf } from '../domain/chat.ts';
 import { type AcademicSession, type Named, sessionIdOf, sessionOf } from '../domain/classes.ts';
@@ -155,13 +156,11 @@ serve(lessonService, {
     return {
       people: rowsOf(people, lessonRegister(subject).read),
       leaves: leavesOf(people),
-      // Lessons are counted by the calendar.
       sessions: [
         {
           section: placeIdOf(group),
           session: year,
-          starts: `${year}-01-01`,
-          ends: `${year}-12-31`,
+          ...yearOfLessons(year),
           className: group.name,
         },
       ],

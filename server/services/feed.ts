@@ -1,8 +1,9 @@
 /** Feed and dashboard. Whose they are the session says; ids in a call never widen what is shown. */
+import { lessonsText } from '../../contract/days.ts';
 import { rupees } from '../../contract/money.ts';
 import { type DashboardState, feedService } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { sessionRegister } from '../domain/attendance.ts';
+import { lessonsOf, sessionRegister, yearOfLessons } from '../domain/attendance.ts';
 import { calendarOf } from '../domain/calendar.ts';
 import { type AcademicSession, sessionOf } from '../domain/classes.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
@@ -16,10 +17,14 @@ import { serve } from '../remoting.ts';
 
 function stateOf(caller: Caller, session: AcademicSession | undefined): DashboardState {
   const balance = caller.student ? balanceOf(caller.account) : 0;
+  const isCoached = caller.student && caller.type === 'C';
   return {
-    days: (session && sessionRegister(session).read(caller.account)) ?? '',
-    starts: session?.starts ?? null,
-    ends: session?.ends ?? null,
+    days: isCoached
+      ? lessonsText(lessonsOf(caller))
+      : ((session && sessionRegister(session).read(caller.account)) ?? ''),
+    starts: null,
+    ends: null,
+    ...(isCoached ? yearOfLessons() : session && { starts: session.starts, ends: session.ends }),
     // The demo's payment page stands in for the bank.
     payment: merchantOf(caller.organisation) ? 'A' : 'I',
     owed: caller.student ? rupees(balance) : null,

@@ -30,7 +30,13 @@ const fields = [
     rule: required,
     check: (ends, { starts = '' }) => (ends < starts ? 'To date must be greater' : undefined),
   },
-  { name: 'until', label: 'Login till', kind: 'date', rule: required, placeholder: 'Student Access' },
+  {
+    name: 'until',
+    label: 'Login till',
+    kind: 'date',
+    rule: required,
+    placeholder: 'Student Access: the last day on which they can sign in',
+  },
   { name: 'admissionFee', label: 'Admission Fee', kind: 'amount', rule: money(0, 12), placeholder: 'One Time Fee' },
   { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: money(0, 12), placeholder: 'Monthly Fee' },
 ] as const satisfies Field[];

@@ -15,7 +15,7 @@ import { account, isAdmin, isSchool, isStudent } from '../../../frame/session.ts
 import { amount } from '../../../kit/amounts.ts';
 import { quietly } from '../../../kit/ask.ts';
 import { sql } from '../../../kit/cache.ts';
-import { dateText, schoolDay } from '../../../kit/dates.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { byMenu } from '../../../kit/menu.ts';
 import { say } from '../../../kit/messages.ts';
@@ -23,7 +23,8 @@ import { refresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
 import { keepFolders, showDrive } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
-import { createMonths, tile } from './tiles.ts';
+import { lessonsTile } from './lessons.ts';
+import { attendanceTitle, createMonths, dayAndMonth, monthTitle, tile } from './tiles.ts';
 
 const server = serviceOf(feedService);
 
@@ -99,15 +100,12 @@ export async function refreshDashboard() {
   await refresh();
 }
 
-/** "05 Mar" of a text that ends in "MM-DD". */
-const dayAndMonth = (date: string) => dateText(`2000-${date.slice(-5)}`, 'dd Mmm');
-const monthTitle = (key: string) => dateText(`${key}-01`, 'Mmm - yyyy');
-
 const todays: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonths = createMonths();
 function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
   if (!starts || !ends) return undefined;
   const days = letters ?? '';
+  if (!isSchool) return lessonsTile(days, starts, ends);
   const last = lastAbsence(days, starts, schoolDay());
   const share = presence(days, account.role);
   const absences = (key: string) => {
@@ -120,7 +118,7 @@ function attendanceTile({ days: letters, starts, ends }: AttendanceRow) {
   return tile({
     name: 'Attendance',
     icon: 'present',
-    title: last ? `Last Absent on ${dayAndMonth(last)}` : 'No absents',
+    title: attendanceTitle(last),
     about: isStudent ? (todays[letterOn(days, schoolDay(), starts)] ?? 'Not taken yet today') : undefined,
     note: share && `${share} %`,
     details: () => attendanceMonths(months, schoolDay().slice(0, 7)),
@@ -191,7 +189,7 @@ export function dashboardView(): TemplateResult {
   const known = (draw: (attendance: AttendanceRow) => unknown) =>
     attendance ? draw(attendance) : tile({ name: '', title: 'Loading...' });
   return html`<div class="tiles">
-    ${isSchool && !isAdmin ? known(attendanceTile) : ''}
+    ${isStudent || (isSchool && !isAdmin) ? known(attendanceTile) : ''}
     ${isSchool ? known(() => calendarTile(calendar)) : ''}
     ${isStudent ? known(feeTile) : ''}
     ${isSchool && isStudent ? institute.payable.map(payableTile) : ''}

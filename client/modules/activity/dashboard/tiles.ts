@@ -1,6 +1,7 @@
 /** The dashboard's tiles: a title line that opens details, at most one at a time, and the months inside. */
 import { html, type TemplateResult } from 'lit-html';
 import { hueOf } from '../../../kit/avatar.ts';
+import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { type IconName, icon } from '../../../kit/icons.ts';
 
@@ -38,6 +39,12 @@ export const tile = ({ name, key = name, title, about, icon: drawing, note, deta
     ${open ? html`<div class="details">${details()}</div>` : ''}
   </section>`;
 };
+
+/** "05 Mar" of a text that ends in "MM-DD". */
+export const dayAndMonth = (date: string) => dateText(`2000-${date.slice(-5)}`, 'dd Mmm');
+export const monthTitle = (key: string) => dateText(`${key}-01`, 'Mmm - yyyy');
+export const attendanceTitle = (lastAbsence: string | undefined) =>
+  lastAbsence ? `Last Absent on ${dayAndMonth(lastAbsence)}` : 'No absents';
 
 export interface Month {
   /** "YYYY-MM" */

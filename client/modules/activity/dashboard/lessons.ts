@@ -1,0 +1,41 @@
+/** The attendance of a coaching student, which is taken in each subject: all absences month by month, and each share. */
+import { html } from 'lit-html';
+import { absencesIn, lastAbsence, lessonsIn, monthsBetween, presence } from '../../../../contract/days.ts';
+import { schoolDay } from '../../../kit/dates.ts';
+import { say } from '../../../kit/messages.ts';
+import { recordTable } from '../../../kit/record-table.ts';
+import { attendanceTitle, createMonths, monthTitle, tile } from './tiles.ts';
+
+const months = createMonths();
+export function lessonsTile(text: string, starts: string, ends: string) {
+  const lessons = lessonsIn(text);
+  if (!lessons.length) return undefined;
+  const last = lessons
+    .map(({ days }) => lastAbsence(days, starts, schoolDay()) ?? '')
+    .sort()
+    .at(-1);
+  const absences = (month: string) => {
+    const missed = new Map<number, string[]>();
+    for (const { subject, days } of lessons)
+      for (const day of absencesIn(days, starts, month)) missed.set(day, [...(missed.get(day) ?? []), subject]);
+    return missed.size
+      ? html`<ul class="days" aria-label="Absent on">${[...missed]
+          .sort(([one], [other]) => one - other)
+          .map(
+            ([day, subjects]) =>
+              html`<li><button aria-label="${day}: ${subjects.join(', ')}" @click=${() => say(subjects.join(', '), 'note')}>${day}</button></li>`,
+          )}</ul>`
+      : html`<p class="none">No Absent</p>`;
+  };
+  const all = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
+  return tile({
+    name: 'Attendance',
+    icon: 'present',
+    title: attendanceTitle(last),
+    details: () => html`${months(all, schoolDay().slice(0, 7))}
+      ${recordTable(lessons, {
+        Subject: ({ subject }) => subject,
+        Percentage: ({ days }) => `${presence(days, 'S') || 0} %`,
+      })}`,
+  });
+}
