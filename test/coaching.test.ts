@@ -163,7 +163,9 @@ test('a student pays online, suggests something to the office, and joins a secon
   await hers.getByRole('button', { name: 'Back', exact: true }).click();
 
   await hers.getByRole('tab', { name: 'More' }).click();
-  await expect(hers.getByRole('tabpanel').getByRole('button')).toHaveText(['Profile', 'Suggestion Box']);
+  await expect(hers.getByRole('tabpanel').getByRole('button')).toHaveText([
+    ...['Profile', 'Fee Receipt', 'Suggestion Box', 'Exam', 'PTM', 'Leave Application'],
+  ]);
   await hers.getByRole('button', { name: 'Suggestion Box' }).click();
   await hers.getByLabel('Title').fill('Lights');
   await hers.getByLabel('Suggestion', { exact: true }).fill('The lamp over the last row flickers.');

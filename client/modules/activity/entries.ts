@@ -241,9 +241,8 @@ const entries: Entry[] = [
   },
   {
     place: 'more',
-    label: 'Fee Summary',
+    label: isSchool ? 'Fee Summary' : 'Fee Receipt',
     right: 'student',
-    only: 'S',
     open: async () => (await import('./fees/receipts.ts')).showReceipts(),
   },
   {
@@ -263,14 +262,12 @@ const entries: Entry[] = [
     place: 'more',
     label: 'Exam',
     right: 'student',
-    only: 'S',
     open: async () => (await import('./results/results.ts')).showOwnResults(),
   },
   {
     place: 'more',
     label: 'PTM',
     right: 'student',
-    only: 'S',
     open: async () => (await import('./results/results.ts')).showOwnMeetings(),
   },
   {
@@ -314,7 +311,6 @@ const entries: Entry[] = [
     place: 'more',
     label: 'Leave Application',
     right: 'student',
-    only: 'S',
     open: async () => (await import('./leave/leave.ts')).showOwnLeave(),
   },
 ];

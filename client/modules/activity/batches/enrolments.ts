@@ -11,10 +11,10 @@ import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
 import type { Part } from '../people/member.ts';
-import { choosePlace, type Place, placeName } from '../people/places.ts';
+import { choosePlace, placeName } from '../people/places.ts';
 import { feesOf, firstFees, toFees } from './first-fees.ts';
 
 const server = serviceOf(enrolmentService);
@@ -29,43 +29,38 @@ interface Student {
 }
 /** Hears that the student has left a batch ("1") or is in it now. */
 type Changed = (place: string, ended: '1' | null) => unknown;
-let joins: Student;
-let told: Changed;
-let chosen: Place;
-let choice: Screen;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
-const joining = formScreen({
-  title: () => placeName(chosen),
-  form,
-  async save(entered) {
-    const { id: student, name, phone } = joins;
-    const { id: place, classId, className: course, name: batch } = chosen;
-    const { first } = splitName(name);
-    const call = server.enrol({ ...toFees(entered), first, phone, place, classId, student }, form);
-    const saved = await ask(call, { done: texts.added });
-    if (!saved) return false;
-    const id = String(saved.id);
-    // Who comes back to a batch is listed once.
-    enrolments.remove({ id });
-    enrolments.add({ id, course, batch, since: schoolDay(), ended: '0', place });
-    told(place, null);
-    void refreshInstitute();
-    // Back to the student, past the choice of the batch.
-    await closeScreen(choice);
-    return true;
-  },
-});
-const join = (student: Student, changed: Changed) =>
+const join = ({ id: student, name, phone }: Student, changed: Changed) =>
   choosePlace(
-    (place, screen) => {
-      [joins, told, chosen, choice] = [student, changed, place, screen];
+    (chosen, choice) => {
+      const { id: place, classId, className: course, name: batch } = chosen;
       // The way of paying stays as it was chosen.
       form.reset({ ...form.values });
-      form.fill(feesOf(place));
-      go(joining);
+      form.fill(feesOf(chosen));
+      go(
+        formScreen({
+          title: placeName(chosen),
+          form,
+          async save(entered) {
+            const { first } = splitName(name);
+            const call = server.enrol({ ...toFees(entered), first, phone, place, classId, student }, form);
+            const saved = await ask(call, { done: texts.added });
+            if (!saved) return false;
+            const id = String(saved.id);
+            // Who comes back to a batch is listed once.
+            enrolments.remove({ id });
+            enrolments.add({ id, course, batch, since: schoolDay(), ended: '0', place });
+            changed(place, null);
+            void refreshInstitute();
+            // Back to the student, past the choice of the batch.
+            await closeScreen(choice);
+            return true;
+          },
+        }),
+      );
     },
-    { purpose: `for ${student.name}` },
+    { purpose: `for ${name}` },
   );
 
 const nameOf = ({ course, batch }: Enrolment) => `${course} - ${batch}`;

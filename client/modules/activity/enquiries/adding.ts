@@ -37,25 +37,20 @@ const form = createForm([
   { name: 'note', label: 'Remark', rule: text(0, 100) },
 ]);
 form.begin('enquiry');
-let chosen: Class;
-const adding = formScreen({
-  title: 'Enquiry Details',
-  form,
-  keeps: true,
-  async save({ phone, other, ...entry }) {
-    const saved = await ask(
-      server.addEnquiry({ ...entry, class: chosen.id, phones: `${phone},${other}`, mail: '' }, form),
-      { done: 'Enquiry Created Successfully' },
-    );
-    if (saved) void refreshInstitute();
-    return saved;
-  },
-});
+const adding = ({ id }: Class) =>
+  formScreen({
+    title: 'Enquiry Details',
+    form,
+    keeps: true,
+    async save({ phone, other, ...entry }) {
+      const call = server.addEnquiry({ ...entry, class: id, phones: `${phone},${other}`, mail: '' }, form);
+      const saved = await ask(call, { done: 'Enquiry Created Successfully' });
+      if (saved) void refreshInstitute();
+      return saved;
+    },
+  });
 export const addEnquiry = () =>
   chooseClass(
     { title: 'Add Enquiry', purpose: `Choose the ${isSchool ? 'class' : 'course'} that is asked about` },
-    one => {
-      chosen = one;
-      go(adding);
-    },
+    one => go(adding(one)),
   );

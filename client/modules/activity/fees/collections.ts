@@ -11,44 +11,37 @@ import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { monthOf, type Period, periodBar } from '../../../kit/period.ts';
 import { recordRow } from '../../../kit/records.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
 
 const server = serviceOf(accountService);
 
-const state = store({
-  place: undefined as Place | undefined,
-  month: monthOf(schoolDay()),
-  collected: undefined as Collected | undefined,
-});
-async function show(place: Place, month: Period) {
-  const collected = await ask(server.collected({ place: place.id, ...month }), { cover: true });
-  if (collected) Object.assign(state, { place, month, collected });
-  return collected;
-}
 const figure = (label: string, sum: string) => html`<li><span><b>${amount(sum)}</b>${label}</span></li>`;
-const collections: Screen = {
-  title: () => placeName(state.place!),
-  look: 'fees',
-  view() {
-    const { total, days } = state.collected!;
-    const monthly = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
-    return html`
-      ${periodBar(state.month, month => show(state.place!, month))}
-      <ul class="figures" aria-label="Sums">${figure('Total : Rs', total)}${figure('Monthly Total : Rs', rupees(monthly))}</ul>
-      ${
-        days.length
-          ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>
-              recordRow({ title: dateText(day), end: html`<b class="figure">${amount(sum)}</b>` }),
-            )}</ul>`
-          : noRows('money', true, { text: 'Nothing came in this month' })
-      }`;
-  },
-};
-export const chooseCollections = () =>
-  choosePlace(
-    async place => {
-      if (await show(place, monthOf(schoolDay()))) go(collections);
+async function showCollections(place: Place) {
+  const state = store({ month: monthOf(schoolDay()), collected: undefined as Collected | undefined });
+  async function show(month: Period) {
+    const collected = await ask(server.collected({ place: place.id, ...month }), { cover: true });
+    if (collected) Object.assign(state, { month, collected });
+    return collected;
+  }
+  if (!(await show(state.month))) return;
+  go({
+    title: placeName(place),
+    look: 'fees',
+    view() {
+      const { total, days } = state.collected!;
+      const monthly = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
+      return html`
+        ${periodBar(state.month, show)}
+        <ul class="figures" aria-label="Sums">${figure('Total : Rs', total)}${figure('Monthly Total : Rs', rupees(monthly))}</ul>
+        ${
+          days.length
+            ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>
+                recordRow({ title: dateText(day), end: html`<b class="figure">${amount(sum)}</b>` }),
+              )}</ul>`
+            : noRows('money', true, { text: 'Nothing came in this month' })
+        }`;
     },
-    { list: '2', purpose: 'to see what it paid' },
-  );
+  });
+}
+export const chooseCollections = () => choosePlace(showCollections, { list: '2', purpose: 'to see what it paid' });

@@ -4,6 +4,7 @@ import { html, nothing } from 'lit-html';
 import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
 import { counterService, type LineType, receiptService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
@@ -158,7 +159,7 @@ export async function showReceipts(student?: Student) {
 
   if (!(await read())) return;
   go({
-    title: student ? 'Fee Receipt' : 'Fee Summary',
+    title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
     look: 'fees',
     stays: true,
     view: () =>

@@ -56,7 +56,7 @@ const tabButton = ({ label, open }: TabEntry) =>
 
 /** As offices know it. What a student finds under "PTM" are reports; for staff it is something to set up. */
 const order = () => [
-  ...['Home', 'Profile', 'Drive', 'Homework', 'Slots', 'Leave Application', 'Fee Summary', 'Exam'],
+  ...['Home', 'Profile', 'Drive', 'Homework', 'Slots', 'Leave Application', 'Fee Summary', 'Fee Receipt', 'Exam'],
   ...(isStudent ? ['PTM'] : []),
   ...['Suggestion Box', 'Calendar', 'Promote Students', 'Session', 'Branch', 'Course', 'Setup', 'Notice', 'Suggestion'],
   ...['Smart Attendance', 'Finance', 'PTM', 'Class', 'Section', 'Subject', 'Monthly', 'Batch Wise', 'Delete', 'Area'],

@@ -14,32 +14,31 @@ interface Recipient {
   name: string;
   phone: string;
 }
-let recipients: readonly Recipient[] = [];
-const form = createForm([
-  { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type message here ...' },
-]);
 /** As many names as a phone has room for above the message. */
 const named = 4;
-function everybody() {
+function everybody(recipients: readonly Recipient[]) {
   const names = recipients.map(({ name }) => name);
   const rest = names.length - named;
   return `To ${rest > 1 ? `${names.slice(0, named).join(', ')} and ${rest} others` : names.join(', ')}`;
 }
-const writing = formScreen({
-  title: 'Send SMS',
-  purpose: everybody,
-  form,
-  button: 'Send',
-  keeps: true,
-  save: ({ text }) =>
-    ask(server.send({ audience: 'X', text, to: recipients.map(({ phone }) => phone).join(), class: '' }, form), {
-      done: 'SMS Sent Successfully',
-    }),
-});
 /** What is written stays with those whom it is for: `draft` names them. */
 export function writeSms(draft: string, to: readonly Recipient[]) {
   if (!to.length) return say('No Participants');
-  recipients = to;
+  const form = createForm([
+    { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type message here ...' },
+  ]);
   form.begin(`sms ${draft}`);
-  go(writing);
+  go(
+    formScreen({
+      title: 'Send SMS',
+      purpose: everybody(to),
+      form,
+      button: 'Send',
+      keeps: true,
+      save: ({ text }) =>
+        ask(server.send({ audience: 'X', text, to: to.map(({ phone }) => phone).join(), class: '' }, form), {
+          done: 'SMS Sent Successfully',
+        }),
+    }),
+  );
 }

@@ -1,32 +1,47 @@
-/** The ten questions of a branch about itself. No control leads here: others open it by its name. */
+/** The questions of a branch about itself, ten at most. No control leads here: others open it by its name. */
 import { text } from '../../../../contract/rules.ts';
 import { questionNames, questionnaireService } from '../../../../contract/services/questionnaire.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { createForm } from '../../../kit/form.ts';
-import { formScreen } from '../../../kit/form-screen.ts';
-import { texts } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
+import { createNames } from '../../../kit/names.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(questionnaireService);
 
-const form = createForm(
-  questionNames.map((name, index) => ({
-    name,
-    label: `Question ${index + 1}`,
-    rule: text(0, 100),
-    placeholder: 'Question',
-  })),
-);
-const screen = formScreen({
-  title: 'Feedback',
-  form,
-  edits: true,
-  save: questions => ask(server.saveQuestions(questions), { done: texts.updated }),
-});
+/** Each has its number for good, whatever stands before it. */
+type Place = (typeof questionNames)[number];
+interface Question {
+  id: Place;
+  name: string;
+}
+const read = async () => (await ask(server.questions(), { cover: true }))?.questions[0];
+/** They are saved together, so what a colleague has written meanwhile goes along. */
+async function write(question: string, placeIn: (all: Record<Place, string>) => Place | undefined) {
+  const all = await read();
+  const id = all && placeIn(all);
+  if (!id) return undefined;
+  const saved = await ask(server.saveQuestions({ ...all, [id]: question }), { done: texts.updated });
+  return saved && { id, name: question };
+}
+
 export async function showQuestionnaire() {
-  const reply = await ask(server.questions(), { cover: true });
-  if (!reply?.questions[0]) return;
-  form.fill(reply.questions[0]);
-  go(screen);
+  const questions = createNames<Question>({
+    what: 'Question',
+    rule: text(1, 100),
+    add: name =>
+      write(name, all => {
+        const free = questionNames.find(id => !all[id]);
+        if (!free) say('There are ten questions already');
+        return free;
+      }),
+    rename: ({ id }, name) => write(name, () => id),
+    remove: ({ id }) => write('', () => id),
+    none: { text: 'No questions yet', hint: 'Write the first one below.' },
+  });
+  const load = async () => {
+    const all = await read();
+    return all && questionNames.flatMap(id => (all[id] ? [{ id, name: all[id] }] : []));
+  };
+  if (await questions.load(load)) go({ title: 'Feedback', full: true, view: questions.view });
 }
