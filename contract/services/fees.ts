@@ -2,6 +2,7 @@
  * What students owe and pay: the counter, receipts, dues with their reminders. The server takes every amount from its own
  * records; what a page sends beside them only has to agree.
  */
+import { signedPaise } from '../money.ts';
 import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack } from '../service.ts';
 import { profile } from './people.ts';
 
@@ -75,6 +76,8 @@ export const counterService = service('dwrChatService', {
   ),
 });
 export type OpenFee = RowOf<typeof counterService, 'openFees', 'lines'>;
+/** In paise; a credit is below zero. */
+export const signedDue = ({ due, type }: Pick<OpenFee, 'due' | 'type'>) => (type === 'C' ? -1 : 1) * signedPaise(due);
 
 export const duesService = service('dwrCoachingOVService', {
   balances: reads('getStuBtchBal', 'mnMnu_16', 'place:place $bid $otype', {

@@ -3,7 +3,6 @@ import { html } from 'lit-html';
 import { absencesIn, lastAbsence, lessonsIn, monthsBetween, presence } from '../../../../contract/days.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { say } from '../../../kit/messages.ts';
-import { recordTable } from '../../../kit/record-table.ts';
 import { attendanceTitle, createMonths, monthTitle, tile } from './tiles.ts';
 
 const months = createMonths();
@@ -33,9 +32,9 @@ export function lessonsTile(text: string, starts: string, ends: string) {
     icon: 'present',
     title: attendanceTitle(last),
     details: () => html`${months(all, schoolDay().slice(0, 7))}
-      ${recordTable(lessons, {
-        Subject: ({ subject }) => subject,
-        Percentage: ({ days }) => `${presence(days, 'S') || 0} %`,
-      })}`,
+      <table><thead><tr><th scope="col">Subject</th><th scope="col">Percentage</th></tr></thead>
+        <tbody>${lessons.map(
+          ({ subject, days }) => html`<tr><td>${subject}</td><td>${presence(days, 'S') || 0} %</td></tr>`,
+        )}</tbody></table>`,
   });
 }

@@ -2,8 +2,9 @@
 import './fees.css';
 import { html } from 'lit-html';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
+import { rupees, signedPaise } from '../../../../contract/money.ts';
 import { money, text } from '../../../../contract/rules.ts';
-import { type AccountBooking, accountService, counterService } from '../../../../contract/services/fees.ts';
+import { type AccountBooking, accountService, counterService, signedDue } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -39,6 +40,8 @@ type Line = AccountBooking & { id: number };
 
 export function bookFee({ student, name, phones, balance }: Owing, batch: Batch) {
   const state = store({ balance, listed: false });
+  /** The balance on which an entry is based, which can be older: then the server refuses it. */
+  let seen = balance;
   /** Whoever has paid too much owes nothing. */
   const owed = () => state.balance.replace(/^-.*/, '0');
 
@@ -83,8 +86,17 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
   };
   /** The server alone works out what is owed. */
   function take(newer: string) {
+    seen = newer;
     state.balance = newer;
     if (state.listed) void showLines();
+  }
+
+  /** Whoever books next hears of it first: the answer to this entry may have been lost. */
+  async function readBalance() {
+    const reply = await ask(counter.openFees({ student, class: batch.classId }));
+    if (!reply) return;
+    const open = reply.lines.reduce((sum, line) => sum + signedDue(line), 0);
+    state.balance = rupees(signedPaise(reply.balance) + open);
   }
 
   async function cancel({ receipt, amount: paid }: Line) {
@@ -114,7 +126,7 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
     async save({ type, mode, day, amount: typed, note }) {
       const { id: place, classId } = batch;
       const call = server.book({
-        ...{ type, day, note, student, seen: state.balance, mode: mode || wayOfPaying.start, amount: Number(typed) },
+        ...{ type, day, note, student, seen, mode: mode || wayOfPaying.start, amount: Number(typed) },
         ...{ place, classId, phone: phones.split(',')[0], first: splitName(name).first },
       });
       const saved = await ask(call, {
@@ -147,6 +159,7 @@ export function bookFee({ student, name, phones, balance }: Owing, batch: Batch)
   propose();
   go({
     ...entry,
+    again: readBalance,
     view: () =>
       html`${payerCard({ name, where: batch.name }, { label: 'Balance', figure: state.balance })}${entry.view()}`,
   });

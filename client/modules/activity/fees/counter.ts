@@ -4,7 +4,7 @@ import { html } from 'lit-html';
 import { type PayMode, payModes } from '../../../../contract/modes.ts';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
 import { digits, lettersAndDigits, type Rule } from '../../../../contract/rules.ts';
-import { counterService, type OpenFee } from '../../../../contract/services/fees.ts';
+import { counterService, type OpenFee, signedDue } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
@@ -26,7 +26,6 @@ const server = serviceOf(counterService);
 type Line = OpenFee & {
   chosen: boolean;
 };
-const signed = ({ due, type }: Line) => (type === 'C' ? -1 : 1) * signedPaise(due);
 /** "Notebooks [3*50]" where there are several. */
 const shownName = ({ name, quantity, amount }: Line) =>
   Number(quantity) > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / Number(quantity))}]` : name;
@@ -64,7 +63,7 @@ function createBill({ key: student, classId }: Student) {
   return {
     state,
     chosen,
-    sum: () => chosen().reduce((total, line) => total + signed(line), 0),
+    sum: () => chosen().reduce((total, line) => total + signedDue(line), 0),
     payable() {
       return signedPaise(state.balance) + this.sum();
     },
@@ -195,6 +194,7 @@ export async function receiveFee(student: Student) {
   proposePaid();
   go({
     ...entry,
+    again: readAgain,
     view: () => html`
       ${payerCard(student, {
         label: 'Payable Amount',

@@ -162,6 +162,7 @@ export async function showReceipts(student?: Student) {
     title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
     look: 'fees',
     stays: true,
+    again: read,
     view: () =>
       html`${student ? payerCard(student) : totals(state.total, state.paid)}${
         state.receipts.length
