@@ -87,26 +87,28 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('tabpanel').getByRole('button', { name: 'Notice' }).click();
   const newest = home.getByRole('listitem').filter({ hasText: 'Marks < 40' });
-  await newest.getByRole('switch').click();
-  await expect(newest.getByRole('switch')).toBeChecked();
+  const website = newest.getByRole('button', { name: /^On website/ });
+  const isOn = (on: boolean) => expect(website).toHaveAttribute('aria-pressed', String(on));
+  await website.click();
+  await isOn(true);
   // What was switched since is switched anew, not answered with a reply that was lost before.
   await asha.loseReply('**/*.updNotWstat.dwr');
-  await newest.getByRole('switch').click();
+  await website.click();
   await expect(asha.page.getByText('The answer did not arrive. Please try again.')).toBeVisible();
   const openList = async () => {
     await home.getByRole('button', { name: 'Back' }).click();
     await home.getByRole('tabpanel').getByRole('button', { name: 'Notice' }).click();
   };
   await openList();
-  await expect(newest.getByRole('switch')).not.toBeChecked();
+  await isOn(false);
   // Equal taps within two seconds would count as one.
   await asha.page.waitForTimeout(2000);
   for (const on of [true, false]) {
-    await newest.getByRole('switch').click();
-    await expect(newest.getByRole('switch')).toBeChecked({ checked: on });
+    await website.click();
+    await isOn(on);
   }
   await openList();
-  await expect(newest.getByRole('switch')).not.toBeChecked();
+  await isOn(false);
   const total = Number(/of (\d+)/.exec(await home.getByText(/Showing 1-10 of/).innerText())![1]);
   await home.getByRole('button', { name: 'Older' }).click();
   await expect(home.getByText('Showing 11-20 of')).toBeVisible();

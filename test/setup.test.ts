@@ -101,7 +101,7 @@ test('a holiday that is half written outlives the page, and is on view in its ye
   await expect(home.getByRole('radio', { name: String(year + 1) })).toBeChecked();
 
   // Of quick taps the last one counts.
-  const website = home.getByRole('button', { name: 'Web, Harvest' });
+  const website = home.getByRole('button', { name: 'On website, Harvest' });
   for (const isOn of ['true', 'false', 'true']) {
     await website.click();
     await expect(website).toHaveAttribute('aria-pressed', isOn);

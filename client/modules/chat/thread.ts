@@ -7,6 +7,7 @@ import { readDraft, writeDraft } from '../../kit/drafts.ts';
 import { drawn } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say, texts } from '../../kit/messages.ts';
+import { noRows } from '../../kit/no-rows.ts';
 import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/screens.ts';
 import { typed } from '../../kit/typed.ts';
 import { type BubbleActions, bubbles } from './bubbles.ts';
@@ -145,14 +146,11 @@ function onKey(event: KeyboardEvent) {
 /** A tap on the button leaves the focus, and with it the keyboard, where it is. */
 const keepKeyboard = (event: Event) => event.preventDefault();
 
-const messages = ({ messages, chosen }: typeof thread, group: Group) =>
-  bubbles(
-    group,
-    messages,
-    state.outgoing.filter(entry => entry.group === group.id),
-    chosen,
-    actions,
-  );
+function messages({ messages, chosen }: typeof thread, group: Group) {
+  const outgoing = state.outgoing.filter(entry => entry.group === group.id);
+  if (!messages.length && !outgoing.length) return noRows('chat', true, { text: 'No messages yet' });
+  return html`<div class="messages" role="list" aria-label="Messages">${bubbles(group, messages, outgoing, chosen, actions)}</div>`;
+}
 
 export const threadScreen: Screen = {
   look: 'talk',
@@ -170,7 +168,7 @@ export const threadScreen: Screen = {
   },
   view: () => html`
     <div class="scroll thread" @scroll=${showOlder}>
-      <div class="messages" role="list" aria-label="Messages">${thread.group && messages(thread, thread.group)}</div>
+      ${thread.group && messages(thread, thread.group)}
       ${thread.loading ? html`<p class="older" role="status">Loading older messages</p>` : ''}
     </div>
     <form class="writing" @submit=${(event: Event) => {

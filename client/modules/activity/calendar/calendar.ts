@@ -109,7 +109,7 @@ const switchWebsite = (entry: Entry) => {
 };
 
 const shortDay = (date: string) => dateText(date, 'dd Mmm');
-const tools = (entry: Entry) => html`${toggle('Web', entry.website, () => switchWebsite(entry), entry.name)}
+const tools = (entry: Entry) => html`${toggle('On website', entry.website, () => switchWebsite(entry), entry.name)}
   ${optionsButton(entry.name, () => showOptions(entry))}`;
 const columns = {
   Name: ({ name }: Entry) => name,

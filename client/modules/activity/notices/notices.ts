@@ -9,6 +9,7 @@ import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { createComposer } from '../../../kit/composer.ts';
 import { dateBlock, dayCell } from '../../../kit/dateblock.ts';
+import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -17,6 +18,7 @@ import { createPages } from '../../../kit/pages.ts';
 import { kept } from '../../../kit/record-table.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { toggle } from '../../../kit/tabs.ts';
 import { own } from '../texts.ts';
 
 const server = serviceOf(noticeService);
@@ -94,10 +96,7 @@ async function switchWebsite(notice: Notice) {
 }
 
 const websiteSwitch = (notice: Notice) =>
-  isSchool
-    ? html`<button class="tool" role="switch" aria-label="On the website" aria-checked=${notice.website}
-        @click=${() => switchWebsite(notice)}>${icon('globe')}</button>`
-    : '';
+  isSchool ? toggle('On website', notice.website, () => switchWebsite(notice), dateText(notice.date)) : '';
 const attachedTo = ({ files }: Notice) => {
   const attached = readRowList(files);
   return attached.length ? showAttachments(attached) : '';
@@ -110,16 +109,17 @@ const columns = {
 };
 const noticeRow = (notice: Notice) => {
   const { id, text, author, date } = notice;
+  const unfold = () => {
+    unfolded[id] = !unfolded[id];
+  };
   return html`<li class="notice">
     ${dateBlock(date)}
     <div class="text">
-      <div class=${unfolded[id] ? '' : 'clipped'} tabindex="0" @click=${() => {
-        unfolded[id] = !unfolded[id];
-      }}>${richText(text, { markup: true })}</div>
-      <small>- ${author}</small>
+      <div class=${unfolded[id] ? '' : 'clipped'} @click=${unfold}>${richText(text, { markup: true })}</div>
       ${attachedTo(notice)}
+      <footer><small>- ${author}</small>${websiteSwitch(notice)}</footer>
     </div>
-    ${websiteSwitch(notice)}
+    <button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[id]} @click=${unfold}>${icon('down')}</button>
   </li>`;
 };
 const list: Screen = {
