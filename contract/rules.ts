@@ -14,12 +14,14 @@ const rule =
 
 export const text = rule();
 export const required = text(1);
-export const letters = rule('letters');
+/** Of people: "S. Karthik", "Leela D'Souza". */
+export const personName = rule('name');
 export const digits = rule('digits');
 export const lettersAndDigits = rule('lettersAndDigits');
 /** Rupees, with up to two decimals. */
 export const money = rule('money');
 export const mail = rule('mail');
+export const webPage = rule('webPage');
 export const mobile = rule('mobile');
 export const phone = rule('phone');
 export const postcode = rule('postcode');

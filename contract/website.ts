@@ -1,5 +1,5 @@
 /** What an institute says on its website: what each section asks for, and which texts make the ticks of the editor. */
-import { text } from './rules.ts';
+import { text, webPage } from './rules.ts';
 
 /** The forms of all sections, and how long each text may be. */
 const message = [
@@ -42,13 +42,13 @@ export const forms = {
     { name: 'days', label: 'Working Days', rule: text(1, 100) },
     { name: 'line1', label: 'Address Line 1', rule: text(1, 100) },
     { name: 'line2', label: 'Address Line 2', rule: text(0, 100) },
-    { name: 'map', label: 'Google Location', rule: text(0, 500) },
+    { name: 'map', label: 'Google Location', rule: webPage(0, 500) },
   ],
   social: [
-    { name: 'twitter', label: 'Twitter', rule: text(0, 200) },
-    { name: 'linkedin', label: 'Linkedin', rule: text(0, 200) },
-    { name: 'youtube', label: 'Youtube', rule: text(0, 200) },
-    { name: 'facebook', label: 'Facebook', rule: text(0, 200) },
+    { name: 'twitter', label: 'Twitter', rule: webPage(0, 200) },
+    { name: 'linkedin', label: 'Linkedin', rule: webPage(0, 200) },
+    { name: 'youtube', label: 'Youtube', rule: webPage(0, 200) },
+    { name: 'facebook', label: 'Facebook', rule: webPage(0, 200) },
   ],
   contact: [
     { name: 'phone', label: 'Mobile Number', rule: text(1, 50) },

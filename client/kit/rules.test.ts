@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { digits, letters, mail, mobile, money, past, type Rule, text } from '../../contract/rules.ts';
+import { digits, mail, mobile, money, past, personName, type Rule, text, webPage } from '../../contract/rules.ts';
 
 // The toast belongs to the shell's window.
 Object.assign(globalThis, { window: { parent: {} } });
@@ -23,12 +23,16 @@ test('a rule gives the message of its first part that fails', () => {
     [mail(), ''],
     [mail(), '.a@b.co', 'Invalid email id'],
     [mail(), 'a@b.c', 'Invalid email id'],
-    [mail(), 'a@b.co'],
+    ...['a@b.co', 'office@hill.school', 'a+b@gmail.com'].map((typed): [Rule, string] => [mail(), typed]),
     [money(1, 12), '12.5'],
     [money(1, 12), '12.345', 'Only numbers with up to two decimals allowed'],
     [money(1, 12), '-5', 'Only numbers with up to two decimals allowed'],
-    [letters(1, 80), 'two words'],
-    [letters(1, 80), 'two  words', 'Only alphabets allowed'],
+    ...['two words', 'S. Karthik', "Leela D'Souza", 'Anna-Marie Paul', 'रवि सेन'].map((typed): [Rule, string] => [
+      personName(1, 80),
+      typed,
+    ]),
+    [personName(1, 80), '5 A', 'Only alphabets allowed'],
+    [personName(1, 80), 'two  words', 'Only alphabets allowed'],
     [digits(1, 7), '1a', 'Only numbers allowed '],
     [{ ...text(), must: '1aA' }, 'abcdefgh', 'Must contain One Digit, Lowercase-Letter and Uppercase-Letter'],
     [{ ...text(), must: '@' }, 'a', 'Must contain One Special-Symbol'],
@@ -40,7 +44,10 @@ test('a rule gives the message of its first part that fails', () => {
     [{ of: 'notPast', least: 1 }, today],
     [{ of: 'future', least: 1 }, before, 'Only future date allowed'],
     [{ of: 'bloodGroup', least: 0 }, 'ab+', 'Only a blood group such as AB+ allowed'],
-    [{ of: 'address', least: 0 }, 'see ftp://x.y/z'],
+    ...['hill.school/maps?q=1', 'https://maps.example.org/x', ''].map((typed): [Rule, string] => [webPage(), typed]),
+    ...['@greenfield', 'Hill School https://maps.example.org/x', 'office@hill.school', 'ftp://x.y/z'].map(
+      (typed): [Rule, string, string] => [webPage(), typed, 'Invalid URL'],
+    ),
     [undefined, 'anything'],
   ];
   for (const [rule, value, message] of cases)

@@ -1,21 +1,19 @@
 /** Checks what a field holds by its rule. The first part that fails gives the one message. */
+import { isMail, webAddress } from '../../contract/addresses.ts';
 import type { Rule } from '../../contract/rules.ts';
 import { convertMM, isToday, isValidDate, isValidDateFormat } from './dates.ts';
 import { texts } from './messages.ts';
 
-const types: Record<string, { pattern: RegExp; text: string; emptyFails?: true }> = {
+const types: Record<string, { pattern: { test(text: string): boolean }; text: string; emptyFails?: true }> = {
   lettersAndDigits: { pattern: /^[a-z0-9]+( [a-z0-9]+)*$/i, text: texts.onlyLettersAndDigits },
   money: { pattern: /^[0-9]+(\.[0-9]{1,2})?$/, text: 'Only numbers with up to two decimals allowed' },
-  letters: { pattern: /^[a-z]+( [a-z]+)*$/i, text: texts.onlyLetters },
+  name: { pattern: /^\p{L}[\p{L}\p{M}\p{Join_C}.'’-]*( [\p{L}\p{M}\p{Join_C}.'’-]+)*$/u, text: texts.onlyLetters },
   digits: { pattern: /^[0-9]*$/, text: texts.onlyDigits },
-  mail: { pattern: /^\b[A-Z0-9._%-]+@[A-Z0-9.-]+\.[A-Z]{2,4}\b$/i, text: texts.noMail },
+  mail: { pattern: { test: text => isMail(text, 254) }, text: texts.noMail },
   mobile: { pattern: /^([0-9]{10,11})$/, text: texts.noMobile },
   phone: { pattern: /^\d{3,6}[- ]?\d{5,8}$/, text: texts.noPhone },
   postcode: { pattern: /^[0-9]{6}$/, text: texts.noPin },
-  address: {
-    pattern: /(\b(https?|ftp|file):\/\/[-A-Z0-9+&@#/%?=~_|!:,.;]*[-A-Z0-9+&@#/%=~_|])/i,
-    text: texts.noAddress,
-  },
+  webPage: { pattern: { test: text => !!webAddress(text) }, text: texts.noAddress },
   password: {
     pattern: /^(?=.*\d)(?=.*[a-z])(?=.*[A-Z]).{8,16}$/,
     text: '8 to 16 characters with a digit, a small and a capital letter',

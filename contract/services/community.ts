@@ -3,8 +3,6 @@ import { adds, as, type Row, reads, service, sets, takesBack } from '../service.
 
 /** How many posts come at a time; fewer end a list. */
 export const batch = 15;
-export const isMail = (text: string, longest = 50) =>
-  text.length <= longest && /^[\w.%+-]+@[\w-]+(\.[\w-]+)*\.[a-z]{2,}$/i.test(text);
 /** Text, link and picture of a post that shares a video stand in its text, joined by this. */
 export const videoJoiner = '@kq0431ov@';
 

@@ -87,6 +87,8 @@ test('two who save the same student lose nothing', async () => {
   await people(asha()).changeDetails({
     ...sent(nina),
     address: '2 Hill Road',
+    // As it came from an older list.
+    mail: 'nina at home',
     from: from.id,
     to: from.id,
     changed: 'address',

@@ -2,11 +2,12 @@
  * The people of a branch. A person is a name with a number, for which they sign in, and can be known to several
  * institutes; an account is the person's place in one branch, with the details that this branch keeps.
  */
+
+import { isMail } from '../../contract/addresses.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { accessText, holds, type Token, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
-import { isMail } from '../../contract/services/community.ts';
 import { bloodGroups } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -82,18 +83,27 @@ export const trimmed = (entered: Entered) =>
   Object.fromEntries(Object.entries(entered).map(([field, value]) => [field, value.trim()])) as unknown as Entered;
 const genders = ['M', 'F', 'T'];
 export const isBirth = (day: string) => isDay(day) && day <= today();
-/** Whether a branch can keep it. */
-export const isRight = ({ first, last, phone, other, mail, gender, birth, blood, postcode, ...texts }: Entered) =>
-  /^\p{L}/u.test(first) &&
-  `${first} ${last}`.trim().length <= 80 &&
-  isPhone(phone) &&
-  (!other || isPhone(other)) &&
-  (!mail || isMail(mail, 254)) &&
-  (!gender || genders.includes(gender)) &&
-  (!birth || isBirth(birth)) &&
-  (!blood || bloodGroups.includes(blood)) &&
-  (!postcode || /^\d{6}$/.test(postcode)) &&
-  Object.values(texts).every(text => text.length <= 100);
+const optional = (isRight: (text: string) => boolean) => (text: string) => !text || isRight(text);
+const checks: Partial<Record<string, (text: string) => boolean>> = {
+  phone: isPhone,
+  other: optional(isPhone),
+  mail: optional(text => isMail(text, 254)),
+  gender: optional(text => genders.includes(text)),
+  birth: optional(isBirth),
+  blood: optional(text => bloodGroups.includes(text)),
+  postcode: optional(text => /^\d{6}$/.test(text)),
+};
+const isShort = (text: string) => text.length <= 100;
+const isNewIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
+/** Whether a branch can keep it. What nobody has changed is no reason to refuse all else. */
+export function isRight({ first, last, ...entered }: Entered, changed: readonly string[] = []) {
+  const isNew = isNewIn(changed);
+  const isNamed = /^\p{L}/u.test(first) && `${first} ${last}`.trim().length <= 80;
+  return (
+    (isNamed || !isNew('name')) &&
+    Object.entries(entered).every(([field, text]) => !isNew(field) || (checks[field] ?? isShort)(text))
+  );
+}
 
 /** Saves the given details and leaves all others as they are. */
 export function keep(account: number, details: Partial<Details>) {
@@ -186,7 +196,6 @@ export function moveTo(caller: Caller, student: number, { class: to, section, se
   if (session) letBegin(caller, session);
 }
 
-const isNewIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
 /** Whether the caller would sign in with another number afterwards. */
 export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Entered, changed: readonly string[]) =>
   member.person === person && isNewIn(changed)('phone') && namesOf(member).phone !== phone;

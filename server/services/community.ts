@@ -1,7 +1,9 @@
 /** The community service. Rights follow the session and the page or post that is named. */
+
+import { isMail } from '../../contract/addresses.ts';
 import { readList, toEntry } from '../../contract/attachments.ts';
 import { isRefused } from '../../contract/files.ts';
-import { batch, isMail } from '../../contract/services/community.ts';
+import { batch } from '../../contract/services/community.ts';
 import { stripSize, timelineBatch, timelineService } from '../../contract/services/timelines.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { alertPhones } from '../domain/alerts.ts';

@@ -86,12 +86,12 @@ serve(peopleService, {
 
   changeDetails(caller, { id: member, from, to, changed: names, code, role: __, ...sent }) {
     const entered = trimmed(withPhones(sent));
-    if (!isRight(entered)) return invalid;
+    const changed = names.split(',').filter(Boolean);
+    if (!isRight(entered, changed)) return invalid;
     // A page that names the same place twice may show an old one: only a change moves the student.
     const goal = member.role === 'S' && to?.id !== from?.id ? to : undefined;
     // Into another academic session students are promoted, into other batches they are added.
     if (goal && (!goal.session || goal.session !== from?.session)) return invalid;
-    const changed = names.split(',').filter(Boolean);
     const save = () => change(caller, member, entered, changed, goal) ?? { number: undefined };
     return movesOwnLogin(caller, member, entered, changed) ? moveOwnLogin(caller, entered.phone, code, save) : save();
   },

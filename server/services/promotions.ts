@@ -1,6 +1,7 @@
 /** Promotions and the pages behind them. */
+
+import { isMail } from '../../contract/addresses.ts';
 import { readList } from '../../contract/attachments.ts';
-import { isMail } from '../../contract/services/community.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';

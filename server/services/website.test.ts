@@ -127,6 +127,10 @@ test('what does not fit is refused, and so are files of other places', async () 
     ['another section', () => mine.saveText({ text: 'a', section: 'toString', seen })],
     ['a seventh slide', () => mine.saveSlide({ picture: picture(), slot: 's7' })],
     ['a picture of the chat', () => mine.saveSlide({ picture: picture('CHAT'), slot: 's2' })],
+    [
+      'a name in place of an address',
+      () => mine.saveSocialPages({ twitter: '@greenfield', linkedin: '', youtube: '', facebook: '', seen }),
+    ],
     ['no picture', () => mine.addPictures({ id: '', pictures: [] })],
   ];
   for (const [what, call] of wrong) await assert.rejects(call, { name: 'Refused' }, what);

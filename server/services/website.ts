@@ -1,4 +1,5 @@
 /** The office's side of the institute's website: what it writes is checked by the rules of its forms. */
+import { webAddress } from '../../contract/addresses.ts';
 import { joiner, readList, toEntry, toList } from '../../contract/attachments.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
@@ -42,10 +43,12 @@ const slotOf = (name: string, most: number) => {
 
 const trimmed = (texts: Texts): Record<string, string> =>
   Object.fromEntries(Object.entries(texts).map(([name, text = '']) => [name, text.trim()]));
-const fits = (form: Form, texts: Texts) =>
-  forms[form].every(({ name, rule }) => {
-    const { least, most = 0 } = rule;
+/** An address that is none would not be shown; those that were kept before are told once somebody changes them. */
+const fits = (form: Form, texts: Texts, changed = '') =>
+  forms[form].every(({ name, rule: { of, least, most = 0 } }) => {
     const text = texts[name] ?? '';
+    const isNew = !changed || changed.split(',').includes(name);
+    if (of === 'webPage' && text && isNew && !webAddress(text)) return false;
     return text.length >= least && text.length <= most;
   });
 const outdated = refuse('Somebody else has changed this meanwhile. Read the new text, then save again.');
@@ -53,7 +56,7 @@ const outdated = refuse('Somebody else has changed this meanwhile. Read the new 
 type Written = Texts & { changed?: string };
 function save(place: Place, { changed = '', ...entered }: Written, seen: readonly string[] = []) {
   const texts = trimmed(entered);
-  if (!fits(place.section as Form, texts)) return invalid;
+  if (!fits(place.section as Form, texts, changed)) return invalid;
   const { branch, section, number } = place;
   const stored = { ...texts, ...(partOf(branch, section, number) as typeof texts) };
   const merged = withSeenChanges(stored, texts, changed, seen);

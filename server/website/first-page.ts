@@ -1,21 +1,12 @@
 /** The first page: each section that has something to say, in this order. A new section is a new row. */
 
+import { webAddress } from '../../contract/addresses.ts';
 import { readList } from '../../contract/attachments.ts';
 import { daysText } from '../../contract/dates.ts';
 import { daysOf, newsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part, Texts } from '../domain/website.ts';
-import {
-  type Content,
-  firstPhone,
-  html,
-  link,
-  mailAddress,
-  phoneAddress,
-  phoneLinks,
-  some,
-  webAddress,
-} from './html.ts';
+import { type Content, firstPhone, html, link, mailAddress, phoneAddress, phoneLinks, some } from './html.ts';
 import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View, videoCards } from './pages.ts';
 
 const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { html, phoneLinks, webAddress, withLinks } from './html.ts';
+import { webAddress } from '../../contract/addresses.ts';
+import { html, phoneLinks, withLinks } from './html.ts';
 
 test('only addresses of the web become links', () => {
   for (const [typed, address] of [

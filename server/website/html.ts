@@ -1,4 +1,6 @@
 /** Pages as text. Whatever is put into a template is text there, unless it is a template itself. */
+import { webAddress } from '../../contract/addresses.ts';
+
 class Markup {
   readonly text: string;
   constructor(text: string) {
@@ -25,16 +27,6 @@ export function some(contents: readonly Content[], around = (filled: readonly Co
   return filled.length ? around(filled) : undefined;
 }
 
-/** Only addresses of the web are live; people leave out how they begin. */
-export function webAddress(typed = '') {
-  const text = typed.trim();
-  try {
-    const address = new URL(/^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`);
-    return /^https?:$/.test(address.protocol) && address.hostname.includes('.') ? address.href : undefined;
-  } catch {
-    return undefined;
-  }
-}
 export const mailAddress = (text = '') =>
   /^[^\s@:?&]+@[^\s@:?&]+$/.test(text.trim()) ? `mailto:${text.trim()}` : undefined;
 export const phoneAddress = (text = '') =>

@@ -1,5 +1,6 @@
 /** What every page of a website has: its head, its menu, and how pictures, news and links are shown. */
 
+import { webAddress } from '../../contract/addresses.ts';
 import { type Attachment, readList } from '../../contract/attachments.ts';
 import { dateText } from '../../contract/dates.ts';
 import { kindOf, sizeText } from '../../contract/files.ts';
@@ -9,7 +10,7 @@ import { wireTime } from '../domain/clock.ts';
 import { type News, newsOf, type Site } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part } from '../domain/website.ts';
-import { type Content, html, raw, webAddress, withLinks } from './html.ts';
+import { type Content, html, raw, withLinks } from './html.ts';
 import { styleOf } from './looks.ts';
 
 /** A website as somebody looks at it. */

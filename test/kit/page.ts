@@ -44,7 +44,7 @@ import { bears } from '../../client/kit/search.ts';
 import { searchScreen } from '../../client/kit/search-screen.ts';
 import { tabBar, toggle } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
-import { digits, letters, mail, mobile, money, past, required, text } from '../../contract/rules.ts';
+import { digits, mail, mobile, money, past, personName, required, text } from '../../contract/rules.ts';
 import { openFloating } from './floating.ts';
 
 const state = store({ answer: '', saved: '', calls: 0, late: false, filter: 'all', period: dayOf('2020-01-31') });
@@ -57,7 +57,7 @@ const subjects = [
   { value: '3', label: 'History' },
 ];
 const form = createForm([
-  { name: 'name', label: 'Name', rule: letters(1, 80) },
+  { name: 'name', label: 'Name', rule: personName(1, 80) },
   { name: 'phone', label: 'Ph No.', kind: 'phone', rule: mobile(0, 10) },
   { name: 'mail', label: 'E-mail', kind: 'mail', rule: mail() },
   { name: 'born', label: 'Born', kind: 'date', rule: past },

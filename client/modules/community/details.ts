@@ -1,6 +1,6 @@
 /** Asks a person once to confirm the e-mail address that the institute writes to. */
 import { html } from 'lit-html';
-import { isMail } from '../../../contract/services/community.ts';
+import { isMail } from '../../../contract/addresses.ts';
 import { ask } from '../../kit/ask.ts';
 import { createForm } from '../../kit/form.ts';
 import { texts } from '../../kit/messages.ts';

@@ -1,5 +1,5 @@
 /** Takes down who asks about a place. */
-import { letters, mobile, required, text } from '../../../../contract/rules.ts';
+import { mobile, personName, required, text } from '../../../../contract/rules.ts';
 import { enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -14,10 +14,10 @@ const server = serviceOf(enquiryService);
 
 /** Who asks; the details of an enquiry have the same. */
 export const who = [
-  { name: 'name', label: 'Name', rule: letters(1, 50) },
+  { name: 'name', label: 'Name', rule: personName(1, 50) },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10) },
   { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), when: () => isSchool },
-  { name: 'address', label: 'Address', rule: text(0, 50), placeholder: 'Optional' },
+  { name: 'address', label: 'Address', rule: text(0, 50) },
 ] as const;
 export const reminder = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
 const optionsOf = (names: Record<string, string>) => Object.entries(names).map(([value, label]) => ({ value, label }));

@@ -1,5 +1,5 @@
 /** What the office keeps of students and staff alike, and how a change of it is saved. */
-import { letters, mail, mobile, postcode, required, text } from '../../../../contract/rules.ts';
+import { mail, mobile, personName, postcode, required, text } from '../../../../contract/rules.ts';
 import { bloodGroups, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -12,7 +12,7 @@ import { saveProved } from './own-number.ts';
 const server = serviceOf(peopleService);
 
 export const detailFields = [
-  { name: 'name', label: 'Name', rule: letters(1, 80) },
+  { name: 'name', label: 'Name', rule: personName(1, 80) },
   { name: 'phone', label: 'Ph No.', kind: 'phone', rule: mobile(10, 10) },
   { name: 'other', label: 'Alt No.', kind: 'phone', rule: mobile(0, 10) },
   { name: 'mail', label: 'Email', kind: 'mail', rule: mail() },

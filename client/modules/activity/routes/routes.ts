@@ -1,6 +1,6 @@
 /** The routes of the school buses: each with its bus, its driver and its travellers. */
 import { html } from 'lit-html';
-import { letters, mobile, text } from '../../../../contract/rules.ts';
+import { mobile, personName, text } from '../../../../contract/rules.ts';
 import { type Route, routeService } from '../../../../contract/services/routes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -25,7 +25,7 @@ const fields = () =>
     { name: 'bus', label: 'Bus no.', kind: 'number', rule: text(1, 50) },
     { name: 'registration', label: 'Bus Reg. no.', rule: text(1, 50) },
     { name: 'busPhone', label: 'Bus Ph. Number', kind: 'phone', rule: mobile(10, 10) },
-    { name: 'driver', label: 'Driver Name', rule: letters(1, 50) },
+    { name: 'driver', label: 'Driver Name', rule: personName(1, 50) },
     { name: 'driverPhone', label: 'Driver Number', kind: 'phone', rule: mobile(10, 10) },
   ]);
 const title = 'Add / Edit Route';

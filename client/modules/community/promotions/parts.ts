@@ -1,7 +1,7 @@
 /** Details and contacts on a promotion's page. */
 import { html } from 'lit-html';
+import { isMail } from '../../../../contract/addresses.ts';
 import { phone, text } from '../../../../contract/rules.ts';
-import { isMail } from '../../../../contract/services/community.ts';
 import { createForm, type Field } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
