@@ -91,11 +91,19 @@ test('a second tap in the same place counts only on the control that the first o
   }
 });
 
-test('a form tells its first problem, keeps what a refusal leaves and empties after a save', async ({ page }) => {
+test('a form tells all its problems at once, keeps what a refusal leaves and empties after a save', async ({
+  page,
+}) => {
   const { frame, press, back, toast } = await open(page);
   await press('Form');
+  await expect(frame.getByLabel('Remark')).toHaveAttribute('placeholder', 'Optional');
   await press('Save');
-  await expect(frame.getByText('Can not be empty')).toBeVisible();
+  await expect(frame.locator('.problem')).toHaveText([
+    'Can not be empty',
+    'Please enter a date',
+    'Can not be empty',
+    'At least one must be selected',
+  ]);
   const name = frame.getByLabel('Name');
   await expect(name).toBeFocused();
   await name.fill('Nobody');

@@ -42,7 +42,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   // The other phone has known of nothing since it opened the page.
   await hers.section('Contact Us').click();
   await hers.tap('Save');
-  await expect(hers.home.getByText('Can not be empty')).toBeVisible();
+  await expect(hers.home.getByText('Can not be empty').first()).toBeVisible();
   for (const [label, text] of Object.entries({
     'Mobile Number': '040 555 1234',
     'Email ID': 'office@greenfield.example.org',

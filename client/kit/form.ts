@@ -1,5 +1,5 @@
 /**
- * A form from a list of fields: typed values, their rules, one message at a time.
+ * A form from a list of fields: typed values, their rules, and what is wrong with them.
  *
  *   const form = createForm([{ name: 'date', label: 'Date', kind: 'date', rule: required }]);
  *   form.fill({ date: schoolDay() });   // then form.fields() in a view, form.isValid() and form.read() to save
@@ -87,12 +87,17 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
 
   const isShown = (field: Field) => field.when?.(values) ?? true;
   const held = (field: Field) => field.of?.(values) ?? values[field.name] ?? '';
+  /** What a record had before may be older than the rule: nobody has to mend what they did not touch. */
+  const isKept = (field: Field) => {
+    const value = values[field.name];
+    return !!value && value === before[field.name] && value !== startOf(field);
+  };
   function problemOf(field: Field): string | undefined {
     const { read, check, unread } = kindOf(field.kind);
     const element = document.getElementById(idOf(field));
     if (unread && element instanceof HTMLInputElement && element.validity.badInput) return unread();
     const value = held(field);
-    const { rule } = field;
+    const rule = isKept(field) ? undefined : field.rule;
     const problem = check
       ? check(value, rule)
       : checkRule(read?.(value) ?? (settings.trims ? value.trim() : value), rule);
@@ -102,9 +107,13 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     errors[field.name] = settings.tellsAt === 'toast' ? undefined : problem;
     if (problem && settings.tellsAt !== 'field') say(problem);
   }
-  /** What was told goes as soon as it is mended, also in another field. */
+  /** What was told goes as soon as it is mended, also in another field. The next thing is told once the field is left. */
   function lookAgain() {
-    for (const field of all) if (errors[field.name]) errors[field.name] = problemOf(field);
+    for (const field of all) {
+      const told = errors[field.name];
+      const problem = told && problemOf(field);
+      if (told) errors[field.name] = field.name === touched && problem !== told ? undefined : problem;
+    }
   }
   function write(field: Field, value: string) {
     values[field.name] = value;
@@ -146,17 +155,20 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       <button type="button" class="quiet" @click=${take}>Take this</button></div>`;
   }
 
+  /** Said where it can stand: in the empty field. */
+  const hintOf = ({ rule, check, locked, placeholder }: Field) =>
+    placeholder ?? (rule && !rule.least && !check?.('', values) && !locked?.() ? 'Optional' : '');
   const faultOf = (field: Field) =>
     errors[field.name] ? html`<p class="problem" id="${idOf(field)}-problem">${errors[field.name]}</p>` : '';
 
   function draw(field: Field): TemplateResult {
-    const { label, kind = 'text', placeholder = '', options } = field;
+    const { label, kind = 'text', options } = field;
     const id = idOf(field);
     const problem = errors[field.name];
     const control = kindOf(kind).draw({
       id,
       label,
-      placeholder,
+      placeholder: hintOf(field),
       value: held(field),
       options: typeof options === 'function' ? options() : options,
       chosen: !!field.start,
@@ -195,16 +207,17 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       await drawn();
       document.getElementById(idOf(all[0]!))?.focus();
     },
-    /** Whether everything is right. The first problem is told, and its field gets the focus. */
+    /** Whether everything is right. Each field tells its problem, and the first of them gets the focus. */
     isValid() {
       forget();
-      for (const field of all.filter(isShown)) {
+      const wrong = all.filter(isShown).flatMap(field => {
         const problem = problemOf(field);
-        if (!problem) continue;
-        complain(field, problem);
-        return false;
-      }
-      return true;
+        return problem ? [{ field, problem }] : [];
+      });
+      if (settings.tellsAt !== 'toast') for (const { field, problem } of wrong) errors[field.name] = problem;
+      const [first] = wrong;
+      if (first) complain(first.field, first.problem);
+      return !first;
     },
     /** A fault that only the server knows of. */
     tell(name: Name, problem: string) {
