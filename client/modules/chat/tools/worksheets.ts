@@ -53,7 +53,7 @@ async function erase(sheet: Sheet) {
   if (!(await showConfirm('Are you sure?', deleted, `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`)))
     return undefined;
   const call = server.deleteWorksheet({ id: sheet.id, deleted });
-  const saved = await list.sheets.save(sheet, { deleted }, call, deleted === 'Y' ? texts.deleted : texts.updated);
+  const saved = await list.sheets.save(sheet, { deleted }, call, deleted ? texts.deleted : texts.updated);
   // It comes back with its day, where it can be restored.
   if (saved && deleted) list.sheets.remove(sheet);
   return undefined;
@@ -125,9 +125,7 @@ async function showStatus(sheet: Sheet) {
   if (entry && isColouring(entry) && first) await look(first);
 }
 
-const details = (
-  sheet: Sheet,
-) => html`<p>${sheet.deleted === 'Y' ? 'Deleted' : `${sheet.done} out of ${sheet.students}`}</p>
+const details = (sheet: Sheet) => html`<p>${sheet.deleted ? 'Deleted' : `${sheet.done} out of ${sheet.students}`}</p>
   <div><button class="quiet" @click=${() => showStatus(sheet)}>Status</button>
     <button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'} @click=${() => erase(sheet)}>${icon(
       sheet.deleted ? 'refresh' : 'bin',
