@@ -7,8 +7,10 @@ import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
+import { duesService } from '../contract/services/fees.ts';
+import { schoolHome } from '../contract/services/home.ts';
 import { resultService } from '../contract/services/marks.ts';
-import { peopleService, placeService } from '../contract/services/people.ts';
+import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { reportService } from '../contract/services/ratings.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { setClock, today } from './domain/clock.ts';
@@ -106,6 +108,46 @@ test('who was admitted for the next year has a class on its first day, and atten
     (await sheet()).people.map(({ name }) => name),
     ['Asim Das'],
   );
+});
+
+test('a child who is left in last year’s class is found, counted and charged there until promoted', async () => {
+  const { sessions: all } = await asha().service(sessionService).sessions();
+  const [next, running] = [all[0]!, all[1]!];
+  const seven = await placeOf('7 B', running.id);
+  const promote = async () => {
+    const to = await placeOf('8 B', next.id);
+    const step = { from: [seven.id], fromClass: [seven.classId], to: [to.id], toClass: [to.classId] };
+    await asha()
+      .service(sessionService)
+      .promoteStudents({ ...step, target: next.id, charges: false });
+  };
+  await promote();
+  await asha(running.id)
+    .service(peopleService)
+    .admitStudent({
+      ...{ first: 'Zara', last: 'Khan', phones: '9000000031', gender: 'F', birth: '2014-05-04', fee: 'N' },
+      ...{ admissionId: 'Z1', place: seven.id, classId: seven.classId, day: '', mother: '', father: '' },
+      ...{ address: '', mail: '' },
+    });
+  const home = () => asha().service(schoolHome).home({ day: '', session: 'null@@' });
+  const before = (await home()).figures[0]!.students;
+  setClock(Date.parse(`${next.starts}T09:00:00+05:30`));
+  const look = async () => {
+    const { waiting, figures } = await home();
+    const { people } = await asha().service(profileService).search({ text: 'zara', session: '' });
+    const { places } = await asha().service(placeService).places({ list: '1' });
+    const late = places.find(({ id, earlier }) => earlier && id === seven.id);
+    const students = late && (await asha().service(peopleService).students({ place: late.id })).students;
+    const owing = late && (await asha().service(duesService).balances({ place: late.id })).students;
+    const names = [students, owing].map(list => list?.map(({ name }) => name).join());
+    return [people[0]?.className, late?.students, ...names, figures[0]!.students, waiting];
+  };
+  const others = Number(before) - 3;
+  assert.deepEqual(await look(), [`7 (${running.name})`, '1', 'Zara Khan', 'Zara Khan', before, String(others + 1)]);
+  await promote();
+  assert.deepEqual(await look(), ['8', undefined, undefined, undefined, before, String(others)]);
+  // What was, stays to be seen.
+  assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
 });
 
 test('a school of one class turns its year: the office prepares it, the teacher reads whom to ask, then goes on', async () => {

@@ -1,3 +1,4 @@
+import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, expect, test } from './fixture.ts';
 
 const year = Number(dayFrom().slice(0, 4));
@@ -108,32 +109,57 @@ test('a holiday that is half written outlives the page, and is on view in its ye
   }
 });
 
-test('at the turn of the year a section goes on to its next class', async ({ person, phone, server }) => {
+test('a new school year: the office prepares it, a teacher takes attendance on its first day', async ({
+  person,
+  phone,
+  server,
+}) => {
   const asha = await phone('9000000001', 'Asha Rao');
+  const [next] = (await asha.service(sessionService).sessions()).sessions;
+  // Who teaches next year stands in the coming session's groups.
+  const chat = await asha.go('Chat');
+  await chat.getByRole('list', { name: 'Groups' }).getByText(`8 A (${next!.name})`, { exact: true }).click();
+  await chat.getByRole('button', { name: 'Add Participant' }).click();
+  await chat.getByRole('button', { name: 'Add Ravi Sen' }).click();
+  await expect(chat.getByRole('list', { name: 'Added Employee' })).toContainText('Ravi Sen');
+  for (const _ of ['the thread', 'the groups']) await chat.getByRole('button', { name: 'Back', exact: true }).click();
+
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Promote Students' }).click();
-  const choose = async () => {
-    await home.getByLabel('From', { exact: true }).selectOption({ index: 2 });
-    await home.getByLabel('To', { exact: true }).selectOption({ index: 1 });
-  };
-  await choose();
+  await home.getByLabel('From', { exact: true }).selectOption({ index: 2 });
+  await home.getByLabel('To', { exact: true }).selectOption({ index: 1 });
   const target = home.getByLabel('To, for 7 - B');
   await target.selectOption('8 - A');
-  for (const _ of [1, 2]) {
-    await home.getByRole('button', { name: 'Promote' }).click();
-    await expect(asha.page.getByText('Promoted Successfully')).toBeVisible();
-    await expect(asha.page.getByText('Promoted Successfully')).toBeHidden();
-    // Within two seconds it would be the second half of one tap.
-    await asha.page.waitForTimeout(1000);
-  }
-  await home.getByLabel('From', { exact: true }).selectOption({ index: 0 });
-  await choose();
-  await expect(home.getByLabel('To, for 7 - A')).toBeVisible();
+  await home.getByRole('button', { name: 'Promote' }).click();
+  await expect(home.getByText(/^Promote \d+ students of 7 - B to 8 - A \?$/)).toBeVisible();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(asha.page.getByText('Promoted Successfully')).toBeVisible();
+  // Nobody is promoted, or told to be, again.
   await expect(target).toBeHidden();
+  await expect(home.getByLabel('To, for 7 - A')).toBeVisible();
+  await home.getByRole('button', { name: 'Promote' }).click();
+  await expect(asha.page.getByText('Nothing to save')).toBeVisible();
+  await home.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(home.getByRole('region', { name: 'A new school year' })).toBeHidden();
 
-  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 365 * 86_400_000).toISOString()}`, { method: 'POST' });
-  const nina = await person();
-  await nina.signIn('9000000008');
-  await expect(nina.page.getByRole('button', { name: 'Nina Paul' })).toContainText('8 A');
+  const morning = `${next!.starts}T08:00:00+05:30`;
+  await fetch(`${server.url}/clock?now=${encodeURIComponent(morning)}`, { method: 'POST' });
+  await home.getByRole('button', { name: 'Refresh' }).click();
+  const guide = home.getByRole('region', { name: 'A new school year' });
+  await expect(guide.getByRole('button', { name: 'Promote Students' })).toContainText(/\d+ students still in last/);
+
+  const ravi = await person();
+  await ravi.page.clock.install({ time: morning });
+  await ravi.signIn('9000000002');
+  await ravi.open(/Greenfield/);
+  const his = await ravi.go('Chat');
+  await his.getByRole('button', { name: /Attendance of 8 A$/ }).click();
+  await his.getByRole('checkbox', { name: 'A/P, Nina Paul' }).click();
+  await his.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
+  await his.getByRole('button', { name: 'Back' }).click();
+  // The class of last year names whom to ask.
+  await his.getByRole('button', { name: /Attendance of 7 B \(/ }).click();
+  await expect(ravi.page.getByText(/has ended. Asha Rao can promote/)).toBeVisible();
 });

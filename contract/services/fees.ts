@@ -80,7 +80,7 @@ export type OpenFee = RowOf<typeof counterService, 'openFees', 'lines'>;
 export const signedDue = ({ due, type }: Pick<OpenFee, 'due' | 'type'>) => (type === 'C' ? -1 : 1) * signedPaise(due);
 
 export const duesService = service('dwrCoachingOVService', {
-  balances: reads('getStuBtchBal', 'mnMnu_16', 'place:place $bid $otype', {
+  balances: reads('getStuBtchBal', 'mnMnu_16', 'place:place $bid $otype $session', {
     students: 'schRes: name id balance phones student=xd',
   }),
   /** `batch`: for which a coaching student pays, the newest one. */

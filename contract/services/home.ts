@@ -23,6 +23,8 @@ export const schoolHome = service(
       sessions: 'subLst: id name starts ends _ _ current:1/0?',
       /** `subjects`: how many each has. */
       classes: 'subMrk: id name subjects',
+      /** For who promotes students: how many should be in this year's classes and are not. */
+      waiting: as<string | null>('lft'),
       /** What a student can pay for beside the fee. */
       payables: 'schRes: name _ about? amount item=xd sum=xd4',
     }),

@@ -13,5 +13,5 @@ export const loginService = service('dwrCoachingOVService', {
     rows: 'schRes: class? name last? students#? classId? _ active#? key=xd3?',
   }),
   /** `channel`: "Y" SMS and mail, "N" mail alone. */
-  remind: does('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid channel'),
+  remind: does('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid channel $session'),
 });

@@ -29,7 +29,7 @@ export const unprovedNumber = 12_347;
 
 export const peopleService = service('dwrCoachingOVService', {
   /** `ended`: "1" for students who are no longer there. */
-  students: reads('getStuList', 'mnMnu_2', 'place:place $bid $otype', {
+  students: reads('getStuList', 'mnMnu_2', 'place:place $bid $otype $session', {
     students:
       'schRes: id name phone mail? ended? photo? mother? father? address? other? gender? birth? blood? postcode?',
   }),
@@ -91,13 +91,16 @@ export type StudentRow = RowOf<typeof peopleService, 'students', 'students'>;
 export const placeService = service(
   'dwrCoachingOVService',
   {
-    /** `promoted`: "Y" when all students of a place have gone on to a later session. */
+    /**
+     * `promoted`: "Y" when all students of a place have gone on to a later session; `waiting`: how many have not.
+     * `earlier`: "Y" for one of an earlier session, which stands here for those alone.
+     */
     places: reads(
       'getStuLstBtch',
       ['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_34'],
       'list $bid $otype $session',
       {
-        places: 'schRes: className name id students classId promoted?',
+        places: 'schRes: className name id students classId promoted? waiting earlier?',
       },
     ),
   },

@@ -1,4 +1,5 @@
 /** The academic sessions of an institute and the classes that each has. They belong to its head branch. */
+import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -17,12 +18,12 @@ export const sessionOf = ({ head }: Caller, id: string | number | null) =>
     head,
   );
 
-/** Newest first, staff only those that are shown to them; "1" marks the one that runs today. */
-export const sessionsOf = ({ head, session, admin }: Caller) =>
+/** Newest first, "1" marks the one that runs today. Staff see those that are shown to them; who promotes needs all. */
+export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(
     `select cast(id as text) id, name, starts, ends, case when id = ? then 1 end current
      from academic_session where branch = ? and (? or shown_to_staff = 1 or id = ?) order by starts desc`,
-    ...[session, head, Number(admin), session],
+    ...[caller.session, caller.head, Number(holds(caller, 'mnMnu_34')), caller.session],
   );
 export const classesOf = ({ head }: Caller, session: number | null) =>
   store.all<Row<'id name subjects'>>(

@@ -2,12 +2,13 @@
 import { rupees } from '../../contract/money.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
 import { balanceOf, nameOrNumber, owed } from './fees.ts';
 import { reachAccounts, sendEach } from './messages.ts';
 import { instituteOf } from './names.ts';
 import { tellPeople } from './news.ts';
 import type { Member } from './people.ts';
-import { newestPlace, type Place } from './places.ts';
+import { newestPlace, type Place, staysUntil } from './places.ts';
 import { nobodyChosen } from './refusals.ts';
 
 export interface Owing {
@@ -29,12 +30,13 @@ const owing = `
 const placed = 'left join class c on c.id = e.class left join section s on s.id = e.section';
 
 /** Who has left the batch or the school stays to be found there until everything is paid. */
-export const balancesIn = ({ branch }: Caller, { class: of, section }: Place) =>
+export const balancesIn = ({ branch }: Caller, { class: of, section }: Place, session: AcademicSession | undefined) =>
   store.all<Owing>(
     `select * from (
-       ${owing} join enrolment e on e.account = a.id ${placed} where e.class = @of and e.section is @section) o
+       ${owing} join enrolment e on e.account = a.id ${placed} where e.class = @of and e.section is @section
+         and ${staysUntil('@session')}) o
      where not ended or balance <> 0 order by ended, lower(name)`,
-    { branch, of, section },
+    { branch, of, section, session: session?.id ?? null },
   );
 
 /** Everybody who owes something, once: no debt ends with an academic session, nor with a batch. */

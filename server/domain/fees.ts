@@ -130,7 +130,8 @@ export function removeCharge({ id, account, name }: Charge) {
 export function chargeForClass(accounts: readonly number[], of: number, joins: 'admission' | 'new year') {
   const charged = store.all<Pick<Charge, 'account' | 'name' | 'amount'>>(
     `insert into charge(account, name, day, amount, class_fee)
-     select cast(s.value as integer), f.name, ?, f.amount, f.id from class_fee f cross join json_each(?) s
+     select s.id, f.name, ?, f.amount, f.id from class_fee f
+       join (select cast(value as integer) id from json_each(?)) s on true
      where f.class = ? and f.once <= ? order by f.id
      on conflict do nothing returning account, name, amount`,
     ...[today(), JSON.stringify(accounts), of, Number(joins === 'admission')],

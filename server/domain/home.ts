@@ -1,11 +1,13 @@
 /** The figures of an institute's home: always counted from what is stored, and only those that the caller may see. */
 import { rupees } from '../../contract/money.ts';
 import { holds, type Right } from '../../contract/rights.ts';
+import type { Values } from '../store/database.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { owed } from './fees.ts';
 import { isMoney } from './ledger.ts';
+import { leftBehind } from './places.ts';
 import { running } from './timetable.ts';
 
 const day = 86_400_000;
@@ -18,8 +20,7 @@ interface Asked {
   session: number | null;
   today: string;
 }
-const number = (sql: string, ...values: (string | number | null)[]) =>
-  store.one<{ n: number | null }>(sql, ...values)?.n ?? 0;
+const number = (sql: string, ...values: Values) => store.one<{ n: number | null }>(sql, ...values)?.n ?? 0;
 const money = (type: 'C' | 'D', { branch, today }: Asked) =>
   rupees(
     number(
@@ -27,9 +28,10 @@ const money = (type: 'C' | 'D', { branch, today }: Asked) =>
       ...[branch, today, type],
     ),
   );
-/** A coaching student can be in several batches, and is one student. */
-const learning = `select distinct e.account from enrolment e join account a on a.id = e.account
-  where a.branch = ? and e.academic_session is ? and e.ended = 0 and a.active = 1`;
+/** A coaching student can be in several batches, and is one student; so is who still waits in a class of last year. */
+const learning = `select e.account from enrolment e join account a on a.id = e.account
+  where a.branch = :branch and e.academic_session is :session and e.ended = 0 and a.active = 1
+  union select account from (${leftBehind}) l`;
 
 /** Students are those of one session, money is that of one day; what is owed doesn't end with either. */
 const figures = {
@@ -48,7 +50,7 @@ const figures = {
             today,
           ),
   ],
-  students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from (${learning}) e`, branch, session)],
+  students: ['mnMnu_2', ({ branch, session }) => number(`select count(*) n from (${learning}) e`, { branch, session })],
   staff: [
     'mnMnu_3',
     ({ branch }) =>
@@ -76,10 +78,11 @@ const figures = {
   logins: [
     'admin',
     ({ branch, session }) =>
-      number(
-        `select count(*) n from (${learning}) e join visit using (account) where day > ?`,
-        ...[branch, session, wireTime(now() - recent).slice(0, 10)],
-      ),
+      number(`select count(*) n from (${learning}) e join visit using (account) where day > :since`, {
+        branch,
+        session,
+        since: wireTime(now() - recent).slice(0, 10),
+      }),
   ],
 } satisfies Record<string, [Right, (asked: Asked) => string | number]>;
 

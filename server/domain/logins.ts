@@ -4,7 +4,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, wireTime } from './clock.ts';
 import { nameOrNumber } from './fees.ts';
-import type { Place } from './places.ts';
+import { type Place, staysUntil } from './places.ts';
 
 const day = 86_400_000;
 /** The last day that is too long ago; 400 days stand for the whole session. */
@@ -20,12 +20,17 @@ export interface Silent {
   last: string | null;
 }
 /** The students of a place who have not signed in since a day. */
-export const silentIn = ({ branch }: Caller, { class: of, section }: Place, since: string) =>
+export const silentIn = (
+  { branch }: Caller,
+  { class: of, section }: Place,
+  since: string,
+  session: AcademicSession | undefined,
+) =>
   store.all<Silent>(
     `select a.id account, ${nameOrNumber} name, v.day last
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?
-       and coalesce(v.day, '') <= ? order by name, a.id`,
-    ...[of, section, branch, since],
+       and coalesce(v.day, '') <= ? and ${staysUntil('?')} order by name, a.id`,
+    ...[of, section, branch, since, session?.id ?? null],
   );

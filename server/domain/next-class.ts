@@ -1,25 +1,36 @@
 /** At the turn of the year whole sections go from one academic session to a later one, each student once. */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import type { AcademicSession } from './classes.ts';
+import { type AcademicSession, sessionOf } from './classes.ts';
 import { today } from './clock.ts';
 import { chargeForClass } from './fees.ts';
 import { letBegin, tellMoved } from './moves.ts';
-import type { Place } from './places.ts';
+import { leftBehind, type Place } from './places.ts';
 
 const studentsIn = `
   from enrolment e join account a on a.id = e.account
   where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?`;
 
-/** Whether a place had students who have all gone on. One who joins it afterwards can still follow. */
-export function isPromoted({ branch }: Caller, place: Place & { students: number }) {
-  if (!place.students || !place.session) return false;
-  return !store.one(
-    `select 1 ${studentsIn} and not exists (
+/** How many students of a place have not gone on to a later session. One who joins it afterwards can still follow. */
+export const waitingIn = ({ branch }: Caller, place: Place) =>
+  store.one<{ waiting: number }>(
+    `select count(*) waiting ${studentsIn} and not exists (
        select 1 from enrolment n join academic_session y on y.id = n.academic_session
        where n.account = e.account and y.starts > (select starts from academic_session where id = e.academic_session))`,
     ...[place.class, place.section, branch],
-  );
+  )!.waiting;
+/** How many students of a branch should have gone on by today: their academic session is over, or another one runs. */
+export function waitingToday(caller: Caller) {
+  const running = sessionOf(caller, caller.session);
+  if (!running) return 0;
+  const { branch } = caller;
+  return store.one<{ waiting: number }>(
+    running.ends < today()
+      ? `select count(*) waiting from enrolment e join account a on a.id = e.account
+         where a.branch = :branch and a.active = 1 and e.ended = 0 and e.academic_session = :session`
+      : `select count(*) waiting from (${leftBehind}) l`,
+    { branch, session: running.id },
+  )!.waiting;
 }
 
 export interface Step {

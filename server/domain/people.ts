@@ -11,12 +11,13 @@ import type { Refusal } from '../../contract/service.ts';
 import { bloodGroups } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { AcademicSession } from './classes.ts';
 import { now, today } from './clock.ts';
 import { letBegin, tellMoved } from './moves.ts';
 import { duplicate, fullName, instituteOf, nameOfAccount, wholeName } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
-import type { Place } from './places.ts';
+import { type Place, staysUntil } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { reveal } from './secrets.ts';
 
@@ -314,12 +315,12 @@ export const staffOf = ({ branch }: Caller) =>
     branch,
   );
 
-export const studentsIn = ({ branch }: Caller, { class: of, section }: Place) =>
+export const studentsIn = ({ branch }: Caller, { class: of, section }: Place, session?: AcademicSession | undefined) =>
   store.all<Listed>(
     // Who has left the batch stays to be seen there, as who has left altogether.
     `select * from (${listed('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
-     where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S') l order by lower(name), id`,
-    ...[of, section, branch],
+     where e.class = ? and e.section is ? and a.branch = ? and a.role = 'S' and ${staysUntil('?')}) l order by lower(name), id`,
+    ...[of, section, branch, session?.id ?? null],
   );
 /** Only people without names take them: a registration never renames anybody. */
 export const namePerson = (phone: string, first: string, last: string) =>

@@ -36,7 +36,16 @@ export const leftBehind = `
     where n.account = a.id and n.ended = 0 and y.starts < (select starts from academic_session where id = :session)
     order by y.starts desc limit 1)
   where a.branch = :branch and a.role = 'S' and a.active = 1
+    and :session = (select id from running_session where branch = :branch)
     and not exists (select 1 from enrolment where academic_session = :session and account = a.id)`;
+/**
+ * Whether the student of an enrolment `e` has not gone on to a later class by the session whose id follows. A class of an
+ * earlier year is listed in that session for those who still wait there.
+ */
+export const staysUntil = (session: string) => `not exists (
+  select 1 from enrolment n join academic_session y on y.id = n.academic_session where n.account = e.account
+    and y.starts > (select starts from academic_session where id = e.academic_session)
+    and y.starts <= (select starts from academic_session where id = ${session}))`;
 /** None in a school. */
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(
@@ -112,6 +121,17 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
        where e.class = p.class and e.section is p.section and e.ended = 0 and a.active = 1 and a.branch = @branch) students
      from (${places}) p where p.session is @session order by p.position, p.class, p.name`,
     { branch, head, session: type === 'S' ? (session?.id ?? null) : null },
+  );
+
+/** Those of earlier years whose students still wait there, while the session runs. */
+export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | undefined) =>
+  store.all<Place & { students: number }>(
+    `select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, y.id session, s.name,
+       c.name || ' (' || y.name || ')' className, l.students
+     from (select class, section, count(*) students from (${leftBehind}) l group by class, section) l
+       join class c on c.id = l.class join academic_session y on y.id = c.academic_session
+       left join section s on s.id = l.section order by y.starts desc, c.position, c.id, s.name`,
+    { branch, session: session?.id ?? null },
   );
 
 /** Classes, sections and branches bring their groups with them, in every branch of the institute. */

@@ -8,6 +8,7 @@ import { now } from './clock.ts';
 import { nameOrNumber } from './fees.ts';
 import { fullName } from './names.ts';
 import type { Member } from './people.ts';
+import { leftBehind } from './places.ts';
 
 export interface Known {
   id: number;
@@ -20,14 +21,19 @@ export interface Known {
   sectionName: string | null;
   className: string | null;
 }
-/** Those who belong to the branch in an academic session; a coaching institute has none. */
+/**
+ * Those who belong to the branch in an academic session, also who still waits in a class of an earlier one; a coaching
+ * institute has none.
+ */
 const known = `
-  select a.id, ${nameOrNumber} name, a.role, p.phone, d.other,
-    e.class, e.section, c.name className, s.name sectionName
+  select a.id, ${nameOrNumber} name, a.role, p.phone, d.other, e.class, e.section,
+    c.name || coalesce((select ' (' || name || ')' from academic_session where id = e.session and id <> @session), '') className,
+    s.name sectionName
   from account a join person p on p.id = a.person left join details d on d.account = a.id
-    left join enrolment e on e.account = a.id and e.academic_session is @session and e.ended = 0
+    left join (select account, class, section, academic_session session from enrolment
+      where academic_session is @session and ended = 0 union all ${leftBehind}) e on e.account = a.id
     left join class c on c.id = e.class left join section s on s.id = e.section
-  where a.branch = @branch and a.active = 1 and a.role <> 'I' and (a.role <> 'S' or e.id is not null)`;
+  where a.branch = @branch and a.active = 1 and a.role <> 'I' and (a.role <> 'S' or e.account is not null)`;
 
 /** Whose name holds the text; first those whose name begins with it, then those with a later word that does. */
 export const find = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>

@@ -159,8 +159,8 @@ serve(counterService, {
 
 const keyOf = ({ id }: Pick<Charge, 'id'>) => opaque('charge', id);
 serve(duesService, {
-  balances: (caller, { place }) => ({
-    students: balancesIn(caller, place).map(({ id, name, balance, phones }) => ({
+  balances: (caller, { place, session }) => ({
+    students: balancesIn(caller, place, session).map(({ id, name, balance, phones }) => ({
       id: String(id),
       name,
       balance: rupees(balance),

@@ -1,6 +1,7 @@
 /** The home of an institute, with what its account may see. */
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
+import { holds } from '../../contract/rights.ts';
 import { coachingHome, schoolHome } from '../../contract/services/home.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { activitiesFor } from '../domain/activities.ts';
@@ -9,6 +10,7 @@ import { classesOf, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf, isHeld } from '../domain/fees.ts';
 import { figuresOf } from '../domain/home.ts';
+import { waitingToday } from '../domain/next-class.ts';
 import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
@@ -30,6 +32,7 @@ serve(schoolHome, {
       sessions: [],
       classes: classesOf(caller, caller.session),
       payables: [],
+      waiting: holds(caller, 'mnMnu_34') ? String(waitingToday(caller)) : null,
     };
     if (caller.student) {
       const balance = balanceOf(caller.account);

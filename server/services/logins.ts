@@ -5,7 +5,7 @@ import { sessionOf } from '../domain/classes.ts';
 import { dayBefore, silentIn } from '../domain/logins.ts';
 import { reachAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
-import { placeOf, placesOf } from '../domain/places.ts';
+import { placeOf, placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { invalid, nobodyChosen, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
@@ -22,28 +22,28 @@ serve(loginService, {
     const since = dayBefore(Number(period), session);
     if (key === '-1')
       return {
-        rows: placesOf(caller, session).map(place => ({
+        rows: [...placesOf(caller, session), ...waitingPlacesOf(caller, session)].map(place => ({
           class: place.className,
           name: place.name ?? '',
           last: place.id,
           students: place.students,
           classId: place.class,
-          active: place.students - silentIn(caller, place, since).length,
+          active: place.students - silentIn(caller, place, since, session).length,
           key: opaque('place', place.id),
         })),
       };
     const place = placeByKey(caller, key);
     if (!place) return notAllowed;
     const none = { class: null, students: null, classId: null, active: null, key: null };
-    return { rows: silentIn(caller, place, since).map(({ name, last }) => ({ ...none, name, last })) };
+    return { rows: silentIn(caller, place, since, session).map(({ name, last }) => ({ ...none, name, last })) };
   },
 
-  remind(caller, { places: keys, period, text, channel }) {
+  remind(caller, { places: keys, period, text, channel, session }) {
     if (!isPeriod(period)) return invalid;
     if (!keys.length) return nobodyChosen;
     const places = keys.map(key => placeByKey(caller, key));
     const silent = places.flatMap(place =>
-      place ? silentIn(caller, place, dayBefore(Number(period), sessionOf(caller, place.session))) : [],
+      place ? silentIn(caller, place, dayBefore(Number(period), sessionOf(caller, place.session)), session) : [],
     );
     if (!silent.length) return everybodyCame;
     const people = reachAccounts(silent.map(({ account }) => account));

@@ -11,7 +11,7 @@ import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } f
 import { enrolmentsOf } from '../domain/enrolments.ts';
 import { followFile } from '../domain/institutes.ts';
 import { duplicate } from '../domain/names.ts';
-import { isPromoted } from '../domain/next-class.ts';
+import { waitingIn } from '../domain/next-class.ts';
 import {
   accessOf,
   addAccount,
@@ -28,7 +28,7 @@ import {
   trimmed,
   withPhones,
 } from '../domain/people.ts';
-import { placesOf } from '../domain/places.ts';
+import { placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { holdsNumber, isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -39,16 +39,28 @@ import { serve } from '../remoting.ts';
 const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
 
 serve(placeService, {
-  places: (caller, { list, session }) => ({
-    places: placesOf(caller, session).map(place => ({
+  places(caller, { list, session }) {
+    const toWire = (place: ReturnType<typeof placesOf>[number]) => ({
       className: place.className,
       name: place.name ?? '',
       id: place.id,
       students: String(place.students),
       classId: String(place.class),
-      promoted: list === '1' && isPromoted(caller, place) ? 'Y' : null,
-    })),
-  }),
+    });
+    return {
+      places: [
+        ...placesOf(caller, session).map(place => {
+          const waiting = list === '1' && place.session ? waitingIn(caller, place) : place.students;
+          const promoted = place.students && !waiting ? 'Y' : null;
+          return { ...toWire(place), promoted, waiting: String(waiting), earlier: null };
+        }),
+        ...waitingPlacesOf(caller, session).map(place => ({
+          ...toWire(place),
+          ...{ promoted: null, waiting: String(place.students), earlier: 'Y' as const },
+        })),
+      ],
+    };
+  },
 });
 
 /** A mistyped number would give the account to a stranger: it counts once its owner has read a password there. */
@@ -76,8 +88,8 @@ const moveOwnLogin = (caller: Caller, phone: string, code: string, save: () => o
   });
 
 serve(peopleService, {
-  students: (caller, { place }) => ({
-    students: studentsIn(caller, place).map(({ active, ...student }) => ({
+  students: (caller, { place, session }) => ({
+    students: studentsIn(caller, place, session).map(({ active, ...student }) => ({
       ...student,
       id: String(student.id),
       ended: active ? null : '1',

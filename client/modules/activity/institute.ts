@@ -28,6 +28,8 @@ export const institute = store({
   session: undefined as SchoolHome['sessions'][number] | undefined,
   /** The classes of the session that runs, or the courses with the number of their batches. */
   classes: [] as (Pick<SchoolHome['classes'][number], 'id' | 'name'> & { subjects?: string; batches?: string })[],
+  /** Students who should be in this year's classes by now, for who promotes them. */
+  waiting: 0,
   /** What a student can pay for beside the fee. */
   payable: [] as SchoolHome['payables'],
   /** The day of the timetable on view and its lessons; the week of its day buttons begins on `from`. */
@@ -55,6 +57,7 @@ function takeSchool(reply: SchoolHome, session?: string) {
     session: sessions.find(({ id }) => id === session) ?? runningSession(reply),
     classes: classes,
     payable: payables,
+    waiting: Number(reply.waiting ?? 0),
   });
 }
 const takeSlots = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { slots: lessons, day });

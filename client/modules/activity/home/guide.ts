@@ -1,7 +1,9 @@
-/** What to do first in an institute where nobody learns yet, as far as the first student. */
+/** What to do first: in an institute where nobody learns yet, and in a new school year. */
 import { html } from 'lit-html';
 import { isAdmin, isSchool } from '../../../frame/session.ts';
+import { schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
+import { studentCount } from '../../../kit/people.ts';
 import { shown } from '../entries.ts';
 import { institute } from '../institute.ts';
 
@@ -75,19 +77,31 @@ const coachingSteps = (): Step[] => [
   firstStudent,
 ];
 
-/** Where others learnt before, they can be taken along. */
-const promotion = (): Step[] =>
-  institute.sessions.length > 1
-    ? [{ label: 'Promote Students', hint: 'Those of last year', done: false, open: entry('more', 'Promote Students') }]
-    : [];
+/** At the turn of the year, as long as anybody is left in a class of the last one. */
+const newYear = (): Step[] => [
+  {
+    label: 'Session',
+    hint: 'The new school year, with the classes of the last one',
+    done: institute.sessions.some(({ starts, ends }) => starts <= schoolDay() && schoolDay() <= ends),
+    open: entry('more', 'Session'),
+  },
+  {
+    label: 'Promote Students',
+    hint: `${studentCount(String(institute.waiting))} still in last year's classes`,
+    done: false,
+    open: entry('more', 'Promote Students'),
+  },
+];
 
 export function guide() {
-  const { figures, session } = institute;
+  const { figures, session, waiting } = institute;
+  if (waiting) return steps('A new school year', newYear());
   // Before the first answer nobody knows, and a year that is over or still to come needs nothing.
   if (!isAdmin || figures?.students !== '0' || session?.current === null) return '';
-  const all = isSchool ? [...schoolSteps(), ...promotion()] : coachingSteps();
+  return isSchool ? steps('Set up your school', schoolSteps()) : steps('Set up your institute', coachingSteps());
+}
+function steps(title: string, all: readonly Step[]) {
   const next = all.findIndex(({ done }) => !done);
-  const title = `Set up your ${isSchool ? 'school' : 'institute'}`;
   return html`<section class="guide" aria-label=${title}>
     <h2>${title}</h2>
     <ol>${all.map(

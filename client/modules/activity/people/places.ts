@@ -20,7 +20,7 @@ const school = serviceOf(placeService);
 const coaching = serviceOf(enrolmentService);
 
 /** A batch also knows what joining it costs. */
-export type Place = Omit<SchoolPlace, 'promoted'> & Partial<SchoolPlace & BatchPlace>;
+export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
 type List = '1' | '2';
 const read = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
   isSchool ? school.places({ list }, options) : coaching.places({ list }, options);
@@ -53,6 +53,8 @@ const noBatches = (): Nothing => ({
 });
 
 interface Choice {
+  /** Also those of last year, where some still wait to be promoted. */
+  all?: boolean;
   /** "2" is that of the fees. */
   list?: List;
   title?: string;
@@ -62,7 +64,7 @@ interface Choice {
 /** Lets the person choose a place. */
 export async function choosePlace(
   open: (place: Place, choice: Screen) => unknown,
-  { list = '1', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
+  { all = false, list = '1', title = isSchool ? 'Classes' : 'Courses', purpose }: Choice = {},
 ) {
   const reply = await ask(read(list), { cover: true });
   if (!reply) return;
@@ -77,11 +79,13 @@ export async function choosePlace(
     look: 'choosing',
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     again: () => refreshPlaces(list),
-    view: () =>
-      places.all.length
-        ? (WEB && room.table?.(places.all, { columns, open: choose }, label)) ||
-          html`<ul class="list" aria-label=${label}>${places.all.map(place => placeRow(place, choose))}</ul>`
-        : noRows('people', true, isSchool ? noClasses() : noBatches()),
+    view() {
+      const shown = places.all.filter(({ earlier }) => all || !earlier);
+      return shown.length
+        ? (WEB && room.table?.(shown, { columns, open: choose }, label)) ||
+            html`<ul class="list" aria-label=${label}>${shown.map(place => placeRow(place, choose))}</ul>`
+        : noRows('people', true, isSchool ? noClasses() : noBatches());
+    },
   };
   go(screen);
 }

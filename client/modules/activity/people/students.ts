@@ -39,7 +39,7 @@ const columns = {
     Address: ({ address }: Student) => address,
   }),
 };
-export const showStudents = () => choosePlace(openPlace);
+export const showStudents = () => choosePlace(openPlace, { all: true });
 async function openPlace(place: Place) {
   if (!(await load(place.id))) return;
   go({
@@ -62,7 +62,13 @@ const form = createForm([
     name: 'place',
     label: 'Class',
     kind: 'select',
-    options: () => places.all.map(place => ({ value: place.id, label: placeName(place) })),
+    // Into another academic session students are promoted.
+    options: () => {
+      const own = places.all.find(({ id }) => id === opened().place)?.earlier;
+      return places.all
+        .filter(({ id, earlier }) => (own ? id === opened().place : !earlier))
+        .map(place => ({ value: place.id, label: placeName(place) }));
+    },
     start: '-',
     when: () => isSchool,
   },

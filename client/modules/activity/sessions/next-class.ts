@@ -11,14 +11,20 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
 const loadPlaces = async (session: string) =>
-  (await ask(serviceOf(placeService, { session }).places({ list: '1' }), { cover: true }))?.places;
+  (await ask(serviceOf(placeService, { session }).places({ list: '1' }), { cover: true }))?.places.filter(
+    ({ earlier }) => !earlier,
+  );
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
+interface Step {
+  from: Place;
+  to: Place;
+}
 const nameOf = ({ className, name }: Place) => [className, name].filter(Boolean).join(' - ');
 
 const state = store({
@@ -32,6 +38,11 @@ const state = store({
   targets: {} as Record<string, string>,
 });
 
+async function showWaiting(session: string) {
+  const places = session ? await loadPlaces(session) : undefined;
+  if (state.source === session) state.from = places?.filter(({ promoted }) => promoted !== 'Y');
+}
+
 const startOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';
 const form = createForm([
   {
@@ -42,8 +53,7 @@ const form = createForm([
     async changed(session) {
       form.fill({ to: '' });
       Object.assign(state, { source: session, target: '', from: undefined, to: [], targets: {} });
-      const places = session ? await loadPlaces(session) : undefined;
-      if (state.source === session) state.from = places?.filter(({ promoted }) => promoted !== 'Y');
+      await showWaiting(session);
     },
   },
   {
@@ -74,13 +84,16 @@ const form = createForm([
   },
 ]);
 
+/** Who goes where, as the question before it says. */
+const inWords = ({ from, to }: Step) => `${studentCount(from.waiting)} of ${nameOf(from)} to ${nameOf(to)}`;
 async function promote() {
-  const steps = (state.from ?? []).flatMap(from => {
+  const steps = (state.from ?? []).flatMap((from): Step[] => {
     const to = state.to.find(({ id }) => id === state.targets[from.id]);
     return to ? [{ from, to }] : [];
   });
   if (!steps.length) return say('Nothing to save');
-  const { target } = state;
+  const { source, target } = state;
+  if (!(await showConfirm(`Promote ${steps.map(inWords).join(', ')} ?`))) return;
   const call = server.promoteStudents({
     from: steps.map(({ from }) => from.id),
     fromClass: steps.map(({ from }) => from.classId),
@@ -89,11 +102,14 @@ async function promote() {
     target,
     charges: form.values.charges === 'Y',
   });
-  await ask(call, { done: 'Promoted Successfully' });
+  if (!(await ask(call, { done: 'Promoted Successfully' }))) return;
+  // Who has gone on is not offered again.
+  state.targets = {};
+  await showWaiting(source);
 }
 
 const placeRow = (place: Place) => html`<li>
-    <span class="text"><b>${nameOf(place)}</b><small>${studentCount(place.students)}</small></span>
+    <span class="text"><b>${nameOf(place)}</b><small>${studentCount(place.waiting)}</small></span>
     ${icon('next')}
     ${select({
       label: `To, for ${nameOf(place)}`,
