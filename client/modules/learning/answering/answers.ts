@@ -298,7 +298,8 @@ export async function sendLeft() {
   // The clock starts anew with the page, and may be a second behind the one before.
   for (const { question, given } of await readAllKept<Entry>('answer '))
     last.set(question, Math.max(last.get(question) ?? 0, given));
-  if (draftsNamed(photoDraft).length) void import('../exams/photos.ts').then(({ sendLeftPhotos }) => sendLeftPhotos());
+  if (draftsNamed(photoDraft).length)
+    void import('../sittings/photos.ts').then(({ sendLeftPhotos }) => sendLeftPhotos());
   void countRefused();
   await flush();
 }

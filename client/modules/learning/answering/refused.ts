@@ -9,7 +9,7 @@ import { dateText, hourText, serverText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { message } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { filesOf } from '../exams/sections.ts';
+import { filesOf } from '../paper-view.ts';
 import { inTest, outbox, type Refusal, readAllKept, refusedName } from './answers.ts';
 import { type KeptPaper, paperName } from './papers.ts';
 

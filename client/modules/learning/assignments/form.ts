@@ -11,8 +11,8 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
+import { courses } from '../courses/server.ts';
 import { notPast } from '../months.ts';
-import { server } from '../server.ts';
 import { service } from './parts.ts';
 
 /** Nothing while a list is on its way. */
@@ -156,7 +156,7 @@ const adding = formScreen({
 /** `show` opens the list where what is due on a day stands. */
 export async function handOut(reload: () => unknown, show: (due: string) => unknown) {
   list = { reload, show };
-  const reply = await ask(server.subjects(), { cover: true });
+  const reply = await ask(courses.subjects(), { cover: true });
   if (!reply) return;
   form.begin('assignment new');
   Object.assign(lists, none, { subjects: optionsOf(reply.subjects, 'key') });

@@ -12,8 +12,8 @@ import { createReading } from '../../../kit/reading.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { managesCourses } from '../rights.ts';
-import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
+import { courses } from './server.ts';
 import { showTopicList } from './topic-list.ts';
 
 interface Subject {
@@ -44,8 +44,8 @@ const chapters = createLinker({
   searches: true,
   asks: true,
   mayChange: managesCourses,
-  add: ({ key }) => server.linkChapter({ batch: state.batch!.key, chapter: key }, unwritten),
-  remove: ({ link, key }) => server.unlinkChapter({ link, chapter: key, batch: state.batch!.key }),
+  add: ({ key }) => courses.linkChapter({ batch: state.batch!.key, chapter: key }, unwritten),
+  remove: ({ link, key }) => courses.unlinkChapter({ link, chapter: key, batch: state.batch!.key }),
   follow: row => showTopicList(row),
 });
 
@@ -64,7 +64,7 @@ const taken: Screen = {
   view: () => tabs.view({ batch: state.batch!, subject: state.subject!, tests: state.tests, reload }),
 };
 const read = (subject: Subject) =>
-  ask(server.chaptersOfBatch({ batch: state.batch!.key, subject: subject.key }), { cover: true });
+  ask(courses.chaptersOfBatch({ batch: state.batch!.key, subject: subject.key }), { cover: true });
 async function reload() {
   const reply = await read(state.subject!);
   if (reply) state.tests = reply.tests;
@@ -89,7 +89,7 @@ const subjects: Screen = {
       : noRows('book', true, { text: 'No subjects yet', hint: 'Add subjects to this course under "Add To Class".' }),
 };
 async function openBatch(batch: Batch) {
-  const reply = await ask(server.subjectsOfBatch({ class: batch.classKey }), { cover: true });
+  const reply = await ask(courses.subjectsOfBatch({ class: batch.classKey }), { cover: true });
   if (!reply) return;
   Object.assign(state, { batch, subjects: reply.subjects });
   go(subjects);
@@ -108,6 +108,6 @@ const batchesView = () =>
   );
 /** They are read whenever the home is, and when somebody turns to them again. */
 export function loadBatches() {
-  void batches.read(async () => (await ask(server.batches()))?.batches);
+  void batches.read(async () => (await ask(courses.batches()))?.batches);
   return batchesView;
 }

@@ -18,9 +18,9 @@ import { keepLists, readLists } from '../cache.ts';
 import { colourOf, countsOf } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { createKeptReading } from '../reading.ts';
-import { server } from '../server.ts';
 import { createTabs } from '../tabs.ts';
 import { openChapter } from './lesson.ts';
+import { courses } from './server.ts';
 import { refreshSubjects, type Subject, titleOf } from './subjects.ts';
 
 /** What the tabs of a subject get. */
@@ -79,8 +79,8 @@ const keep = (subject: Subject, { chapters, tests }: Content) =>
   });
 async function fetchContent({ key }: Subject, options: CallOptions): Promise<Content> {
   const { chapters, tests } = isStudent
-    ? await server.studiedChapters({ subject: key, section: '', class: '' }, options)
-    : await server.chapters({ subject: key }, options);
+    ? await courses.studiedChapters({ subject: key, section: '', class: '' }, options)
+    : await courses.chapters({ subject: key }, options);
   return { chapters, tests };
 }
 
@@ -116,12 +116,12 @@ export async function openSubject(subject: Subject) {
 }
 
 const publish = ({ key }: Chapter, published: 'Y' | 'N') =>
-  content.save(server.publishChapter({ published, chapter: key }), { done: texts.updated });
+  content.save(courses.publishChapter({ published, chapter: key }), { done: texts.updated });
 const names = createNaming<Chapter>({
   what: 'Chapter',
-  add: (name, line) => content.save(server.addChapter({ name, subject: state.subject!.key }, line)),
-  rename: ({ key }, name) => content.save(server.renameChapter({ name, chapter: key })),
-  remove: ({ key }) => content.save(server.deleteChapter({ chapter: key })),
+  add: (name, line) => content.save(courses.addChapter({ name, subject: state.subject!.key }, line)),
+  rename: ({ key }, name) => content.save(courses.renameChapter({ name, chapter: key })),
+  remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),
   widen: () => void Object.assign(state, { search: '' }),
   more: chapter => [
     chapter.published === 'N'

@@ -11,8 +11,8 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
-import { server } from '../server.ts';
 import { content } from './open-lesson.ts';
+import { courses } from './server.ts';
 import { addButton } from './summaries.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 import { attach, tagField, uploadsLeft } from './upload.ts';
@@ -27,7 +27,7 @@ const screen = formScreen({
     const full = joinName(name, nameParts(edited.name).extension);
     const { id, key: file } = edited;
     const written = { changed: form.changed(), seen: form.seen() };
-    return content.save(server.changeFile({ file, name: full, tag, topics: keysOf(topic), ...written }), {
+    return content.save(courses.changeFile({ file, name: full, tag, topics: keysOf(topic), ...written }), {
       failed() {
         const newer = content.value?.files.find(one => one.id === id);
         if (newer && edited.id === id) form.meet(fieldsOf(newer));
@@ -48,7 +48,7 @@ function edit(file: ChapterFile) {
   void form.focus();
 }
 async function remove({ key, file }: ChapterFile) {
-  if (await content.save(server.deleteFile({ file: key }))) await forgetCopy(file);
+  if (await content.save(courses.deleteFile({ file: key }))) await forgetCopy(file);
 }
 const options = (file: ChapterFile) =>
   showMenu(

@@ -3,9 +3,9 @@ import type { ChapterFile, Summary, Topic } from '../../../../contract/services/
 import { fields, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { inFields, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
 import { createKeptReading } from '../reading.ts';
-import { server } from '../server.ts';
+import { courses } from './server.ts';
 
-type Reply = Awaited<ReturnType<typeof server.lesson>>;
+type Reply = Awaited<ReturnType<typeof courses.lesson>>;
 export type Video = Reply['videos'][number];
 
 export interface OpenLesson {
@@ -100,7 +100,7 @@ export const openKey = () => open;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   open = key;
   return content.open({
-    fetch: options => server.lesson({ lesson: key, context: key, flag: 'A', chapter: key }, options),
+    fetch: options => courses.lesson({ lesson: key, context: key, flag: 'A', chapter: key }, options),
     keep: reply => keep(id, reply),
     kept: () => kept(id),
   });

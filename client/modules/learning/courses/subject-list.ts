@@ -12,13 +12,13 @@ import type { Written } from '../../../remote/client.ts';
 import { colourOf, countsOf } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { managesCourses } from '../rights.ts';
-import { server } from '../server.ts';
+import { courses } from './server.ts';
 import { classOrder, loadSubjects, narrowed, type Subject, showAll, subjects, titleOf } from './subjects.ts';
 
 /** New subjects take the colours in turn; the device remembers the next one for a year. */
 async function add(name: string, line: Written) {
   const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
-  const made = await subjects.save(server.addSubject({ name, colour: colours[next]! }, line));
+  const made = await subjects.save(courses.addSubject({ name, colour: colours[next]! }, line));
   // Until it is known to be saved, a second try is the same call.
   if (made) window.setCookie('clrid', next + 1, 365);
   return made;
@@ -26,8 +26,8 @@ async function add(name: string, line: Written) {
 const names = createNaming<Subject>({
   what: 'Subject',
   add,
-  rename: ({ key }, name) => subjects.save(server.renameSubject({ name, subject: key })),
-  remove: ({ key }) => subjects.save(server.deleteSubject({ subject: key })),
+  rename: ({ key }, name) => subjects.save(courses.renameSubject({ name, subject: key })),
+  remove: ({ key }) => subjects.save(courses.deleteSubject({ subject: key })),
   widen: showAll,
   more: subject => [
     { label: 'Add To Class', run: async () => (await import('./links.ts')).showClasses(subject) },

@@ -6,7 +6,7 @@ import type { CallOptions } from '../../../remote/remote.ts';
 import { type KeptRow, keepLists, readLists } from '../cache.ts';
 import { createKeptReading } from '../reading.ts';
 import { learnRight } from '../rights.ts';
-import { server } from '../server.ts';
+import { courses } from './server.ts';
 
 export interface Subject {
   id: string;
@@ -44,7 +44,7 @@ async function kept(): Promise<Subject[] | undefined> {
 let order: readonly string[] = [];
 export const classOrder = () => order;
 async function fetchWritten(options: CallOptions): Promise<Subject[]> {
-  const { subjects, classes, manages: access } = await server.subjects({}, options);
+  const { subjects, classes, manages: access } = await courses.subjects({}, options);
   learnRight(access);
   order = classes.map(({ name }) => name);
   return subjects.map(({ id, key, name, colour, classes, authors, chapters, files, videos }) => ({
@@ -64,7 +64,7 @@ export const sessionDates = () => session.split('@@').filter(Boolean);
 
 /** One tile for each subject. The class stands with it where there is only one in which the student has it. */
 async function fetchStudied(options: CallOptions): Promise<Subject[]> {
-  const { subjects, session: running } = await server.studiedSubjects({}, options);
+  const { subjects, session: running } = await courses.studiedSubjects({}, options);
   session = running ?? '';
   const found = new Map<string, Subject>();
   for (const { id: subId, key, name, colour, className, sectionName, chapters, files, videos } of subjects) {

@@ -10,8 +10,8 @@ import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
-import { server } from '../server.ts';
 import { content, openKey } from './open-lesson.ts';
+import { courses } from './server.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 
 const form = createForm([
@@ -26,9 +26,9 @@ const screen = formScreen({
   closes: true,
   save({ heading, text, topic }) {
     const values = { heading, text, topics: keysOf(topic) };
-    if (!edited) return content.save(server.addSummary({ ...values, chapter: openKey() }, form));
+    if (!edited) return content.save(courses.addSummary({ ...values, chapter: openKey() }, form));
     const { id, key: summary } = edited;
-    const call = server.changeSummary({ ...values, summary, changed: form.changed(), seen: form.seen() });
+    const call = courses.changeSummary({ ...values, summary, changed: form.changed(), seen: form.seen() });
     return content.save(call, {
       failed() {
         const newer = content.value?.summaries.find(one => one.id === id);
@@ -53,7 +53,7 @@ const options = (summary: Summary) =>
         label: 'Delete',
         confirm: 'Are you sure ?',
         danger: true,
-        run: () => content.save(server.deleteSummary({ summary: summary.key })),
+        run: () => content.save(courses.deleteSummary({ summary: summary.key })),
       },
     ],
     summary.heading,

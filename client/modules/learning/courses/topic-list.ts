@@ -9,7 +9,7 @@ import { bears, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf } from '../colours.ts';
 import { createKeptReading } from '../reading.ts';
-import { server } from '../server.ts';
+import { courses } from './server.ts';
 
 const state = store({ title: '', colour: '', search: '', left: () => {} });
 const topics = createKeptReading<readonly Topic[]>('topics');
@@ -32,7 +32,7 @@ const screen: Screen = {
 export function showTopicList({ id, key }: { id: string; key: string }, title = 'Topic', colour = '', left = () => {}) {
   Object.assign(state, { title, colour, left, search: '' });
   void topics.open({
-    fetch: async options => (await server.topics({ chapter: key }, options)).topics,
+    fetch: async options => (await courses.topics({ chapter: key }, options)).topics,
     keep: list => keepLists(id, { TPC: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
     async kept() {
       const found = await readLists(id, ['TPC']);

@@ -7,15 +7,15 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { bears, searchBox } from '../../../kit/search.ts';
 import { createNaming } from '../naming.ts';
-import { server } from '../server.ts';
 import { content, openKey } from './open-lesson.ts';
+import { courses } from './server.ts';
 
 const state = store({ search: '' });
 const names = createNaming<Topic>({
   what: 'Topic',
-  add: (name, line) => content.save(server.addTopic({ name, chapter: openKey() }, line)),
-  rename: ({ key }, name) => content.save(server.renameTopic({ name, topic: key })),
-  remove: ({ key }) => content.save(server.deleteTopic({ topic: key })),
+  add: (name, line) => content.save(courses.addTopic({ name, chapter: openKey() }, line)),
+  rename: ({ key }, name) => content.save(courses.renameTopic({ name, topic: key })),
+  remove: ({ key }) => content.save(courses.deleteTopic({ topic: key })),
   widen: () => void Object.assign(state, { search: '' }),
 });
 const row = (topic: Topic) => html`<li class="record wide">

@@ -31,8 +31,8 @@ import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
 import { showAdded } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
-import { server } from '../server.ts';
 import { content, openKey } from './open-lesson.ts';
+import { courses } from './server.ts';
 import { keysOf, topicField } from './tags.ts';
 
 /** The upload's module code. */
@@ -132,7 +132,7 @@ async function save() {
   for (const item of state.items) {
     const { id, size, duration, name } = item.file;
     const values = { name: joinName(item.name.trim(), nameParts(name).extension), size, file: id, duration };
-    const call = server.addFile({ ...values, chapter, tag, topics: keysOf(topic) }, { entry: entryOf(`file ${id}`) });
+    const call = courses.addFile({ ...values, chapter, tag, topics: keysOf(topic) }, { entry: entryOf(`file ${id}`) });
     const saved = await ask(call);
     // Those that are left can be sent again.
     if (!saved) break;

@@ -9,8 +9,8 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton, showMenu } from '../../../kit/screens.ts';
 import { addressOf, createVideoForm, still } from '../../../kit/videos.ts';
 import { age } from '../questions/words.ts';
-import { server } from '../server.ts';
 import { content, openKey, type Video } from './open-lesson.ts';
+import { courses } from './server.ts';
 import { addButton } from './summaries.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 
@@ -23,8 +23,8 @@ const linking = createVideoForm({
   fields: [topicField],
   save({ video, title, picture, topic }, id, written) {
     const values = { video, title, picture, place: 'W', topics: keysOf(topic) };
-    if (!id) return content.save(server.addVideo({ ...values, chapter: openKey() }, written), { done: texts.added });
-    return content.save(server.changeVideo({ ...values, id, ...written }), {
+    if (!id) return content.save(courses.addVideo({ ...values, chapter: openKey() }, written), { done: texts.added });
+    return content.save(courses.changeVideo({ ...values, id, ...written }), {
       done: texts.updated,
       failed() {
         const newer = content.value?.videos.find(one => one.id === id);
@@ -41,7 +41,7 @@ const options = (video: Video) =>
         label: 'Delete',
         confirm: 'Are you sure ?',
         danger: true,
-        run: () => content.save(server.deleteVideo({ id: video.id, place: 'W' })),
+        run: () => content.save(courses.deleteVideo({ id: video.id, place: 'W' })),
       },
     ],
     video.title,

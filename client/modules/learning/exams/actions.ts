@@ -9,9 +9,9 @@ import { texts } from '../../../kit/messages.ts';
 import { go, type MenuItem, showMenu } from '../../../kit/screens.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { own } from '../texts.ts';
+import { endOf } from '../times.ts';
 import { changeExam } from './form.ts';
 import { openParticipants } from './participants.ts';
-import { endOf } from './parts.ts';
 import { openPreview } from './preview.ts';
 import { clock, exams, isAuthor, titleOf } from './staff.ts';
 

@@ -11,8 +11,8 @@ import { recordTable } from '../../../kit/record-table.ts';
 import { askSure, go, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { toggle } from '../../../kit/tabs.ts';
+import { endOf, here } from '../times.ts';
 import { openSheet } from './marking.ts';
-import { endOf, here } from './parts.ts';
 import { namesIn, statistics } from './reckoning.ts';
 import { clock, sittings, titleOf } from './staff.ts';
 

@@ -10,8 +10,8 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
+import { optionList, paperView } from '../paper-view.ts';
 import { addQuestion, changeQuestion } from './question-form.ts';
-import { optionList, paperView } from './sections.ts';
 import { exams, isAuthor, titleOf } from './staff.ts';
 
 export interface Paper {

@@ -16,9 +16,9 @@ import { checkRule } from '../../../kit/rules.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { typed } from '../../../kit/typed.ts';
+import { optionList, paperView } from '../paper-view.ts';
 import { own } from '../texts.ts';
-import { lateText } from './parts.ts';
-import { optionList, paperView } from './sections.ts';
+import { lateText } from '../times.ts';
 import { sittings, titleOf } from './staff.ts';
 import { openVersions } from './versions.ts';
 

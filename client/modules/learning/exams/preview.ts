@@ -8,9 +8,9 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
-import { fillPaper } from './paper.ts';
+import { fillPaper } from '../sittings/paper.ts';
+import { sheet } from '../sittings/sheet.ts';
 import { classLine, lengthText } from './reckoning.ts';
-import { sheet } from './sheet.ts';
 import { sittings } from './staff.ts';
 
 /** The addresses of photos that were taken for each question. They never leave this page. */

@@ -15,8 +15,8 @@ import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
+import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
-import { filesOf } from './sections.ts';
 import { exams } from './staff.ts';
 
 type Mode = 'question' | 'part' | 'edit';

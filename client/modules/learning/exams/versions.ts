@@ -6,8 +6,8 @@ import type { CheckedAnswer } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { hourText } from '../../../kit/dates.ts';
 import { go } from '../../../kit/screens.ts';
+import { filesOf } from '../paper-view.ts';
 import { changeText } from './reckoning.ts';
-import { filesOf } from './sections.ts';
 import { sittings } from './staff.ts';
 
 export async function openVersions({ key, id, type }: CheckedAnswer) {

@@ -13,11 +13,11 @@ import { go, optionsButton, type Screen, syncShell } from '../../../kit/screens.
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
+import { dayOver, whenText } from '../times.ts';
 import { openOptions } from './actions.ts';
 import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
 import { addExam } from './form.ts';
-import { dayOver, whenText } from './parts.ts';
 import { classLine, namesIn } from './reckoning.ts';
 import { clock, exams, titleOf } from './staff.ts';
 

@@ -40,7 +40,7 @@ const all: Counter[] = [
     label: 'Assessment',
     right: 'student',
     figures: ({ exams }) => [`${exams.at(-1)?.count ?? 0} Active`, `${exams.at(-1)?.state ?? 0} Total`],
-    open: async () => (await import('../exams/given.ts')).showGivenExams(),
+    open: async () => (await import('../sittings/given.ts')).showGivenExams(),
   },
 ];
 

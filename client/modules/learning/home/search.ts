@@ -10,8 +10,8 @@ import { icon } from '../../../kit/icons.ts';
 import { typed } from '../../../kit/typed.ts';
 import { type Hit, keepVisit, searchKept, type Visit } from '../cache.ts';
 import { colourOf } from '../colours.ts';
+import { courses } from '../courses/server.ts';
 import { lastSubject } from '../courses/subject-list.ts';
-import { server } from '../server.ts';
 
 interface Found {
   chapters: readonly Hit[];
@@ -25,7 +25,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let running = new AbortController();
 
 async function fetchHits(text: string, signal: AbortSignal): Promise<Found | undefined> {
-  const reply = await ask(server.search({ text }, { signal }), { quiet: true, cover: true });
+  const reply = await ask(courses.search({ text }, { signal }), { quiet: true, cover: true });
   return (
     reply && {
       chapters: reply.chapters.map(({ id, key, name, colour }) => ({ id: String(id), key, name, colour })),

@@ -2,14 +2,14 @@
 import { quietly } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { refresher } from '../../../kit/refresh.ts';
-import { server } from '../server.ts';
+import { courses } from '../courses/server.ts';
 
-export type Stats = Awaited<ReturnType<typeof server.figures>>;
+export type Stats = Awaited<ReturnType<typeof courses.figures>>;
 export const stats = store({ reply: undefined as Stats | undefined });
 
 export const loadStats = refresher(
   async () => {
-    const reply = await quietly(server.figures, {});
+    const reply = await quietly(courses.figures, {});
     if (!reply) return undefined;
     stats.reply = reply;
     return false;

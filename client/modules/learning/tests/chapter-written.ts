@@ -14,7 +14,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { go, type MenuItem, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
-import { server as courses } from '../server.ts';
+import { courses } from '../courses/server.ts';
 import { durationOf, kindOf } from './facts.ts';
 import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';

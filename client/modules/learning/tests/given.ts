@@ -14,7 +14,7 @@ import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { clock } from '../answering/answers.ts';
 import { refusedLink } from '../answering/refused.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
-import { here, spanText } from '../exams/parts.ts';
+import { here, spanText } from '../times.ts';
 import { load } from './paper.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';

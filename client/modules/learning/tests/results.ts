@@ -8,7 +8,7 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
-import { lateText } from '../exams/parts.ts';
+import { lateText } from '../times.ts';
 import { server } from './server.ts';
 
 const state = store({ title: '', questions: 0, rows: [] as readonly Ranked<Taker>[] });

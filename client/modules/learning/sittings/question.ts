@@ -7,8 +7,8 @@ import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
 import { ticked, typed } from '../../../kit/typed.ts';
 import { cellList, choiceList, legend } from '../answering/parts.ts';
+import { wordsOf } from '../paper-view.ts';
 import { answerable, change, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
-import { wordsOf } from './sections.ts';
 
 const stateOf = ({ question }: Row) => {
   if (givenTo(question).review === 'Y') return 'review';

@@ -1,6 +1,6 @@
 /** When an exam is, for students and staff. */
 import { html } from 'lit-html';
-import { clockText, dateText, hourText, serverTime } from '../../../kit/dates.ts';
+import { clockText, dateText, hourText, serverTime } from '../../kit/dates.ts';
 
 interface Times {
   startDay: string;

@@ -7,9 +7,9 @@ import { account } from '../../../frame/session.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import type { Screen } from '../../../kit/screens.ts';
+import { filesOf, optionList, paperView } from '../paper-view.ts';
 import { givenTo, isAnswered, maximum, paper, progress, type Row } from './paper.ts';
 import { navigatorAction, openQuestion } from './question.ts';
-import { filesOf, optionList, paperView } from './sections.ts';
 
 const isResult = () => paper.around.mode === 'result';
 const optionsOf = (question: SatQuestion) => {

@@ -20,6 +20,7 @@ import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { stats } from '../home/stats.ts';
 import { own } from '../texts.ts';
+import { endOf, here } from '../times.ts';
 import {
   answerable,
   attempted,
@@ -31,7 +32,6 @@ import {
   paper,
   type Surroundings,
 } from './paper.ts';
-import { endOf, here } from './parts.ts';
 import { addToKept, closePhotos, photosOf, retryPhotos, withPhotosLeft } from './photos.ts';
 import { sheet } from './sheet.ts';
 

@@ -15,7 +15,7 @@ import { clock, keep, readKept, service } from '../answering/answers.ts';
 import { refusedLink } from '../answering/refused.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
-import { dayOver, endOf, startOf, whenText } from './parts.ts';
+import { dayOver, endOf, startOf, whenText } from '../times.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });

@@ -2,10 +2,10 @@
  * A paper on the screen, the same for everybody who reads it: sections, questions with their numbers, and what belongs to
  * a stem inside it. What a screen adds to a question is its own.
  */
-import './sections.css';
+import './paper-view.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readList } from '../../../../contract/attachments.ts';
+import { readList } from '../../../contract/attachments.ts';
 import {
   isStem,
   letter,
@@ -14,8 +14,8 @@ import {
   type PaperQuestion,
   type PaperSection,
   readOptions,
-} from '../../../../contract/paper.ts';
-import { showAttachments } from '../../../kit/attachments.ts';
+} from '../../../contract/paper.ts';
+import { showAttachments } from '../../kit/attachments.ts';
 
 interface Look<Question, Section> {
   /** Beside a section's name. */
