@@ -33,18 +33,10 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     },
   });
   const form = createForm([{ name: 'name', label: `${what} Name`, rule: nameRule }]);
-  let edited: Row;
-  const editing = formScreen({
-    title: `Edit ${what}`,
-    form,
-    closes: true,
-    save: ({ name }) => rename(edited, name),
-  });
   const edit = (row: Row) => {
-    edited = row;
     form.reset();
     form.fill({ name: row.name });
-    go(editing);
+    go(formScreen({ title: `Edit ${what}`, form, closes: true, save: ({ name }) => rename(row, name) }));
     void form.focus();
   };
   return {

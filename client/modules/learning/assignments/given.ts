@@ -5,7 +5,7 @@ import { readList } from '../../../../contract/attachments.ts';
 import { type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { type Composer, composerFor } from '../../../kit/composer.ts';
+import { composerFor } from '../../../kit/composer.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { filter } from '../../../kit/filter.ts';
@@ -91,12 +91,6 @@ export function showGiven() {
   return load({ tab: 'Pending' });
 }
 
-type Files = Awaited<ReturnType<typeof service.assignment>>['files'];
-const opened = store({
-  given: {} as GivenRow,
-  files: [] as Files,
-  own: undefined as SubmissionRow | undefined,
-});
 async function open(given: GivenRow) {
   const gone = ({ reason }: Record<string, unknown>) => {
     say(String(reason));
@@ -105,25 +99,25 @@ async function open(given: GivenRow) {
   const reply = await ask(service.assignment({ assignment: given.key }), { cover: true, codes: { 2000: gone } });
   if (!reply) return;
   const own = reply.submissions.find(({ account: whose }) => whose === account.member);
-  Object.assign(opened, { given, files: reply.files, own });
-  go(details);
-}
-const details: Screen = {
-  title: 'Assignment',
-  look: 'assignment',
-  full: true,
-  actions: () => (isPending(opened.given) ? [{ label: 'Upload Assignment', run: answer }] : []),
-  view() {
-    const { given, files, own } = opened;
-    const isReviewed = own && own.state !== 'N';
-    return html`${headOf(given, html`<span>${whenOf(given)}</span>`, files)}
+  const submitted = async () => {
+    await closeScreen(details);
+    await load({ tab: 'Pending' });
+  };
+  const details: Screen = {
+    title: 'Assignment',
+    look: 'assignment',
+    full: true,
+    actions: () =>
+      isPending(given) ? [{ label: 'Upload Assignment', run: () => writeAnswer(given, own, submitted) }] : [],
+    view: () => html`${headOf(given, html`<span>${whenOf(given)}</span>`, reply.files)}
       <section class="card">
         ${answerOf(own?.text || (own?.files ? '' : 'NA'), own?.files ?? '')}
-        ${isReviewed ? stars(Number(own.rating)) : ''}
+        ${own && own.state !== 'N' ? stars(Number(own.rating)) : ''}
         ${given.remark ? html`<p class="words"><b>Remark - </b>${given.remark}</p>` : ''}
-      </section>`;
-  },
-};
+      </section>`,
+  };
+  go(details);
+}
 
 const settings = {
   module: 'LMSASGNTA',
@@ -134,29 +128,22 @@ const settings = {
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
-let composer: Composer;
 /** What was given back is there to be improved; what was begun is still there when the screen is opened again. */
-function answer() {
-  const { given, own } = opened;
-  composer = composerFor(`assignment ${given.submission}`, settings);
+function writeAnswer(given: GivenRow, own: SubmissionRow | undefined, submitted: () => unknown) {
+  const { submission } = given;
+  const composer = composerFor(`assignment ${submission}`, settings);
   composer.begin(own?.text ?? '', readList(own?.files));
-  go(writing);
-}
-async function submit() {
-  if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(opened.given)}`))) return;
-  const call = service.submitAssignment({
-    text: composer.text.trim(),
-    files: composer.list(),
-    submission: opened.given.submission,
+  async function submit() {
+    if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
+    const call = service.submitAssignment({ text: composer.text.trim(), files: composer.list(), submission });
+    if (!(await ask(call, { done: texts.submitted }))) return;
+    composer.reset();
+    await submitted();
+  }
+  go({
+    title: 'Answer Assignment',
+    full: true,
+    actions: () => [{ label: 'Save', run: submit }],
+    view: () => html`<div class="form">${composer.view()}</div>`,
   });
-  if (!(await ask(call, { done: texts.submitted }))) return;
-  composer.reset();
-  await closeScreen(details);
-  await load({ tab: 'Pending' });
 }
-const writing: Screen = {
-  title: 'Answer Assignment',
-  full: true,
-  actions: () => [{ label: 'Save', run: submit }],
-  view: () => html`<div class="form">${composer.view()}</div>`,
-};

@@ -10,86 +10,90 @@ import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
 import { answerOf, factsOf, headOf, service, shortDay, starButtons, stars, titleOf } from './parts.ts';
 
-type Files = Awaited<ReturnType<typeof service.assignment>>['files'];
-const state = store({
-  assignment: {} as AssignmentRow,
-  files: [] as Files,
-  submissions: [] as SubmissionRow[],
-});
-let changed: () => unknown = () => {};
-
-async function load(key: string) {
+/** An assignment that is open, with what its students made of it. */
+interface Open {
+  assignment: AssignmentRow;
+  files: Awaited<ReturnType<typeof service.assignment>>['files'];
+  submissions: readonly SubmissionRow[];
+}
+async function read({ key }: AssignmentRow): Promise<Open | undefined> {
   const reply = await ask(service.assignment({ assignment: key }), { cover: true });
   const [assignment] = reply?.assignments ?? [];
-  if (reply && assignment) Object.assign(state, { assignment, files: reply.files, submissions: reply.submissions });
-  return !!assignment;
-}
-export async function openReviews({ key }: AssignmentRow, done: () => unknown) {
-  changed = done;
-  if (await load(key)) go(details);
+  return reply && assignment && { assignment, files: reply.files, submissions: reply.submissions };
 }
 
 /** One that was given back still has what was sent before. */
 const isNew = ({ state: at, text, files }: SubmissionRow) => at === 'N' && !text && !files;
-const student = (
-  one: SubmissionRow,
-) => html`<li class="record"><div class="row"><span class="text"><b>${one.student}</b>
-  ${isNew(one) ? html`<small>Nothing submitted yet</small>` : stars(Number(one.rating))}
-  ${one.state === 'N' && !isNew(one) ? html`<small>Given back</small>` : ''}</span></div>
+const student = (one: SubmissionRow, review: (submission: SubmissionRow) => unknown) => html`<li class="record">
+  <div class="row"><span class="text"><b>${one.student}</b>
+    ${isNew(one) ? html`<small>Nothing submitted yet</small>` : stars(Number(one.rating))}
+    ${one.state === 'N' && !isNew(one) ? html`<small>Given back</small>` : ''}</span></div>
   ${
     one.state === 'N'
       ? ''
       : html`<button class="chip" aria-label="Review ${one.student}" @click=${() => review(one)}>Review</button>`
   }</li>`;
-const details: Screen = {
-  title: 'Assign Assignment',
-  look: 'assignment',
-  full: true,
-  view: () => html`
-    ${headOf(state.assignment, html`<span>Submit by : ${shortDay(state.assignment.due)}</span>`, state.files)}
-    ${factsOf(state.assignment)}
-    <ul class="list" aria-label="Students">${state.submissions.map(student)}</ul>`,
-};
+/** `changed` hears of every decision. */
+export async function openReviews(row: AssignmentRow, changed: () => unknown) {
+  const found = await read(row);
+  if (!found) return;
+  const open = store(found);
+  async function decided() {
+    void changed();
+    Object.assign(open, await read(row));
+  }
+  go({
+    title: 'Assign Assignment',
+    look: 'assignment',
+    full: true,
+    view: () => html`
+      ${headOf(open.assignment, html`<span>Submit by : ${shortDay(open.assignment.due)}</span>`, open.files)}
+      ${factsOf(open.assignment)}
+      <ul class="list" aria-label="Students">${open.submissions.map(one =>
+        student(one, submission => review(submission, titleOf(open.assignment), decided)),
+      )}</ul>`,
+  });
+}
 
-const open = store({ submission: {} as SubmissionRow, rating: 0, comment: '' });
-const problem = () => checkRule(open.comment.trim(), text(0, limits.text));
-const draftOf = ({ key }: SubmissionRow) => `review ${key}`;
+interface Decision {
+  rating: number;
+  comment: string;
+}
 /** What was begun is still there when the teacher, or the page, comes back. */
-function review(submission: SubmissionRow) {
-  const { rating, comment } = submission;
-  const begun = JSON.parse(readDraft(draftOf(submission)) || '{}');
-  Object.assign(open, { submission, rating: Number(rating), comment, ...begun });
-  go(reviewing);
+function review(submission: SubmissionRow, title: string, decided: () => unknown) {
+  const draft = `review ${submission.key}`;
+  const begun: Partial<Decision> = JSON.parse(readDraft(draft) || '{}');
+  const own = store<Decision>({ rating: Number(submission.rating), comment: submission.comment, ...begun });
+  const problem = () => checkRule(own.comment.trim(), text(0, limits.text));
+  function write(change: Partial<Decision>) {
+    Object.assign(own, change);
+    writeDraft(draft, JSON.stringify({ rating: own.rating, comment: own.comment }));
+  }
+  const decide = (state: 'Y' | 'N') => async () => {
+    const comment = own.comment.trim();
+    if (problem() || !(await askSure(`${state === 'Y' ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
+    const call = service.reviewSubmission({ state, rating: own.rating, comment, submission: submission.key });
+    if (!(await ask(call))) return;
+    writeDraft(draft, '');
+    await closeScreen(screen);
+    await decided();
+  };
+  const screen: Screen = {
+    title: 'Review Assignment',
+    look: 'assignment',
+    full: true,
+    actions: () => [
+      { label: 'Reassign', run: decide('N') },
+      { label: 'Accept', run: decide('Y') },
+    ],
+    view: () => html`
+      <section class="card"><h2>${title}</h2><p>${submission.student}</p>
+        ${answerOf(submission.text, submission.files)}</section>
+      <div class="form">
+        ${starButtons(own.rating, rating => write({ rating }))}
+        <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${own.comment}
+          @input=${(event: Event) => write({ comment: typed(event) })}></textarea>
+        ${problem() ? html`<p class="problem" role="alert">${problem()}</p>` : ''}</div>`,
+  };
+  go(screen);
 }
-function write(change: Partial<Pick<typeof open, 'rating' | 'comment'>>) {
-  Object.assign(open, change);
-  writeDraft(draftOf(open.submission), JSON.stringify({ rating: open.rating, comment: open.comment }));
-}
-const decide = (answer: 'Y' | 'N') => async () => {
-  const { submission, rating, comment } = open;
-  if (problem()) return;
-  if (!(await askSure(`${answer === 'Y' ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
-  const call = service.reviewSubmission({ state: answer, rating, comment: comment.trim(), submission: submission.key });
-  if (!(await ask(call))) return;
-  writeDraft(draftOf(submission), '');
-  await closeScreen(reviewing);
-  void changed();
-  await load(state.assignment.key);
-};
-const reviewing: Screen = {
-  title: 'Review Assignment',
-  look: 'assignment',
-  full: true,
-  actions: () => [
-    { label: 'Reassign', run: decide('N') },
-    { label: 'Accept', run: decide('Y') },
-  ],
-  view: () => html`
-    <section class="card"><h2>${titleOf(state.assignment)}</h2><p>${open.submission.student}</p>
-      ${answerOf(open.submission.text, open.submission.files)}</section>
-    <div class="form">
-      ${starButtons(open.rating, rating => write({ rating }))}
-      <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${open.comment}
-        @input=${(event: Event) => write({ comment: typed(event) })}></textarea>
-      ${problem() ? html`<p class="problem" role="alert">${problem()}</p>` : ''}</div>`,
-};

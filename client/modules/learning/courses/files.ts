@@ -10,7 +10,7 @@ import { forgetCopy } from '../../../kit/files/register.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
 import { content } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { addButton } from './summaries.ts';
@@ -18,32 +18,30 @@ import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
 import { attach, tagField, uploadsLeft } from './upload.ts';
 
 const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
-let edited: ChapterFile;
-const screen = formScreen({
-  title: 'Edit File',
-  form,
-  closes: true,
-  async save({ name, tag, topic }) {
-    const full = joinName(name, nameParts(edited.name).extension);
-    const { id, key: file } = edited;
-    const written = { changed: form.changed(), seen: form.seen() };
-    return content.save(courses.changeFile({ file, name: full, tag, topics: keysOf(topic), ...written }), {
-      failed() {
-        const newer = content.value?.files.find(one => one.id === id);
-        if (newer && edited.id === id) form.meet(fieldsOf(newer));
-      },
-    });
-  },
-});
 const fieldsOf = ({ name, tag, topics }: ChapterFile) => ({
   name: nameParts(name).name,
   tag: offeredTags.find(one => one === tag) ?? '',
   topic: topicOf(topics),
 });
-function edit(file: ChapterFile) {
-  edited = file;
+function edit(edited: ChapterFile) {
+  const screen = formScreen({
+    title: 'Edit File',
+    form,
+    closes: true,
+    async save({ name, tag, topic }) {
+      const full = joinName(name, nameParts(edited.name).extension);
+      const { id, key: file } = edited;
+      const written = { changed: form.changed(), seen: form.seen() };
+      return content.save(courses.changeFile({ file, name: full, tag, topics: keysOf(topic), ...written }), {
+        failed() {
+          const newer = content.value?.files.find(one => one.id === id);
+          if (newer && screenOnTop() === screen) form.meet(fieldsOf(newer));
+        },
+      });
+    },
+  });
   form.reset();
-  form.fill(fieldsOf(file));
+  form.fill(fieldsOf(edited));
   go(screen);
   void form.focus();
 }

@@ -9,7 +9,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
 import { content, openKey } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { keysOf, topicField, topicLabels, topicOf } from './tags.ts';
@@ -19,29 +19,29 @@ const form = createForm([
   { name: 'text', label: 'Summary', kind: 'area', rule: text(1, 500) },
   topicField,
 ]);
-let edited: Summary | undefined;
-const screen = formScreen({
-  title: () => (edited ? 'Edit Summary' : 'Add Summary'),
-  form,
-  closes: true,
-  save({ heading, text, topic }) {
-    const values = { heading, text, topics: keysOf(topic) };
-    if (!edited) return content.save(courses.addSummary({ ...values, chapter: openKey() }, form));
-    const { id, key: summary } = edited;
-    const call = courses.changeSummary({ ...values, summary, changed: form.changed(), seen: form.seen() });
-    return content.save(call, {
-      failed() {
-        const newer = content.value?.summaries.find(one => one.id === id);
-        if (newer && edited?.id === id) form.meet(fieldsOf(newer));
-      },
-    });
-  },
-});
 const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic: topicOf(topics) });
-function write(summary?: Summary) {
-  edited = summary;
-  if (summary) form.begin(`summary ${summary.id}`, fieldsOf(summary));
-  else form.begin(`summary of ${openKey()}`);
+/** A new one, or one that is changed. */
+function write(edited?: Summary) {
+  const chapter = openKey();
+  const screen = formScreen({
+    title: edited ? 'Edit Summary' : 'Add Summary',
+    form,
+    closes: true,
+    save({ heading, text, topic }) {
+      const values = { heading, text, topics: keysOf(topic) };
+      if (!edited) return content.save(courses.addSummary({ ...values, chapter }, form));
+      const { id, key: summary } = edited;
+      const call = courses.changeSummary({ ...values, summary, changed: form.changed(), seen: form.seen() });
+      return content.save(call, {
+        failed() {
+          const newer = content.value?.summaries.find(one => one.id === id);
+          if (newer && screenOnTop() === screen) form.meet(fieldsOf(newer));
+        },
+      });
+    },
+  });
+  if (edited) form.begin(`summary ${edited.id}`, fieldsOf(edited));
+  else form.begin(`summary of ${chapter}`);
   go(screen);
   void form.focus();
 }

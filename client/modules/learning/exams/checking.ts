@@ -8,7 +8,7 @@ import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { recordTable } from '../../../kit/record-table.ts';
-import { askSure, go, type Screen, showConfirm } from '../../../kit/screens.ts';
+import { askSure, go, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { toggle } from '../../../kit/tabs.ts';
 import { endOf, here } from '../times.ts';
@@ -17,32 +17,29 @@ import { namesIn, statistics } from './reckoning.ts';
 import { clock, sittings, titleOf } from './staff.ts';
 
 const all = '-1';
-const state = store({
-  exam: {} as ExamRow,
-  section: '',
-  times: false,
-  /** Whose device was freed since the list came. */
-  freed: new Set<string>(),
+/** An exam whose answers are being checked. */
+const openList = (exam: ExamRow) => ({
+  exam,
+  answers: createReading<readonly CheckingRow[]>(),
+  state: store({
+    section: '',
+    times: false,
+    /** Whose device was freed since the list came. */
+    freed: new Set<string>(),
+  }),
 });
-const answers = createReading<readonly CheckingRow[]>();
-let changed: () => unknown = () => {};
+type Open = ReturnType<typeof openList>;
 
-export function openChecking(exam: ExamRow, done: () => unknown) {
-  changed = done;
-  Object.assign(state, { exam, section: '', times: false });
-  go(screen);
-}
-function choose(section: string) {
+function choose({ exam, answers, state }: Open, section: string) {
   state.section = section;
   return answers.open(async () => {
-    const reply = await ask(sittings.sheets({ exam: state.exam.key, section }), { cover: true });
+    const reply = await ask(sittings.sheets({ exam: exam.key, section }), { cover: true });
     if (reply) state.freed = new Set();
     return reply?.students;
   });
 }
-const refresh = () => state.section && answers.refresh();
 
-async function free({ key, name }: CheckingRow) {
+async function free(open: Open, { key, name }: CheckingRow) {
   const reply = await ask(sittings.device({ sheet: key }), { cover: true });
   if (!reply) return;
   const [held] = reply.devices;
@@ -52,21 +49,21 @@ async function free({ key, name }: CheckingRow) {
     `Login Time - ${hourText(held.login)}`,
   ];
   const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
-  if (await showConfirm(question)) await clear(key, 'P');
+  if (await showConfirm(question)) await clear(open, key, 'P');
 }
-async function startAnew(row: CheckingRow) {
+async function startAnew(open: Open, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
   if (!(await askSure(appeared === '1' ? lost : `Start anew: ${name}`, true))) return;
   let isOutdated = false;
-  await clear(key, 'D', seenOf(row), () => {
+  await clear(open, key, 'D', seenOf(row), () => {
     isOutdated = true;
   });
   // The student has answered since the list came: the question is what is lost now.
-  const newer = isOutdated && (await refresh()) && answers.value?.find(one => one.key === key);
-  if (newer) await startAnew(newer);
+  const newer = isOutdated && (await open.answers.refresh()) && open.answers.value?.find(one => one.key === key);
+  if (newer) await startAnew(open, newer);
 }
-async function clear(key: string, flag: 'P' | 'D', seen = '', outdated = () => {}) {
+async function clear({ state }: Open, key: string, flag: 'P' | 'D', seen = '', outdated = () => {}) {
   const call = sittings.freeDevice({ sheet: key, flag, seen });
   if (await ask(call, { codes: { [changedMeanwhile]: outdated } })) state.freed = new Set([...state.freed, key]);
 }
@@ -77,23 +74,24 @@ const minutes = ({ started, ended }: CheckingRow) =>
 /** Nobody sees a total of 0. */
 const scoreOf = ({ score }: CheckingRow) => score.replace(/\/0$/, '');
 
-function table(rows: readonly CheckingRow[]) {
+function table(open: Open, rows: readonly CheckingRow[]) {
+  const { exam, state } = open;
   const { appeared, average, most, least, first, last } = statistics(rows);
   const look = (row: CheckingRow) =>
     row === first ? 'is-good' : row === last ? 'is-bad' : Number(row.answered) > 0 ? 'has-answered' : 'is-away';
-  const isOver = clock.now() >= endOf(state.exam);
+  const isOver = clock.now() >= endOf(exam);
   const tools = (row: CheckingRow) => {
     const holds = Number(row.device) > 0;
     return html`<button class="chip" aria-pressed=${holds} aria-label="Check ${row.name}"
-        @click=${() => openSheet(state.exam, row)}>Check</button>
+        @click=${() => openSheet(exam, row)}>Check</button>
       ${
         state.freed.has(row.key)
           ? ''
           : holds
-            ? html`<button class="quiet" aria-label="Clear Device of ${row.name}" @click=${() => free(row)}>Clear Device</button>`
+            ? html`<button class="quiet" aria-label="Clear Device of ${row.name}" @click=${() => free(open, row)}>Clear Device</button>`
             : isOver
               ? ''
-              : html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(row)}>Reset</button>`
+              : html`<button class="quiet" aria-label="Reset ${row.name}" @click=${() => startAnew(open, row)}>Reset</button>`
       }`;
   };
   const figures = { Appeared: appeared, 'Avg Score': average, Max: most, Min: least };
@@ -122,36 +120,41 @@ function table(rows: readonly CheckingRow[]) {
     }`;
 }
 /** The sections of the exam, each with the label of its class. */
-const sections = () => {
-  const { sections: ids, places } = state.exam;
+const sectionsOf = ({ sections: ids, places }: ExamRow) => {
   const labels = namesIn(places);
   return ids
     .split(',')
     .filter(Boolean)
     .map((entry, at) => ({ id: entry.split('@@')[0] ?? '', name: labels[at] ?? entry.split('@@')[1] ?? '' }));
 };
-const screen: Screen = {
-  title: () => titleOf(state.exam),
-  look: 'checking',
-  full: true,
-  actions: () => [{ label: 'Refresh', icon: 'refresh', run: refresh }],
-  view: () => html`
-    <div class="narrows"><label><small>Class</small>${select({
-      label: 'Class',
-      options: [{ value: all, label: 'All' }, ...optionsOf(sections())],
-      chosen: state.section,
-      choose,
-      empty: state.section ? undefined : 'Select',
-    })}</label>
-      ${toggle('Check Time', state.times, () => {
-        state.times = !state.times;
-      })}</div>
-    ${
-      state.section
-        ? answers.view(table)
-        : noRows('people', true, { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
-    }`,
-  // Marks were saved meanwhile.
-  again: refresh,
-  left: () => void changed(),
-};
+/** `changed` hears when it is left: marks may have been given. */
+export function openChecking(exam: ExamRow, changed: () => unknown) {
+  const open = openList(exam);
+  const { answers, state } = open;
+  const refresh = () => state.section && answers.refresh();
+  go({
+    title: titleOf(exam),
+    look: 'checking',
+    full: true,
+    actions: () => [{ label: 'Refresh', icon: 'refresh', run: refresh }],
+    view: () => html`
+      <div class="narrows"><label><small>Class</small>${select({
+        label: 'Class',
+        options: [{ value: all, label: 'All' }, ...optionsOf(sectionsOf(exam))],
+        chosen: state.section,
+        choose: section => choose(open, section),
+        empty: state.section ? undefined : 'Select',
+      })}</label>
+        ${toggle('Check Time', state.times, () => {
+          state.times = !state.times;
+        })}</div>
+      ${
+        state.section
+          ? answers.view(rows => table(open, rows))
+          : noRows('people', true, { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
+      }`,
+    // Marks were saved meanwhile.
+    again: refresh,
+    left: () => void changed(),
+  });
+}

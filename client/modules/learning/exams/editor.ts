@@ -1,6 +1,6 @@
 /** The paper of a draft: its author adds sections and questions, everybody else reads it. */
 import { html } from 'lit-html';
-import { isStem, numbered } from '../../../../contract/paper.ts';
+import { isStem, type Numbered, numbered } from '../../../../contract/paper.ts';
 import { digits, text } from '../../../../contract/rules.ts';
 import type { ExamRow, QuestionRow, SectionRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -9,7 +9,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
+import { go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { optionList, paperView } from '../paper-view.ts';
 import { addQuestion, changeQuestion } from './question-form.ts';
 import { exams, isAuthor, titleOf } from './staff.ts';
@@ -19,18 +19,12 @@ export interface Paper {
   sections: readonly SectionRow[];
   questions: readonly QuestionRow[];
 }
-const paper = store<Paper>({ exam: {} as ExamRow, sections: [], questions: [] });
-
-async function load(exam = paper.exam) {
-  const reply = await ask(exams.questions({ exam: exam.key }), { cover: true });
-  if (reply) Object.assign(paper, { exam, sections: reply.sections, questions: reply.questions });
-  return !!reply;
+/** A paper that is open; it is read anew after each change. */
+interface OpenPaper extends Paper {
+  reload(): Promise<boolean>;
 }
-export async function openPaper(exam: ExamRow) {
-  if (await load(exam)) go(screen);
-}
-const reload = () => load();
-const holdsStem = ({ id }: SectionRow) => paper.questions.some(one => one.section === id && isStem(one));
+const holdsStem = ({ questions }: Paper, { id }: SectionRow) =>
+  questions.some(one => one.section === id && isStem(one));
 
 const form = createForm([
   { name: 'name', label: 'Section', placeholder: 'Section Name', rule: text(1, 100) },
@@ -44,9 +38,8 @@ const form = createForm([
   },
 ]);
 const looks = { title: 'Add Section', form } as const;
-function addSection() {
-  const exam = paper.exam.key;
-  form.begin(`exam ${paper.exam.id} section`);
+function addSection({ exam: { id, key: exam }, reload }: OpenPaper) {
+  form.begin(`exam ${id} section`);
   go(
     formScreen({
       ...looks,
@@ -58,7 +51,7 @@ function addSection() {
     }),
   );
 }
-function changeSection({ id, key, name, remark, total }: SectionRow) {
+function changeSection({ reload }: OpenPaper, { id, key, name, remark, total }: SectionRow) {
   form.begin(`exam section ${id}`, { name, remark, total: total === '0' ? '' : total });
   go(
     formScreen({
@@ -71,63 +64,77 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
     }),
   );
 }
-const remove = (call: () => Promise<unknown>) => ({
+const removal = ({ reload }: OpenPaper, call: () => Promise<unknown>) => ({
   label: 'Delete',
   danger: true,
   confirm: 'Are you sure ?',
   run: async () => (await ask(call(), { cover: true })) && reload(),
 });
 
-const sectionTools = (section: SectionRow) =>
+const sectionTools = (paper: OpenPaper, section: SectionRow) =>
   optionsButton(section.name, () =>
     showMenu(
       [
-        { label: 'Edit', run: () => changeSection(section) },
-        !holdsStem(section) && remove(() => exams.deleteSection({ section: section.key })),
+        { label: 'Edit', run: () => changeSection(paper, section) },
+        !holdsStem(paper, section) && removal(paper, () => exams.deleteSection({ section: section.key })),
       ],
       section.name,
     ),
   );
-const questionTools = (question: QuestionRow, label: string) =>
+const questionTools = (paper: OpenPaper, question: QuestionRow, label: string) =>
   optionsButton(label, () =>
     showMenu(
       [
-        { label: 'Edit', run: () => changeQuestion(paper, question, reload) },
-        remove(() => exams.deleteQuestion({ question: question.key })),
+        { label: 'Edit', run: () => changeQuestion(paper, question, paper.reload) },
+        removal(paper, () => exams.deleteQuestion({ question: question.key })),
       ],
       label,
     ),
   );
-const add = () => addQuestion(paper, undefined, reload);
+/** What its author has beside sections and questions. */
+const tools = (paper: OpenPaper) => ({
+  sectionTools: (section: SectionRow) => sectionTools(paper, section),
+  tools: ({ question, label }: Numbered<QuestionRow>) => questionTools(paper, question, label),
+  below: ({ question, label }: Numbered<QuestionRow>) =>
+    isStem(question)
+      ? html`<button class="quiet" aria-label="Add Sub Question to ${label}"
+          @click=${() => addQuestion(paper, question, paper.reload)}>Add Sub Question</button>`
+      : '',
+});
+function view(paper: OpenPaper, mayChange: boolean) {
+  if (!paper.sections.length)
+    return noRows('worksheet', true, {
+      text: 'This paper is empty',
+      hint: mayChange ? 'It begins with a section, such as "Part A".' : '',
+    });
+  return html`${paperView(paper.sections, numbered(paper.questions), {
+    empty: html`<p class="hint">No questions in this section yet</p>`,
+    options: ({ options, correct }) =>
+      optionList(options, index => (index === Number(correct) ? { look: 'right', note: 'Correct' } : {})),
+    ...(mayChange ? tools(paper) : {}),
+  })}`;
+}
 
-const screen: Screen = {
-  title: () => titleOf(paper.exam),
-  look: 'exam-paper',
-  full: true,
-  actions: () =>
-    isAuthor(paper.exam)
-      ? [
-          { label: 'Add Section', run: addSection },
-          { label: 'Add Question', run: add },
-        ]
-      : [],
-  view() {
-    const mayChange = isAuthor(paper.exam);
-    if (!paper.sections.length)
-      return html`${noRows('worksheet', true, {
-        text: 'This paper is empty',
-        hint: mayChange ? 'It begins with a section, such as "Part A".' : '',
-      })}`;
-    return html`${paperView(paper.sections, numbered(paper.questions), {
-      empty: html`<p class="hint">No questions in this section yet</p>`,
-      ...(mayChange ? { sectionTools, tools: ({ question, label }) => questionTools(question, label) } : {}),
-      options: ({ options, correct }) =>
-        optionList(options, index => (index === Number(correct) ? { look: 'right', note: 'Correct' } : {})),
-      below: ({ question, label }) =>
-        mayChange && isStem(question)
-          ? html`<button class="quiet" aria-label="Add Sub Question to ${label}"
-              @click=${() => addQuestion(paper, question, reload)}>Add Sub Question</button>`
-          : '',
-    })}`;
-  },
-};
+export async function openPaper(exam: ExamRow) {
+  const paper = store<OpenPaper>({ exam, sections: [], questions: [], reload });
+  async function reload() {
+    const reply = await ask(exams.questions({ exam: exam.key }), { cover: true });
+    if (reply) Object.assign(paper, { sections: reply.sections, questions: reply.questions });
+    return !!reply;
+  }
+  if (!(await reload())) return;
+  const mayChange = isAuthor(exam);
+  go({
+    title: titleOf(exam),
+    look: 'exam-paper',
+    full: true,
+    actions: () =>
+      mayChange
+        ? [
+            { label: 'Add Section', run: () => addSection(paper) },
+            { label: 'Add Question', run: () => addQuestion(paper, undefined, reload) },
+          ]
+        : [],
+    view: () => view(paper, mayChange),
+  });
+}

@@ -4,7 +4,7 @@ import { readList } from '../../../../contract/attachments.ts';
 import { type AnswerRow, limits, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { type Composer, composerFor } from '../../../kit/composer.ts';
+import { composerFor } from '../../../kit/composer.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
@@ -16,41 +16,34 @@ const settings = {
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
-let composer: Composer;
-let open: { question: QuestionRow; answer: AnswerRow | undefined; reload(): unknown } | undefined;
-
-async function save() {
-  const written = composer;
-  if (!open || !(await written.isReady())) return;
-  const { question, answer, reload } = open;
-  const call = service.saveAnswer({
-    text: written.text.trim(),
-    files: written.list(),
-    question: question.key,
-    answer: answer?.key ?? '-1',
-  });
-  if (!(await ask(call))) {
-    // It may have been closed, or answered from another phone of this person.
-    if (connection.online) void reload();
-    return;
-  }
-  written.reset();
-  await closeScreen(screen);
-  await reload();
-}
-
-const screen: Screen = {
-  title: 'Add Answer',
-  look: 'write-answer',
-  full: true,
-  actions: () => [{ label: 'Save', run: save }],
-  view: () => html`<div class="form"><p class="about">${open?.question.text}</p>${composer.view()}</div>`,
-};
 
 /** What was begun for this question is still there when the screen is opened again. */
 export function writeAnswer(question: QuestionRow, reload: () => unknown, answer?: AnswerRow) {
-  composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
+  const composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
   composer.begin(answer?.text ?? '', readList(answer?.files));
-  open = { question, answer, reload };
+  async function save() {
+    if (!(await composer.isReady())) return;
+    const call = service.saveAnswer({
+      text: composer.text.trim(),
+      files: composer.list(),
+      question: question.key,
+      answer: answer?.key ?? '-1',
+    });
+    if (!(await ask(call))) {
+      // It may have been closed, or answered from another phone of this person.
+      if (connection.online) void reload();
+      return;
+    }
+    composer.reset();
+    await closeScreen(screen);
+    await reload();
+  }
+  const screen: Screen = {
+    title: 'Add Answer',
+    look: 'write-answer',
+    full: true,
+    actions: () => [{ label: 'Save', run: save }],
+    view: () => html`<div class="form"><p class="about">${question.text}</p>${composer.view()}</div>`,
+  };
   go(screen);
 }

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { limits } from '../../../../contract/services/questions.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { type Composer, composerFor } from '../../../kit/composer.ts';
+import { composerFor } from '../../../kit/composer.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
@@ -21,8 +21,8 @@ const settings = {
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
-let composer: Composer;
-const state = store({ lesson: undefined as OpenLesson | undefined, topic: '' });
+/** The topic that was chosen last on each lesson stays for the next question. */
+const state = store({ topics: {} as Readonly<Record<string, string>> });
 
 /** Answers whether it was asked; the lesson shows it as soon as it has been read anew. */
 export async function addQuestion(
@@ -37,46 +37,43 @@ export async function addQuestion(
   if (reply) void showAdded(content.renew);
   return !!reply;
 }
-const topics = () => state.lesson?.reply?.topics ?? [];
-async function save() {
-  const { lesson, topic } = state;
-  const written = composer;
-  if (!lesson || !(await written.isReady())) return;
-  const text = written.text.trim();
-  // The choice stays for the next question; its topic may have been deleted since.
-  const chosen = topics().some(({ key }) => key === topic);
-  if (!(await addQuestion(lesson, text, written, written.list(), chosen ? [topic] : []))) return;
-  written.reset();
-  await closeScreen(screen);
-}
+const topicsOf = ({ reply }: OpenLesson) => reply?.topics ?? [];
+/** It may have been deleted since it was chosen. */
+const chosenTopic = (lesson: OpenLesson) =>
+  topicsOf(lesson).flatMap(({ key }) => (key === state.topics[lesson.id] ? [key] : []));
 
-function topicChoice() {
-  if (!topics().length) return '';
+function topicChoice(lesson: OpenLesson) {
+  const topics = topicsOf(lesson);
+  if (!topics.length) return '';
   return html`<div class="field"><label for="question-topic">Topic</label>
     ${select({
       id: 'question-topic',
-      options: optionsOf(topics(), 'key'),
-      chosen: state.topic,
+      options: optionsOf(topics, 'key'),
+      chosen: state.topics[lesson.id],
       choose(topic) {
-        state.topic = topic;
+        state.topics = { ...state.topics, [lesson.id]: topic };
       },
       empty: 'Select Topic',
     })}</div>`;
 }
-const screen: Screen = {
-  title: 'Ask Question',
-  full: true,
-  actions: () => [{ label: 'Save', run: save }],
-  view: () => html`<div class="form">${composer.view()}${topicChoice()}</div>`,
-};
 
 /** The name of a page that is about no topic of its own. */
 const allTopics = 'View All Topics';
 /** What was begun on this lesson is still there when the screen is opened again. */
 export function askQuestion(lesson: OpenLesson) {
   if (isStudent && lesson.name === allTopics) return say('Go via Topic to ask a Question');
-  if (state.lesson?.id !== lesson.id) state.topic = '';
-  state.lesson = lesson;
-  composer = composerFor(`question ${lesson.id}`, settings);
+  const composer = composerFor(`question ${lesson.id}`, settings);
+  async function save() {
+    if (!(await composer.isReady())) return;
+    if (!(await addQuestion(lesson, composer.text.trim(), composer, composer.list(), chosenTopic(lesson)))) return;
+    composer.reset();
+    await closeScreen(screen);
+  }
+  const screen: Screen = {
+    title: 'Ask Question',
+    full: true,
+    actions: () => [{ label: 'Save', run: save }],
+    view: () => html`<div class="form">${composer.view()}${topicChoice(lesson)}</div>`,
+  };
   go(screen);
 }

@@ -41,45 +41,39 @@ export function showOptions(question: QuestionRow, { questions, removed }: List)
   );
 }
 
-const choice = store({
-  question: {} as QuestionRow,
-  others: [] as readonly QuestionRow[],
-  /** The id of the question that was asked first, "0" for none. */
-  primary: '0',
-});
-async function savePrimary() {
-  const { question, others, primary } = choice;
-  const chosen = others.find(({ id }) => id === primary);
-  const call = service.markDuplicate({ primary: chosen?.key ?? '0', text: chosen?.text ?? '', question: question.key });
-  if (!(await ask(call))) return;
-  Object.assign(question, {
-    primaryId: chosen?.id ?? '0',
-    primaryKey: chosen?.key ?? null,
-    primary: chosen?.text ?? null,
-  });
-  await closeScreen(chooser);
-}
-const chooser: Screen = {
-  title: 'Duplicate',
-  look: 'choose-primary',
-  full: true,
-  actions: () => [{ label: 'Save', run: savePrimary }],
-  leave: () => leaveUnsaved(() => choice.primary !== choice.question.primaryId),
-  view: () => html`
-    <p class="about">Which question was asked before "${choice.question.text}"?</p>
-    ${choice.others.length ? '' : html`<p class="nobody">There is no other question here.</p>`}
-    <ul class="list">${choice.others.map(
-      ({ id, text }) => html`<li><label class="row"><span class="text">${text}</span>
-        <input type="checkbox" .checked=${choice.primary === id} @change=${() => {
-          choice.primary = choice.primary === id ? '0' : id;
-        }}></label></li>`,
-    )}</ul>`,
-};
+/** Asks which question was asked before this one. */
 function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[]) {
   const others = questions.filter(({ id }) => id !== question.id);
   const { primaryId: id, primaryKey: key, primary: text } = question;
   // The first question may stand in another list: saving must not lose it.
   if (id !== '0' && !others.some(other => other.id === id)) others.unshift({ id, key, text } as QuestionRow);
-  Object.assign(choice, { question, others, primary: question.primaryId });
+  /** The id of the question that was asked first, "0" for none. */
+  const choice = store({ primary: question.primaryId });
+  async function save() {
+    const chosen = others.find(({ id }) => id === choice.primary);
+    const [primary, text] = [chosen?.key ?? '0', chosen?.text ?? ''];
+    if (!(await ask(service.markDuplicate({ primary, text, question: question.key })))) return;
+    Object.assign(question, {
+      primaryId: chosen?.id ?? '0',
+      primaryKey: chosen?.key ?? null,
+      primary: chosen?.text ?? null,
+    });
+    await closeScreen(chooser);
+  }
+  const option = ({ id, text }: QuestionRow) => html`<li><label class="row"><span class="text">${text}</span>
+    <input type="checkbox" .checked=${choice.primary === id} @change=${() => {
+      choice.primary = choice.primary === id ? '0' : id;
+    }}></label></li>`;
+  const chooser: Screen = {
+    title: 'Duplicate',
+    look: 'choose-primary',
+    full: true,
+    actions: () => [{ label: 'Save', run: save }],
+    leave: () => leaveUnsaved(() => choice.primary !== question.primaryId),
+    view: () => html`
+      <p class="about">Which question was asked before "${question.text}"?</p>
+      ${others.length ? '' : html`<p class="nobody">There is no other question here.</p>`}
+      <ul class="list">${others.map(option)}</ul>`,
+  };
   go(chooser);
 }

@@ -4,13 +4,12 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { GivenChapterTest } from '../../../../contract/services/chapter-tests.ts';
 import { icon } from '../../../kit/icons.ts';
-import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { refusedLink } from '../answering/refused.ts';
 import { content, type OpenLesson } from '../courses/open-lesson.ts';
 import { durationOf } from './facts.ts';
 import { load } from './paper.ts';
 import { openResults } from './results.ts';
-import { showSheet } from './sheet.ts';
+import { describe, showSheet } from './sheet.ts';
 
 async function take(test: GivenChapterTest) {
   if (!(await load(test))) return;
@@ -18,22 +17,8 @@ async function take(test: GivenChapterTest) {
   // The list knows now that it was started.
   void content.refresh();
 }
-function open(test: GivenChapterTest) {
-  if (test.sheetId) return take(test);
-  async function start() {
-    await closeScreen(description);
-    await take(test);
-  }
-  const description: Screen = {
-    title: test.title,
-    look: 'test-description',
-    full: true,
-    actions: () => [{ label: 'Start', run: start }],
-    view: () => html`<section class="card"><h2>Description</h2><p class="words">${test.text}</p>
-      <small>${durationOf(test)}</small></section>`,
-  };
-  go(description);
-}
+const open = (test: GivenChapterTest) =>
+  test.sheetId ? take(test) : describe(test, html`<small>${durationOf(test)}</small>`, () => take(test));
 const row = (test: GivenChapterTest) => {
   const tag = test.submitted ? 'Submitted' : test.sheetId ? 'Started' : '';
   return html`<li class="record wide given-test"><button class="row" @click=${() => open(test)}><span class="text">

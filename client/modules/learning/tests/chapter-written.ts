@@ -22,8 +22,6 @@ import { server as tests } from './server.ts';
 
 const service = serviceOf(chapterTestService);
 
-/** Its kind and the rows of a sheet are only asked for at first. */
-let isNew = true;
 const counts = (most: number, step: number, unit: string) =>
   Array.from({ length: most / step + 1 }, (_, at) => ({ value: String(at * step), label: `${at * step} ${unit}` }));
 const form = createForm([
@@ -36,7 +34,6 @@ const form = createForm([
       { value: 'A', label: 'Questionaire' },
       { value: 'O', label: 'OMR' },
     ],
-    when: () => isNew,
   },
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
   { name: 'hours', label: 'Maximum Time', kind: 'select', start: '0', options: counts(12, 1, 'hr') },
@@ -54,7 +51,7 @@ const form = createForm([
     kind: 'number',
     placeholder: 'No of questions',
     rule: digits(1, 3),
-    when: ({ type }) => isNew && type === 'O',
+    when: ({ type }) => type === 'O',
   },
   { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
 ]);
@@ -64,7 +61,6 @@ const entered = ({ type, title, text, options, hours, minutes }: typeof form.val
 });
 
 function add({ id: lesson, key: chapter }: OpenLesson) {
-  isNew = true;
   form.begin(`chapter test new ${lesson}`);
   let made: Test | undefined;
   go(
@@ -88,15 +84,18 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
     }),
   );
 }
+/** The kind and the rows of a sheet are only asked for at first. */
+const changeable = ['title', 'hours', 'minutes', 'options', 'text'] as const;
 function change({ id, key, type, title, text, options, hours, minutes }: WrittenChapterTest) {
-  isNew = false;
-  const stored = { type, title, text, options: String(options), hours: String(hours), minutes: String(minutes) };
+  const times = { hours: String(hours), minutes: String(minutes) };
+  const stored = { type, title, text, options: String(options), rows: '1', ...times };
   form.begin(`chapter test ${id}`, stored);
   go(
     formScreen({
       title: 'Edit Assignment',
       form,
       closes: true,
+      view: () => html`<div class="form">${form.fields(changeable)}</div>`,
       save(values) {
         // The time is one value at the server.
         const changed = form.changed().replace('hours', 'minutes');

@@ -1,4 +1,5 @@
 /** What a test is called, and how it is answered. */
+import { html } from 'lit-html';
 import { digits, required, text } from '../../../../contract/rules.ts';
 import { limits, type Test } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -9,8 +10,6 @@ import type { OpenSubject } from '../courses/chapters.ts';
 import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
 
-/** Its kind and the rows of a sheet are only asked for at first. */
-let isNew = true;
 const form = createForm([
   {
     name: 'type',
@@ -21,7 +20,6 @@ const form = createForm([
       { value: 'A', label: 'Quiz' },
       { value: 'O', label: 'OMR' },
     ],
-    when: () => isNew,
   },
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
   {
@@ -46,14 +44,13 @@ const form = createForm([
     kind: 'number',
     placeholder: 'No of questions',
     rule: digits(1, 3),
-    when: ({ type }) => isNew && type === 'O',
+    when: ({ type }) => type === 'O',
   },
   { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
 ]);
 const looks = { form, closes: true } as const;
 
 export function addTest({ subject, reload }: OpenSubject) {
-  isNew = true;
   form.begin(`test new ${subject.id}`);
   let made: Test | undefined;
   go(
@@ -84,16 +81,18 @@ export function addTest({ subject, reload }: OpenSubject) {
 }
 const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
   ...{ type, title, text },
-  ...{ options: String(options), reveal },
+  ...{ options: String(options), reveal, rows: '1' },
 });
+/** The kind and the rows of a sheet are only asked for at first. */
+const changeable = ['title', 'reveal', 'options', 'text'] as const;
 export function changeTest(test: Test, open: OpenSubject) {
   const { id, key, type } = test;
-  isNew = false;
   form.begin(`test ${id}`, fieldsOf(test));
   go(
     formScreen({
       ...looks,
       title: 'Edit Assessment',
+      view: () => html`<div class="form">${form.fields(changeable)}</div>`,
       async save(values) {
         const { title, text, options, reveal } = values;
         const written = { changed: form.changed(), seen: form.seen() };

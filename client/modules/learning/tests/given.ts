@@ -7,10 +7,8 @@ import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, dayHere, daysAway, hourText, serverTime } from '../../../kit/dates.ts';
-import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { clock } from '../answering/answers.ts';
 import { refusedLink } from '../answering/refused.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
@@ -18,7 +16,7 @@ import { here, spanText } from '../times.ts';
 import { load } from './paper.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
-import { showSheet } from './sheet.ts';
+import { describe, showSheet } from './sheet.ts';
 
 const isOver = ({ ends }: GivenTest) => serverTime(ends!).getTime() <= clock.now();
 const stateOf = (test: GivenTest) => {
@@ -31,7 +29,6 @@ const whenOf = ({ starts, ends }: GivenTest) =>
 
 const opening = ({ starts }: GivenTest) => `on ${dateText(here(starts!), 'dd-Mmm')} at ${hourText(here(starts!))}`;
 
-const state = store({ test: {} as GivenTest });
 let reload: OpenSubject['reload'] = async () => {};
 async function show(test: GivenTest) {
   if (!(await load(test))) return;
@@ -45,20 +42,7 @@ async function open(test: GivenTest) {
   const reply = await ask(server.hasBegun({ test: test.key }), { cover: true });
   if (!reply) return;
   if (!reply.begun) return say(`Assessment not yet started. It opens ${opening(test)}.`);
-  state.test = test;
-  go(description);
-}
-const description: Screen = {
-  title: () => state.test.title,
-  look: 'test-description',
-  full: true,
-  actions: () => [{ label: 'Start', run: start }],
-  view: () => html`<section class="card"><h2>Description</h2><p class="words">${state.test.text}</p>
-    ${whenOf(state.test)}</section>`,
-};
-async function start() {
-  await closeScreen(description);
-  await show(state.test);
+  describe(test, whenOf(test), () => show(test));
 }
 
 const row = (test: GivenTest) => {

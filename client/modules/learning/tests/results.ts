@@ -5,37 +5,30 @@ import { type Ranked, ranked } from '../../../../contract/ranking.ts';
 import type { Taker, Test } from '../../../../contract/services/tests.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
-import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
 import { lateText } from '../times.ts';
 import { server } from './server.ts';
-
-const state = store({ title: '', questions: 0, rows: [] as readonly Ranked<Taker>[] });
 
 const row = ({ taker, marks, rank }: Ranked<Taker>, at: number) => html`<tr
   class=${String(taker.account) === account.member ? 'own' : ''}>
   <td>${at + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
-const screen: Screen = {
-  title: 'Results',
-  look: 'test-results',
-  full: true,
-  view: () => html`<h2 class="section">${state.title}</h2>
-    ${
-      state.rows.length
-        ? html`<table><thead><tr><th>S. no</th><th>Name</th><th>Rank</th><th>Marks<small> / ${state.questions}</small></th></tr></thead>
-            <tbody>${state.rows.map(row)}</tbody></table>`
-        : noRows('people', true, { text: 'No students in this batch' })
-    }`,
-};
 /** `section`: the batch, where it isn't the student's own. */
 export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type' | 'title'>, section = '') {
   const reply = await ask(server.takers({ test: key, section, type }), { cover: true });
   if (!reply) return;
-  Object.assign(state, {
-    title,
-    questions: reply.key.filter(({ answer }) => answer !== null).length,
-    rows: ranked(reply.takers, reply.key),
+  const questions = reply.key.filter(({ answer }) => answer !== null).length;
+  const rows = ranked(reply.takers, reply.key);
+  go({
+    title: 'Results',
+    look: 'test-results',
+    full: true,
+    view: () => html`<h2 class="section">${title}</h2>
+      ${
+        rows.length
+          ? html`<table><thead><tr><th>S. no</th><th>Name</th><th>Rank</th><th>Marks<small> / ${questions}</small></th></tr></thead>
+              <tbody>${rows.map(row)}</tbody></table>`
+          : noRows('people', true, { text: 'No students in this batch' })
+      }`,
   });
-  go(screen);
 }

@@ -1,9 +1,9 @@
 /** A test on the screen, while it is taken and afterwards: a quiz question by question, an answer sheet as a whole. */
 import './sheet.css';
 import { html } from 'lit-html';
-import { noOption, type TestQuestion } from '../../../../contract/services/tests.ts';
+import { type GivenTest, noOption, type TestQuestion } from '../../../../contract/services/tests.ts';
 import { drawn } from '../../../kit/draw.ts';
-import { go, type Screen, showOverlay } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showOverlay } from '../../../kit/screens.ts';
 import { countdown, savedText } from '../answering/countdown.ts';
 import { type Cell, cellList, choiceList, legend, standing } from '../answering/parts.ts';
 import { countsUp, taken } from './elapsed.ts';
@@ -99,8 +99,23 @@ const rowsView = () =>
     result: optionResult,
   });
 
-let after = () => {};
-const sheet: Screen = {
+/** What a test is about, before it is started. */
+export function describe({ title, text }: GivenTest, when: unknown, start: () => unknown) {
+  const description: Screen = {
+    title,
+    look: 'test-description',
+    full: true,
+    actions: () => [{ label: 'Start', run: begin }],
+    view: () => html`<section class="card"><h2>Description</h2><p class="words">${text}</p>${when}</section>`,
+  };
+  async function begin() {
+    await closeScreen(description);
+    await start();
+  }
+  go(description);
+}
+
+const sheetOf = (left: () => void): Screen => ({
   title: () => paper.test.title,
   look: 'test-paper',
   full: true,
@@ -116,12 +131,9 @@ const sheet: Screen = {
   },
   left() {
     countdown.stop();
-    after();
+    left();
   },
   view: () => html`${strip()}${isQuiz() ? questionView() : rowsView()}`,
-};
+});
 /** Shows the test that was loaded; `left` hears when it is left. */
-export function showSheet(left: () => void) {
-  after = left;
-  go(sheet);
-}
+export const showSheet = (left: () => void) => go(sheetOf(left));
