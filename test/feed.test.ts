@@ -168,3 +168,25 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
 });
+
+test('who put a file into the drive takes it out again', async ({ phone }) => {
+  const asha = await phone('9000000001', 'Asha Rao');
+  const home = await asha.go('Erp');
+  await home.getByRole('tab', { name: 'Drive' }).click();
+  await home.getByRole('button', { name: 'Add files to Forms and timetables' }).click();
+  const chooser = asha.page.waitForEvent('filechooser');
+  await home.getByRole('button', { name: 'Document' }).click();
+  await (await chooser).setFiles({ name: 'wrong.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+  await home.getByRole('button', { name: 'Save' }).click();
+  await expect(home.getByText('wrong.pdf')).toBeHidden();
+  await home.getByRole('button', { name: 'Back' }).last().click();
+  await home.getByRole('button', { name: 'Forms and timetables', exact: true }).click();
+  const remove = home.getByRole('button', { name: 'Delete wrong.pdf' });
+  await remove.waitFor();
+  if (process.env.SHOTS) await asha.page.screenshot({ path: `${process.env.SHOTS}/drive.png` });
+  // What others have put there stays theirs.
+  await expect(home.getByRole('button', { name: /^Delete/ })).toHaveCount(1);
+  await remove.click();
+  await home.getByRole('dialog').getByRole('button', { name: 'Yes' }).click();
+  await expect(remove).toBeHidden();
+});
