@@ -57,5 +57,6 @@ export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile
 /** One that was filed for the wrong person must not stay in that person's feed. */
 export function removeDocument({ account: author }: Caller, { file, account, name }: Document) {
   store.run('delete from document where file = ?', file);
-  tellPeople('Document', [account], { text: `Removed by the office: ${name}`, record: file, author });
+  const text = `Removed by the office: ${name}`;
+  tellPeople('Document', [account], { text, locked: 'Document removed', record: file, author });
 }

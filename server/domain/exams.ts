@@ -11,7 +11,6 @@ import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
 import { indianTime, now, wireTime } from './clock.ts';
 import { managesCourses, valuesOf } from './courses.ts';
-import { addFeedItem } from './feed.ts';
 import { fullName } from './names.ts';
 import { tellPeople } from './news.ts';
 import { placesOf } from './places.ts';
@@ -228,26 +227,24 @@ export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, 
   );
 }
 
-const sittersOf = ({ id }: Pick<Exam, 'id'>) =>
-  store.all<{ account: number }>(
+/** Those who sit it. */
+function tell({ id, title }: Exam, text: string, more: { locked: string; record?: string }) {
+  const sitters = store.all<{ account: number }>(
     'select distinct t.account from exam_part p join exam_sitter t on t.part = p.id where p.exam = ?',
     id,
   );
-export const tellStudents = ({ type }: Caller, exam: Exam, text: string) =>
-  addFeedItem({ type, title: 'Assessment', text: `${exam.title}: ${text}`, audience: sittersOf(exam) });
+  const accounts = sitters.map(({ account }) => account);
+  tellPeople('Examination', accounts, { text: `${title}: ${text}`, ...more });
+}
+export const tellStudents = (exam: Exam, text: string) => tell(exam, text, { locked: 'Exam' });
 
 /** Who sat it hears that the results are there, or that this was too early. */
 export function publishResults(exam: Exam, isWanted: boolean) {
   if (isWanted === !!exam.results) return;
   changeExam(exam, { results: Number(isWanted) });
-  tellPeople(
-    'Examination',
-    sittersOf(exam).map(({ account }) => account),
-    {
-      text: `${exam.title}: ${isWanted ? 'the results are in Learn' : 'the results are not published yet'}.`,
-      record: `online-${exam.id}`,
-    },
-  );
+  const record = `online-${exam.id}`;
+  if (isWanted) tell(exam, 'the results are in Learn.', { locked: 'Exam results', record });
+  else tell(exam, 'the results are not published yet.', { locked: 'No exam results yet', record });
 }
 
 /** For staff how many there are of each state, for students how many are not over, and all. */

@@ -102,8 +102,8 @@ const asText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { abo
 /** Charges a student, who hears of it. */
 export function charge(account: number, ...charges: readonly Omit<NewCharge, 'optional'>[]) {
   const ids = charges.map(one => insert(account, one));
-  // One that was a mistake is taken back by its id.
-  const record = ids.length === 1 ? ids[0] : undefined;
+  // One that was a mistake is taken back by its id, which another student's can have afterwards.
+  const record = ids.length === 1 ? `${account}-${ids[0]}` : undefined;
   if (ids.length) tellPeople('Unbilled Transaction', [account], { text: charges.map(asText).join('\n'), record });
 }
 /** What every school charges for. */
@@ -119,7 +119,8 @@ export function componentsOf({ head }: Caller) {
 /** Answers whether it was still there to be taken back: what stands on a receipt stays. */
 export function removeCharge({ id, account, name }: Charge) {
   const isGone = store.run('delete from charge where id = ? and receipt is null', id) > 0;
-  if (isGone) tellPeople('Unbilled Transaction', [account], { text: `${name} was taken back.`, record: id });
+  if (isGone)
+    tellPeople('Unbilled Transaction', [account], { text: `${name} was taken back.`, record: `${account}-${id}` });
   return isGone;
 }
 

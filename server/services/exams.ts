@@ -124,7 +124,7 @@ serve(examService, {
   announceExam(caller, { state, text, exam }) {
     if (state === 'P' ? !publishes(caller, exam) : exam.state !== 'P') return notAllowed;
     if (state === 'P') publish(exam);
-    tellStudents(caller, exam, text);
+    tellStudents(exam, text);
     return {};
   },
   publishResults: (caller, { flag: value, exam }) => set(caller, exam, () => publishResults(exam, value === 'Y')),
