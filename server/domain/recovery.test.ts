@@ -56,6 +56,13 @@ test('an address takes notices and passwords once its link was followed by whoev
   assert.ok(await isAsked(child));
 });
 
+test('nobody is led to confirm an address that a colleague has written down', async () => {
+  const isha = actAs('9000000011');
+  store.run('insert into details(account, mail) values (?, ?)', account(isha), 'clerk@example.org');
+  const [person] = (await own(isha).contacts()).people;
+  assert.deepEqual([person!.confirm, person!.email], ['1', null]);
+});
+
 test('a link ends after some wrong numbers, after three days, and with the next one', async () => {
   const child = actAs(maya);
   await give(child, address);

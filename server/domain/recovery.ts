@@ -37,7 +37,8 @@ export function mailOf(caller: Caller) {
   const isAnswered = asked !== null && (given ? asked > now() - life : !mail);
   const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
   return {
-    mail: given ?? mail,
+    // A colleague who looks after records could have put an own address there, for others to confirm unread.
+    mail: given ?? (caller.student ? mail : null),
     isAsked: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
   };
 }
