@@ -164,3 +164,16 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
   for (const name of away) await expect(sheets[1]!.getByRole('checkbox', { name })).not.toBeChecked();
   await expect(sheets[1]!.getByRole('checkbox', { name: /^A\/P/, checked: true })).toHaveCount(38);
 });
+
+test('a coaching student sees at home which lessons were missed', async ({ phone }) => {
+  const [ravi, lena] = await Promise.all([phone('9000000002', /Summit/), phone('9000000010', 'Lena Voss')]);
+  const [chat, home] = [await ravi.go('Chat'), await lena.go('Erp')];
+  await chat.getByRole('button', { name: 'Attendance of Physics, morning batch' }).click();
+  await chat.getByLabel('Subject').selectOption('Physics');
+  await chat.getByRole('checkbox', { name: 'A/P, Lena Voss' }).click();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await home.getByRole('button', { name: /Attendance: Last Absent on/ }).click();
+  await home.getByRole('button', { name: `${Number(dayFrom().slice(8))}: Physics` }).click();
+  await expect(lena.page.getByText('Physics', { exact: true })).toBeVisible();
+  await expect(home.getByRole('row', { name: 'Physics 0.0 %' })).toBeVisible();
+});
