@@ -143,7 +143,7 @@ test('a child who is left in last year’s class is found, counted and charged t
     return [people[0]?.className, late?.students, ...names, figures[0]!.students, waiting];
   };
   const others = Number(before) - 3;
-  assert.deepEqual(await look(), [`7 (${running.name})`, '1', 'Zara Khan', 'Zara Khan', before, String(others + 1)]);
+  assert.deepEqual(await look(), [`7 (${running.name})`, 1, 'Zara Khan', 'Zara Khan', before, String(others + 1)]);
   await promote();
   assert.deepEqual(await look(), ['8', undefined, undefined, undefined, before, String(others)]);
   // What was, stays to be seen.

@@ -5,7 +5,7 @@ export function splitName(name: string) {
   const [first = '', ...last] = name.trim().split(/\s+/);
   return { first, last: last.join(' ') };
 }
-export const studentCount = (count: string) => `${count} ${count === '1' ? 'student' : 'students'}`;
+export const studentCount = (count: number) => `${count} ${count === 1 ? 'student' : 'students'}`;
 export const joinPhones = (phone: string, other: string) => (other ? `${phone},${other}` : phone);
 /** The first two numbers of a list, which may hold empty ones. */
 export function splitPhones(phones: string | null) {

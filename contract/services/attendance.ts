@@ -3,7 +3,7 @@
  * their account; `days` has a letter for each day, and `codes` are those of today. What is saved is that one day, for
  * the people and codes of a sheet: all that a page sends beside them only repeats it.
  */
-import { as, type ReplyOf, reads, service, sets } from '../service.ts';
+import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
 
 const rows = 'record? days? id name';
 const session = 'section? session starts ends className?';
@@ -14,13 +14,13 @@ const about = 'presentNames[] lateNames[] absentNames[] date className $bid $hbi
 const colleagues = 'ids[] records[] session days[] notified[] codes[] absent[] present[] late[] first[] second[]';
 
 export const attendanceService = service('dwrChatService', {
-  /** `marksLate` "Y": lateness is marked. `isTeacher` "1": the caller teaches the class. */
+  /** `marksLate`: lateness is marked. `isTeacher`: the caller teaches the class. */
   classSheet: reads('getStuAttList', 'staff', 'group:group branch type $role $eovid', {
     people: `attList: ${rows}`,
     leaves: `lvList: ${leaves}`,
     sessions: `curSes: ${session}`,
-    marksLate: as<string>('sett'),
-    isTeacher: as<string>('clst'),
+    marksLate: valued('yes', 'sett'),
+    isTeacher: valued('1/0', 'clst'),
   }),
   /** `notify`: "N" when today was taken before. */
   saveClassSheet: sets(
@@ -29,12 +29,12 @@ export const attendanceService = service('dwrChatService', {
     `${students} ${about} absentCount# presentCount# lateCount# notify`,
   ),
 
-  /** `checksIn` "1": staff check in, and `times` has today's times. */
+  /** `checksIn`: staff check in, and `times` has today's times. */
   staffSheet: reads('getEmpAttList', 'mChat', 'group:group branch type', {
     people: `attList: ${rows}`,
     sessions: `curSes: ${session}`,
     times: 'attSett: id came? left?',
-    checksIn: as<string>('xl'),
+    checksIn: valued('1/0', 'xl'),
   }),
   /** `notices`: halves that were marked without a check-in, as "57:fhf:fh". */
   saveStaffSheet: sets(

@@ -33,7 +33,7 @@ export const batchService = service(
   {
     /** With the batches come who can teach them, and what. */
     batches: reads('getBatchLst', 'mnMnu_1', 'id:class $bid $otype', {
-      batches: 'schRes: id name starts ends? students',
+      batches: 'schRes: id name starts ends? students#',
       teachers: 'maxList: id name',
       subjects: 'subLst: id name',
     }),

@@ -13,7 +13,7 @@ export const enrolmentService = service(
       ['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_23'],
       'list $bid $otype $session',
       {
-        places: 'schRes: className name id students classId admissionFee monthlyFee',
+        places: 'schRes: className name id students# classId admissionFee monthlyFee',
       },
     ),
     /** Answers the id of the new student. */

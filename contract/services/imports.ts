@@ -4,8 +4,8 @@ import { does, reads, service, sets } from '../service.ts';
 export const importService = service('dwrElearningService', {
   /** Classes of the head branch. */
   headClasses: reads('getCls', 'admin', '$hbid $otype', { classes: 'schRes: id name key=xd' }),
-  /** `taken`: "Y" when this branch has the subject already. */
-  headSubjects: reads('getClsSub', 'admin', 'class:class $otype', { subjects: 'schRes: id name taken? key=xd' }),
+  /** `taken`: when this branch has the subject already. */
+  headSubjects: reads('getClsSub', 'admin', 'class:class $otype', { subjects: 'schRes: id name taken:yes? key=xd' }),
   takeSubjects: does('imprtSubAthr', 'admin', '$oid subjects:headSubject[] $eovid $otype'),
   syncAuthors: does('syncAuthors', 'admin', '$bid $eovid $otype'),
 
@@ -19,8 +19,10 @@ export const importService = service('dwrElearningService', {
 
   /** `own`: the same class in this branch. */
   headContentClasses: reads('getIprtCls', 'admin', '$hbid $oid $otype', { classes: 'schRes: id name _ own key=xd' }),
-  /** `taken`: "Y" when its content was taken over before. */
-  headContents: reads('getIprtSub', 'admin', 'class:class $oid $otype', { subjects: 'schRes: id name taken? key=xd' }),
+  /** `taken`: when its content was taken over before. */
+  headContents: reads('getIprtSub', 'admin', 'class:class $oid $otype', {
+    subjects: 'schRes: id name taken:yes? key=xd',
+  }),
   takeContents: does('imprtDta', 'admin', 'subjects:headSubject[] $oid $bid $hbid own:class $eovid $otype'),
   syncContents: does('syncDta', 'admin', '$oid $bid $hbid $eovid $otype'),
 });

@@ -3,7 +3,7 @@
  * class that has none; in a coaching institute a batch of a course. Numbers go to the server as the main one and, after
  * a ",", the other one.
  */
-import { adds, as, does, type ReplyOf, type RowOf, reads, service, sets, takesBack } from '../service.ts';
+import { adds, as, does, type ReplyOf, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
 export const documentTypes = [
   { value: '1', label: 'Address Proof' },
@@ -28,10 +28,10 @@ const personal = 'mother? father? address? gender? birth? blood? postcode?';
 export const unprovedNumber = 12_347;
 
 export const peopleService = service('dwrCoachingOVService', {
-  /** `ended`: "1" for students who are no longer there. */
+  /** `ended`: students who are no longer there. */
   students: reads('getStuList', 'mnMnu_2', 'place:place $bid $otype $session', {
     students:
-      'schRes: id name phone mail? ended? photo? mother? father? address? other? gender? birth? blood? postcode?',
+      'schRes: id name phone mail? ended:1/0? photo? mother? father? address? other? gender? birth? blood? postcode?',
   }),
   /** `number` stands for the new one where the person signs in with another from now on. */
   changeDetails: sets('updDetails', keeps, details, { number: as<string | undefined>() }),
@@ -50,22 +50,22 @@ export const peopleService = service('dwrCoachingOVService', {
     },
   ),
 
-  /** `ended`: "0" who works here, "1" who did. */
+  /** `ended`: who worked here. */
   staff: reads('getEmpList', 'mnMnu_3', '$bid $otype', {
-    staff: `schRes: id name phone ended mail? photo? other? ${personal}`,
+    staff: `schRes: id name phone ended:1/0 mail? photo? other? ${personal}`,
   }),
   addColleague: adds('setEmpDetails', 'mnMnu_3', 'first last phones mail $bid $otype $eovid birth gender blood?', {
     id: as<number>('lastInsertId'),
   }),
-  /** `ends`: "Y" terminates, "N" appoints again. */
-  endMember: sets('updStat', keeps, 'id:member ends role $bid $otype'),
+  /** `ends`: or appoints again. */
+  endMember: sets('updStat', keeps, 'id:member ends:yes role $bid $otype'),
   /** `before`: the rights on which the new ones were based; what somebody else has changed meanwhile stays. */
   changeRights: sets('updEmpAccess', 'mnMnu_3', 'id:member access $bid $otype before?'),
 
-  /** Documents, of staff the rights, of a coaching student the batches: `ended` "1" for those that were left. */
+  /** Documents, of staff the rights, of a coaching student the batches: `ended` are those that were left. */
   details: reads('getEmpDtls', keeps, 'role id:member $bid $otype', {
     documents: 'schRes: file name _ type',
-    enrolments: 'subLst: id course batch since? ended place',
+    enrolments: 'subLst: id course batch since? ended:1/0 place',
     rights: as<string | null>('xl'),
   }),
   addDocument: adds('saveDocument', keeps, 'file:upload name type:1|2|3|4 id:member $otype'),
@@ -73,10 +73,10 @@ export const peopleService = service('dwrCoachingOVService', {
   deleteDocument: takesBack('delDocument', keeps, 'file:document $otype'),
   /** Everybody changes the own photo. */
   changePhoto: sets('updPhoto', 'anyone', 'file:upload id:portrait $otype'),
-  /** `unproved`: "Y" while one-time passwords don't go to the second number. */
+  /** `unproved`: while one-time passwords don't go to the second number. */
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
     people:
-      'schRes: name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place? unproved?',
+      'schRes: name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place? unproved:yes?',
   }),
   /** One-time passwords go to the second number too, once its owner has read the one that comes there first. */
   proveOther: does('proveAltNo', 'anyone', 'code?'),
@@ -92,15 +92,15 @@ export const placeService = service(
   'dwrCoachingOVService',
   {
     /**
-     * `promoted`: "Y" when all students of a place have gone on to a later session; `waiting`: how many have not.
-     * `earlier`: "Y" for one of an earlier session, which stands here for those alone.
+     * `promoted`: when all students of a place have gone on to a later session; `waiting`: how many have not.
+     * `earlier`: one of an earlier session, which stands here for those alone.
      */
     places: reads(
       'getStuLstBtch',
       ['mnMnu_2', 'mnMnu_10', 'mnMnu_15', 'mnMnu_16', 'mnMnu_34'],
       'list $bid $otype $session',
       {
-        places: 'schRes: className name id students classId promoted? waiting earlier?',
+        places: 'schRes: className name id students# classId promoted:yes? waiting# earlier:yes?',
       },
     ),
   },
@@ -128,8 +128,8 @@ export const profileService = service('dwrChatService', {
     relatives: `relList: ${known}`,
     /** Attendance, a letter for each day of the session. */
     attendance: as<string>('att'),
-    /** "1" for a student who has gone on to a later session by now: fees are received there. */
-    promoted: as<string | null>('nxtSec'),
+    /** A student who has gone on to a later session by now: fees are received there. */
+    promoted: valued('1/0?', 'nxtSec'),
   }),
   remarks: reads('getRmkList', profile, 'key:student $bid $otype', {
     remarks: 'suggestionList: author=description text=title time=createdDate',

@@ -43,7 +43,7 @@ export const coursesOf = ({ branch, head }: Caller) =>
   );
 
 export const batchesOf = ({ branch }: Caller, { id }: Class) =>
-  store.all<Row<'id name starts ends? students'>>(
+  store.all<{ id: number; name: string; starts: string; ends: string | null; students: number }>(
     `select s.id, s.name, b.starts, b.ends, (
        select count(*) from enrolment e join account a on a.id = e.account
        where e.section = s.id and e.ended = 0 and a.active = 1) students

@@ -1,6 +1,6 @@
 /** Coaching students and their batches: joining one with the first payment, leaving it and coming back. */
 import type { PayMode } from '../../contract/modes.ts';
-import type { Refusal, Row } from '../../contract/service.ts';
+import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Batch } from './batches.ts';
@@ -75,7 +75,7 @@ export function endEnrolment({ id, account }: Enrolment, ends: boolean) {
 
 /** None in a school. */
 export const enrolmentsOf = ({ id }: Member) =>
-  store.all<Row<'id course batch since? ended place'>>(
+  store.all<{ id: number; course: string; batch: string; since: string | null; ended: number; place: number }>(
     `select e.id, c.name course, s.name batch, e.since, e.ended, s.id place
      from enrolment e join section s on s.id = e.section join class c on c.id = e.class
      where e.account = ? and e.academic_session is null order by e.id`,

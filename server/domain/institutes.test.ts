@@ -178,7 +178,7 @@ test('what the file settles for screens holds at once', async () => {
     (await who.service(chatService).members(group)).members.filter(one => one.role === 'S' && one.phone).length;
   assert.equal(await phones(ravi), 0);
   assert.ok(await phones(asha));
-  assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, 'N');
+  assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, false);
   const { grades } = await actAs('9000000003').service(resultService).results();
   assert.equal(grades[0]!.flags, 'YYNYNYY');
 

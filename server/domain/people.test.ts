@@ -47,7 +47,7 @@ test('an admission takes the next id, counts in its section and signs in', async
   const { id, classId, students } = await place(asha(), '7 A');
   const { id: admissionId } = await people(asha()).nextAdmissionId({ year: '2026' });
   await people(asha()).admitStudent({ ...newcomer, admissionId, place: id, classId });
-  assert.equal((await place(asha(), '7 A')).students, String(Number(students) + 1));
+  assert.equal((await place(asha(), '7 A')).students, students + 1);
   const { phone, other, mother } = await named(asha(), '7 A', 'Ravi Kumar Das');
   assert.deepEqual([phone, other, mother], ['9111111111', '9222222222', 'Mira']);
   assert.equal(Number((await people(asha()).nextAdmissionId({ year: '2026' })).id), Number(admissionId) + 1);
@@ -128,7 +128,7 @@ test('who is terminated keeps the records and is shut out until taken back', asy
   const { id } = await named(asha(), '7 A', 'Maya Joshi');
   await assert.rejects(people(asha()).endStudents({ id: [id], reason: ' ' }), refused(1002));
   await people(asha()).endStudents({ id: [id], reason: 'Moved away' });
-  assert.equal((await named(asha(), '7 A', 'Maya Joshi')).ended, '1');
+  assert.equal((await named(asha(), '7 A', 'Maya Joshi')).ended, true);
   assert.equal(
     store.one<{ reason: string }>('select reason from termination where account = ?', id)!.reason,
     'Moved away',
@@ -160,7 +160,7 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
   assert.ok((await isha.service(placeService).places({ list: '1' })).places.length);
   // She looks after staff now, but can't give herself or others more than she has.
   await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(1001));
-  await assert.rejects(people(isha).endMember({ id: asha().account.member, ends: 'Y', role: 'E' }), refused(1001));
+  await assert.rejects(people(isha).endMember({ id: asha().account.member, ends: true, role: 'E' }), refused(1001));
   // An administrator on her list is there: only the right is missing.
   await assert.rejects(people(isha).details({ id: asha().account.member, role: 'E' }), {
     ...refused(1001),
@@ -247,13 +247,13 @@ test('staff are added, terminated and appointed again; nobody ends the own accou
   const added = { first: 'Tom', last: 'Ray', phones: '9444444444', birth: '1990-01-02', gender: 'M', mail: '' };
   const { id } = await people(asha()).addColleague(added);
   await assert.rejects(people(asha()).addColleague(added), refused(6001));
-  assert.equal((await staff('Tom Ray')).ended, '0');
-  const end = (ends: string) => people(asha()).endMember({ id, ends, role: 'E' });
-  await end('Y');
-  assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], ['1', 0]);
-  await end('N');
-  assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], ['0', 1]);
-  await assert.rejects(people(asha()).endMember({ id: asha().account.member, ends: 'Y', role: 'E' }), refused(1001));
+  assert.equal((await staff('Tom Ray')).ended, false);
+  const end = (ends: boolean) => people(asha()).endMember({ id, ends, role: 'E' });
+  await end(true);
+  assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], [true, 0]);
+  await end(false);
+  assert.deepEqual([(await staff('Tom Ray')).ended, accountsOf('9444444444').length], [false, 1]);
+  await assert.rejects(people(asha()).endMember({ id: asha().account.member, ends: true, role: 'E' }), refused(1001));
 });
 
 const upload = (phone: string, type = 'image/jpeg') => {

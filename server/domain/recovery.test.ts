@@ -94,7 +94,7 @@ test('a second number takes passwords once its owner has read one there', async 
   const people = nina.service(peopleService);
   store.run('update details set other = ? where account = ?', other, account(nina));
   const unproved = async () => (await people.profile()).people[0]!.unproved;
-  assert.equal(await unproved(), 'Y');
+  assert.equal(await unproved(), true);
   await assert.rejects(people.proveOther({}), { code: unprovedNumber });
   const [code = ''] = /^\d{6}/.exec(newest(other))!;
   await assert.rejects(people.proveOther({ code: code === '000000' ? '1' : '000000' }), { code: 29 });

@@ -211,7 +211,7 @@ test('a colleague checks in and out; what the office marked meanwhile stays', as
     branch: 1,
     type: 'S',
   });
-  assert.deepEqual([checksIn, times], ['1', [{ id, came: '08:05', left: null }]]);
+  assert.deepEqual([checksIn, times], [true, [{ id, came: '08:05', left: null }]]);
   const letter = (days: string | null) => letterOn(days, today(), sessions[0]!.starts, 'sheet');
   assert.equal(letter(people.find(row => row.id === id)!.days), 'Q');
   assert.ok(!people.some(row => row.id === asha().account.member));

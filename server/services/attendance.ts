@@ -75,8 +75,8 @@ serve(attendanceService, {
         people: rowsOf(people, sheetDays(session)),
         leaves: leavesOf(people),
         sessions: [sessionRow(session, group)],
-        marksLate: rulesOf(caller.organisation)['late marks'] ? 'Y' : 'N',
-        isTeacher: '1',
+        marksLate: !!rulesOf(caller.organisation)['late marks'],
+        isTeacher: true,
       }
     );
   },
@@ -98,7 +98,7 @@ serve(attendanceService, {
         people: rowsOf(colleaguesOf(caller), sheetDays(session)),
         sessions: [sessionRow(session)],
         times: timesToday(caller).map(({ account, ...times }) => ({ id: text(account), ...times })),
-        checksIn: checkInPlace(caller) ? '1' : '0',
+        checksIn: !!checkInPlace(caller),
       }
     );
   },

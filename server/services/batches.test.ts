@@ -146,8 +146,8 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   assert.deepEqual(
     enrolments.map(({ batch, ended }) => [batch, ended]),
     [
-      ['Morning', '0'],
-      ['Noon', '1'],
+      ['Morning', false],
+      ['Noon', true],
     ],
   );
   await service.changeEnrolment({ ...leave, change: '2' });

@@ -13,9 +13,6 @@ serve(enrolmentService, {
   places: (caller, { list }) => ({
     places: batchesToJoin(caller, list === '2').map(batch => ({
       ...batch,
-      id: String(batch.id),
-      students: String(batch.students),
-      classId: String(batch.classId),
       admissionFee: rupees(batch.admissionFee),
       monthlyFee: rupees(batch.monthlyFee),
     })),

@@ -1,6 +1,5 @@
 /** The service behind the import of courses. */
 import { importService } from '../../contract/services/imports.ts';
-import { flag } from '../../contract/wire.ts';
 import { writtenSubjects } from '../domain/courses.ts';
 import {
   headClasses,
@@ -16,17 +15,12 @@ import {
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const named = ({ id, name }: { id: number; name: string }) => ({ id: String(id), name, key: String(id) });
-const offered = <T extends { id: number; taken: number }>(row: T) => ({
-  ...row,
-  id: String(row.id),
-  taken: flag(row.taken),
-});
+const named = ({ id, name }: { id: number; name: string }) => ({ id, name, key: id });
 
 serve(importService, {
   headClasses: caller => ({ classes: headClasses(caller).map(named) }),
   headSubjects: (caller, { class: studied }) => ({
-    subjects: headSubjects(caller, studied.id, 'subject').map(offered),
+    subjects: headSubjects(caller, studied.id, 'subject'),
   }),
   takeSubjects(caller, { subjects }) {
     if (!subjects.length) return invalid;
@@ -52,7 +46,7 @@ serve(importService, {
 
   headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...named(row), own: String(row.id) })) }),
   headContents: (caller, { class: studied }) => ({
-    subjects: headSubjects(caller, studied.id, 'content').map(offered),
+    subjects: headSubjects(caller, studied.id, 'content'),
   }),
   takeContents(caller, { subjects }) {
     if (!subjects.length) return invalid;

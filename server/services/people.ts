@@ -44,19 +44,19 @@ serve(placeService, {
       className: place.className,
       name: place.name ?? '',
       id: place.id,
-      students: String(place.students),
-      classId: String(place.class),
+      students: place.students,
+      classId: place.class,
     });
     return {
       places: [
         ...placesOf(caller, session).map(place => {
           const waiting = list === '1' && place.session ? waitingIn(caller, place) : place.students;
-          const promoted = place.students && !waiting ? 'Y' : null;
-          return { ...toWire(place), promoted, waiting: String(waiting), earlier: null };
+          const promoted = place.students && !waiting ? true : null;
+          return { ...toWire(place), promoted, waiting, earlier: null };
         }),
         ...waitingPlacesOf(caller, session).map(place => ({
           ...toWire(place),
-          ...{ promoted: null, waiting: String(place.students), earlier: 'Y' as const },
+          ...{ promoted: null, waiting: place.students, earlier: true as const },
         })),
       ],
     };
@@ -91,8 +91,7 @@ serve(peopleService, {
   students: (caller, { place, session }) => ({
     students: studentsIn(caller, place, session).map(({ active, ...student }) => ({
       ...student,
-      id: String(student.id),
-      ended: active ? null : '1',
+      ended: active ? null : true,
     })),
   }),
 
@@ -128,8 +127,7 @@ serve(peopleService, {
   staff: caller => ({
     staff: staffOf(caller).map(({ active, ...member }) => ({
       ...member,
-      id: String(member.id),
-      ended: active ? '0' : '1',
+      ended: !active,
     })),
   }),
 
@@ -145,7 +143,7 @@ serve(peopleService, {
   endMember(caller, { id: member, ends }) {
     // Somebody has to be left who can take people back.
     if (member.id === caller.account) return notAllowed;
-    if (ends !== 'Y') return takeBack(caller, member) ?? {};
+    if (!ends) return takeBack(caller, member) ?? {};
     terminate(caller, member);
     return {};
   },
@@ -180,7 +178,7 @@ serve(peopleService, {
     const number = caller.student ? admissionId : String(caller.account);
     const { phone, other } = profile;
     const unproved = other && other !== phone && !isProved(phone, other) && holdsNumber(caller);
-    return { people: [{ ...profile, number, place: classNameOf(caller), unproved: unproved ? 'Y' : null }] };
+    return { people: [{ ...profile, number, place: classNameOf(caller), unproved: unproved || null }] };
   },
   proveOther(caller, { code }) {
     const { other } = profileOf({ id: caller.account });

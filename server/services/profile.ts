@@ -56,7 +56,7 @@ serve(profileService, {
       students: [{ ...profile, phones: phonesOf(profile), fees: rupees(balanceOf(student.id)) }],
       relatives: siblingsOf(caller, student, session).map(knownToWire),
       attendance: attendanceOf(student, session),
-      promoted: hasGoneOn(student, session, sessionOf(caller, caller.session)) ? '1' : null,
+      promoted: hasGoneOn(student, session, sessionOf(caller, caller.session)) ? true : null,
     };
   },
 

@@ -365,14 +365,14 @@ test('a section is promoted once, however often it is tapped, and charged once',
       await asha()
         .service(profileService)
         .student({ ...profile, session })
-    ).promoted === '1';
-  assert.deepEqual([await isOver(sessions[now + 1]!.id), await isOver(source.id)], [true, false]);
+    ).promoted;
+  assert.deepEqual([await isOver(sessions[now + 1]!.id), await isOver(source.id)], [true, null]);
   const wrong = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
   await assert.rejects(promote(wrong, target), refused(2000));
   const charged = store.one<{ n: number }>("select count(*) n from charge where name = 'Year'")!.n;
   assert.equal(charged, Number(from.students));
   assert.equal((await places(target.id)).find(({ id }) => id === to.id)?.students, from.students);
-  assert.equal((await places(source.id)).find(({ id }) => id === from.id)?.promoted, 'Y');
+  assert.equal((await places(source.id)).find(({ id }) => id === from.id)?.promoted, true);
 });
 
 test('those who have not signed in are counted and reminded', async () => {

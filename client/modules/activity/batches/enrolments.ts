@@ -27,8 +27,8 @@ interface Student {
   name: string;
   phone: string;
 }
-/** Hears that the student has left a batch ("1") or is in it now. */
-type Changed = (place: string, ended: '1' | null) => unknown;
+/** Hears that the student has left a batch or is in it now. */
+type Changed = (place: string, ended: boolean) => unknown;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
 const join = ({ id: student, name, phone }: Student, changed: Changed) =>
@@ -50,8 +50,8 @@ const join = ({ id: student, name, phone }: Student, changed: Changed) =>
             const id = String(saved.id);
             // Who comes back to a batch is listed once.
             enrolments.remove({ id });
-            enrolments.add({ id, course, batch, since: schoolDay(), ended: '0', place });
-            changed(place, null);
+            enrolments.add({ id, course, batch, since: schoolDay(), ended: false, place });
+            changed(place, false);
             void refreshInstitute();
             // Back to the student, past the choice of the batch.
             await closeScreen(choice);
@@ -64,16 +64,15 @@ const join = ({ id: student, name, phone }: Student, changed: Changed) =>
   );
 
 const nameOf = ({ course, batch }: Enrolment) => `${course} - ${batch}`;
-const changeOf = (enrolment: Enrolment) =>
-  `${enrolment.ended === '0' ? 'Take out of' : 'Put back into'} ${nameOf(enrolment)}`;
+const changeOf = (enrolment: Enrolment) => `${enrolment.ended ? 'Put back into' : 'Take out of'} ${nameOf(enrolment)}`;
 async function change(enrolment: Enrolment, student: Student, changed: Changed) {
-  const { id, place, ended } = enrolment;
-  const leaves = ended === '0';
+  const { id, place } = enrolment;
+  const leaves = !enrolment.ended;
   if (!(await askSure(`${changeOf(enrolment)}: ${student.name}`))) return;
   const call = server.changeEnrolment({ id, change: leaves ? '1' : '2', student: student.id, place });
   if (!(await ask(call))) return;
-  enrolments.change(enrolment, { ended: leaves ? '1' : '0' });
-  changed(place, leaves ? '1' : null);
+  enrolments.change(enrolment, { ended: leaves });
+  changed(place, leaves);
 }
 
 /** The tab; `owner` is whose they are. */
@@ -82,13 +81,12 @@ export const enrolmentsOf = (owner: () => Student, changed: Changed): Part => ({
     enrolments.view(
       enrolment => {
         const { since, ended } = enrolment;
-        const isIn = ended === '0';
         return recordRow({
           title: nameOf(enrolment),
           note: since ? `Enrolled on ${dateText(since)}` : undefined,
-          struck: !isIn,
+          struck: ended,
           end: html`<button class="tool" aria-label=${changeOf(enrolment)}
-            @click=${() => change(enrolment, owner(), changed)}>${icon(isIn ? 'bin' : 'plus')}</button>`,
+            @click=${() => change(enrolment, owner(), changed)}>${icon(ended ? 'plus' : 'bin')}</button>`,
         });
       },
       { label: 'Batches', icon: 'learn', none: { text: 'In no batch yet' } },

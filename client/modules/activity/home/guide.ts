@@ -87,7 +87,7 @@ const newYear = (): Step[] => [
   },
   {
     label: 'Promote Students',
-    hint: `${studentCount(String(institute.waiting))} still in last year's classes`,
+    hint: `${studentCount(institute.waiting)} still in last year's classes`,
     done: false,
     open: entry('more', 'Promote Students'),
   },

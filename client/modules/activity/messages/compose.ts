@@ -42,7 +42,7 @@ form.begin('sms');
 const chooseBatch = () =>
   choosePlace(
     batch => {
-      if (batch.students === '0') return say('No students in the batch');
+      if (batch.students === 0) return say('No students in the batch');
       state.batch = batch;
       return goBack();
     },

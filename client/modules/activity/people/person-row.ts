@@ -10,8 +10,8 @@ interface Somebody {
   other?: string | null;
   mail?: string | null;
   photo?: string | null;
-  /** "1" for who has left. */
-  ended?: string | null;
+  /** Who has left. */
+  ended?: boolean | null;
 }
 export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => unknown, current = false) =>
   recordRow({
@@ -19,7 +19,7 @@ export const personRow = ({ name, phone, photo, ended }: Somebody, open: () => u
     // Who was registered by number alone gives a name at the first sign-in.
     title: name || phone,
     note: name ? phone : undefined,
-    struck: ended === '1',
+    struck: !!ended,
     start: avatar(name, photo && previewAddress(photo)),
     end: dial(name || phone, phone),
     open,

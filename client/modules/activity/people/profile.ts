@@ -86,7 +86,7 @@ const profile: Screen = {
         </div>
       </section>
       ${attendance(known!)}
-      ${known!.promoted === '1' ? '' : feeBlock(student!, details?.fees ?? '0')}
+      ${known!.promoted ? '' : feeBlock(student!, details?.fees ?? '0')}
       ${
         ways.length
           ? html`<ul class="list">${ways.map(

@@ -21,7 +21,7 @@ const server = serviceOf(peopleService);
 
 const staff = createRecords<Colleague>();
 const opened = () => staff.current()!;
-const works = ({ ended }: Colleague) => ended === '0';
+const works = ({ ended }: Colleague) => !ended;
 
 const list: Screen = {
   title: 'Staff Details',
@@ -66,11 +66,11 @@ async function switchStatus() {
   const colleague = opened();
   const ends = works(colleague);
   if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${colleague.name}`, ends))) return;
-  const call = server.endMember({ id: colleague.id, ends: ends ? 'Y' : 'N', role: 'E' });
+  const call = server.endMember({ id: colleague.id, ends, role: 'E' });
   if (!(await ask(call, { done: texts.updated }))) return;
   // Who comes into a list stands at its end.
   staff.remove(colleague);
-  staff.add({ ...colleague, ended: ends ? '1' : '0' });
+  staff.add({ ...colleague, ended: ends });
   await closeScreen(colleagueScreen);
 }
 
@@ -114,7 +114,7 @@ const adding = formScreen({
     const saved = await ask(call, { done: texts.added, failed: staff.refresh });
     if (!saved) return undefined;
     const colleague = {
-      ...{ id: String(saved.id), ended: '0', photo: null, mother: null, father: null, address: null, postcode: null },
+      ...{ id: String(saved.id), ended: false, photo: null, mother: null, father: null, address: null, postcode: null },
       ...{ ...entered, name, phone, other },
     };
     staff.add(colleague);

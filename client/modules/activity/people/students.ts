@@ -51,7 +51,7 @@ async function openPlace(place: Place) {
         label: 'Students',
         icon: 'people',
         none: { text: 'No students yet' },
-        table: WEB && { columns, open: openStudent, struck: ({ ended }) => ended === '1' },
+        table: WEB && { columns, open: openStudent, struck: ({ ended }) => !!ended },
       })}`,
   });
 }
@@ -128,7 +128,7 @@ const termination = formScreen({
   async save({ reason }) {
     if (!(await askSure(`Terminate: ${opened().name}`, true))) return false;
     const call = server.endStudents({ id: [opened().id], reason });
-    return students.save(opened(), { ended: '1' }, call, 'Terminated Successfully');
+    return students.save(opened(), { ended: true }, call, 'Terminated Successfully');
   },
 });
 async function takeBack() {

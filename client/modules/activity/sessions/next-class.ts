@@ -40,7 +40,7 @@ const state = store({
 
 async function showWaiting(session: string) {
   const places = session ? await loadPlaces(session) : undefined;
-  if (state.source === session) state.from = places?.filter(({ promoted }) => promoted !== 'Y');
+  if (state.source === session) state.from = places?.filter(({ promoted }) => !promoted);
 }
 
 const startOf = (id: string) => institute.sessions.find(session => session.id === id)?.starts ?? '';

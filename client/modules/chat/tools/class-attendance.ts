@@ -168,7 +168,7 @@ export async function takeAttendance(group: Group) {
   if (isSchool) {
     const reply = await ask(server.classSheet(asked(group)), { cover: true });
     if (!reply) return;
-    Object.assign(state, { group, marksLate: reply.marksLate === 'Y' });
+    Object.assign(state, { group, marksLate: reply.marksLate });
     show(reply);
   } else {
     const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole: null }), {

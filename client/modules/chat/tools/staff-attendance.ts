@@ -31,24 +31,23 @@ type Row = SheetRow<'first' | 'second' | 'late'>;
 const months = createMonthChoice();
 
 const halves = ['first', 'second'] as const;
-const checksIn = () => state.loaded?.checksIn === '1';
+const checksIn = () => !!state.loaded?.checksIn;
 const letterToday = (days: string | null, { sessions: [session] }: StaffSheet) => {
   const letter = letterOn(days, schoolDay(), session!.starts, 'sheet');
   return letter === 'Z' ? 'A' : letter;
 };
 
 function rowOf({ id, name, days }: StaffSheet['people'][number], loaded: StaffSheet): Row {
-  const isLocking = loaded.checksIn === '1';
   const times = loaded.times.find(one => one.id === id);
   const missing = halves.filter(half => !(half === 'first' ? times?.came : times?.left));
   // Where colleagues check in, a half is theirs once its time is recorded. What the office marked stays as it is.
-  const recorded = isLocking ? halves.filter(half => !missing.includes(half)) : halves;
+  const recorded = loaded.checksIn ? halves.filter(half => !missing.includes(half)) : halves;
   const boxes = staffLetters[letterToday(days, loaded)] ?? recorded;
   return {
     id,
     name,
     ticks: Object.fromEntries(boxes.map(box => [box, true])),
-    locked: isLocking ? missing : [],
+    locked: loaded.checksIn ? missing : [],
   };
 }
 /** With the taps that are not saved. */

@@ -28,7 +28,7 @@ interface Row {
   id: string;
   name: string;
   key: string;
-  taken?: string | null;
+  taken?: boolean | null;
 }
 /** One of the three pages: a class is picked, its subjects are chosen, and those that were sent leave the list. */
 interface Page<Found> {
@@ -107,7 +107,7 @@ function ticks(rows: readonly Row[]) {
       <input type="checkbox" .checked=${live(on)} @change=${(event: Event) => change(ticked(event))}></label></li>`;
   return html`<ul class="list ticks" aria-label="Subjects">
     ${rows.map(({ key, name, taken }) =>
-      tick(name, !!state.chosen[key], on => choose(key, on ? 'Y' : ''), taken === 'Y' ? 'Imported before' : ''),
+      tick(name, !!state.chosen[key], on => choose(key, on ? 'Y' : ''), taken ? 'Imported before' : ''),
     )}
     ${tick('All', all, on => {
       state.chosen = Object.fromEntries(rows.map(({ key }) => [key, on ? 'Y' : '']));
@@ -119,7 +119,7 @@ const importSubjects = createPage({
   title: 'Import Subjects & Authors',
   classes: () => server.headClasses(),
   read: ({ key }, options) => server.headSubjects({ class: key }, options),
-  rows: ({ subjects }) => subjects.filter(({ taken }) => taken !== 'Y'),
+  rows: ({ subjects }) => subjects.filter(({ taken }) => !taken),
   view: ticks,
   send: chosen => server.takeSubjects({ subjects: keysOf(chosen) }),
   done: texts.updated,
