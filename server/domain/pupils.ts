@@ -21,14 +21,14 @@ export function placeOfPupil(student: number, of: number) {
 
 /**
  * A student in the own class or, while that has none of what is looked for, in the one of the year before: results often
- * come shortly before students are promoted.
+ * come shortly before students are promoted. The office decides whether students see another session than their own.
  */
 export function ownPupil({ account, class: of }: Caller, has: (pupil: Pupil) => boolean) {
   const pupil = pupilOf(account, of);
   if (!pupil || has(pupil)) return pupil;
   const before = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session y on y.id = e.academic_session
-     where e.account = ? and e.ended = 0 and y.starts < (
+     where e.account = ? and e.ended = 0 and y.shown_to_students = 1 and y.starts < (
        select starts from academic_session where id = (select academic_session from class where id = ?))
      order by y.starts desc limit 1`,
     account,

@@ -128,6 +128,7 @@ const sessionRow = (session: Session) => {
 };
 const screen: Screen = {
   title: 'Session',
+  purpose: 'Emp and Stu: staff and students see it beside the one that runs',
   actions: () => [{ label: 'Add', icon: 'plus', run: () => edit() }],
   view: () =>
     sessions.view(sessionRow, {
