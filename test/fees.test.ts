@@ -95,7 +95,7 @@ test('a student pays online: a closed window, a failure and a second tap cost no
   };
 
   await home.getByRole('button', { name: 'Pay Now' }).click();
-  await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText('2,500');
+  await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText(/Fees.*2,500.*, 7 B/);
   await home.getByRole('button', { name: 'Cancel' }).click();
   await expect(home.getByRole('dialog')).toHaveCount(0);
 

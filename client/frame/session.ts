@@ -10,6 +10,10 @@ export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account)
 export const [person] = peopleOf(account, readPeople());
 
 export const name = [account.firstName, account.lastName].filter(Boolean).join(' ');
+/** Whose page a family has open, which may have several children: "Meera Das, 7 B". */
+export const nameAndClass = [name, [account.className, account.sectionName].filter(Boolean).join(' ')]
+  .filter(Boolean)
+  .join(', ');
 export const isStudent = account.role === 'S';
 export const isAdmin = account.role === 'A';
 export const isSchool = account.type === 'S';

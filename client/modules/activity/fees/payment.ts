@@ -9,7 +9,7 @@ import {
   walletHandOff,
 } from '../../../../contract/services/payments.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { isSchool } from '../../../frame/session.ts';
+import { isSchool, nameAndClass } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -30,13 +30,14 @@ function addressOf(payment: Payment, activity: PaidActivity | undefined): string
 export async function pay(sum: string, activity?: PaidActivity) {
   const payment = await ask(server.beginPayment({ sum: `${sum}@@Y` }), { cover: true });
   if (!payment) return;
-  const { id, charge, total, firstName, lastName, phone } = payment;
+  const { id, charge, total, phone } = payment;
   const address = addressOf(payment, activity);
   if (!address) return say('Online payment is not activated');
   const facts = {
+    For: activity?.name ?? 'Fees',
     Amount: amount(payment.amount),
     ...(payment.byWallet !== 'Y' && { Charge: amount(charge), Total: amount(total) }),
-    Name: `${firstName} ${lastName}`,
+    Name: nameAndClass,
     'Phone Number': phone,
   };
   /** Cancelled, or on its way: until then whoever leaves the window cancels it. */

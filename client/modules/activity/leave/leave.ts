@@ -4,6 +4,7 @@ import { html } from 'lit-html';
 import { required, text } from '../../../../contract/rules.ts';
 import { leaveService, studentLeaveService } from '../../../../contract/services/leave.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { nameAndClass } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -56,6 +57,7 @@ const form = createForm([
 form.begin('leave');
 const ownScreen = formScreen({
   title: 'Leave Application',
+  purpose: nameAndClass,
   form,
   button: 'Apply',
   keeps: true,
