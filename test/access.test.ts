@@ -36,7 +36,7 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   expect.soft(await problems(asha), 'thread').toEqual([]);
   await chat.getByRole('button', { name: 'Back' }).click();
   // The focus is never lost: not after a menu, and not below a question.
-  const options = chat.getByRole('button', { name: /^Options, 7 B/ });
+  const options = chat.getByRole('button', { name: 'Options, 7 B', exact: true });
   await options.press('Enter');
   await chat.getByRole('dialog').waitFor();
   await page.keyboard.press('Escape');
