@@ -1,6 +1,15 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { as, replyFromBefore, replyFromWire, replyToWire, valued, type Wired } from './service.ts';
+import {
+  as,
+  replyFromBefore,
+  replyFromWire,
+  replyToWire,
+  rowFromTexts,
+  rowToTexts,
+  valued,
+  type Wired,
+} from './service.ts';
 import { sittingService } from './services/exams.ts';
 
 interface Question {
@@ -59,6 +68,13 @@ test('what is no text has its kind on both ends, and is read when an earlier ver
   const before = { ...ours, mayWrite: 'Y', rows: [{ ...row, students: '30', website: 'Y', current: '0', state: 'C' }] };
   assert.deepEqual(replyFromBefore(kinds, before), ours);
   assert.deepEqual(replyFromBefore(kinds, ours), ours);
+});
+
+test('a row is kept as texts, in the letters of the wire', () => {
+  const columns = 'id likes# liked:1/0=dlk closed:yes?';
+  const row = { id: '7', likes: 3, liked: true, closed: null };
+  assert.deepEqual(rowToTexts(columns, row), ['7', '3', '1', null]);
+  assert.deepEqual(rowFromTexts(columns, ['7', '3', '1', '']), row);
 });
 
 test('a paper that an earlier version of the app has kept is read', () => {

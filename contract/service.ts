@@ -286,6 +286,7 @@ export function columnsOf(text: string): Column[] {
 
 type Fields = Record<string, unknown>;
 type Change = (value: unknown) => unknown;
+const same: Change = value => value;
 const toWire = (kind: string | undefined): Change | undefined =>
   kind ? value => (value == null ? value : kindOf(kind).toWire(value)) : undefined;
 const fromWire = (kind: string | undefined): Change | undefined =>
@@ -366,6 +367,14 @@ function fieldsOf(shape: object) {
   return found;
 }
 
+/** A row as texts, in the order of its columns, for devices that keep it; and read again. */
+export const rowToTexts = (text: string, row: object) =>
+  columnsOf(text).map(([name, , kind]) => (toWire(kind) ?? same)((row as Fields)[name]) as string | null);
+export const rowFromTexts = <S extends string>(text: S, parts: readonly string[]) =>
+  Object.fromEntries(
+    columnsOf(text).map(([name, , kind], at) => [name, (fromWire(kind) ?? same)(parts[at] || null)]),
+  ) as Row<S>;
+
 /** Why a call was refused before its handler ran. */
 export const refusalToWire = (refusal: Refusal) => renamed(refusal, new Map([['reason', [reasonOnWire]]]));
 
@@ -398,7 +407,6 @@ export function replyFromBefore<R>(shape: R, reply: object): Reply<R> {
     }),
   ) as Reply<R>;
 }
-const same: Change = value => value;
 function changed(
   fields: { from: string; to: string; list: boolean; change: Change | undefined }[],
   reply: unknown,

@@ -2,7 +2,7 @@
  * The courses: subjects with their chapters and topics, what a chapter holds to read and see, which classes study a
  * subject, who writes it, and which chapters a batch takes.
  */
-import { adds, as, reads, service, sets, takesBack, type Wired } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 import { chapterTestFields, type GivenChapterTest, type WrittenChapterTest } from './chapter-tests.ts';
 import { questionRows } from './questions.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, type Test, testFields } from './tests.ts';
@@ -179,8 +179,8 @@ export const courseService = service('dwrElearningService', {
     subjects: as<WrittenSubject[]>('subList', writtenSubjectFields),
     /** The classes that can narrow the list. */
     classes: as<{ name: string }[]>('clsList'),
-    /** "1": manages the courses. */
-    manages: as<string>('access'),
+    /** Whether the caller manages them. */
+    manages: valued('1/0', 'access'),
   }),
   addSubject: adds('addSub', 'mLMS', 'name $oid $otype colour', made),
   renameSubject: sets('editSub', 'mLMS', 'name subject:learningSubject'),

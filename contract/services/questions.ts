@@ -1,5 +1,5 @@
 /** Questions that students and staff ask on a chapter, with their answers, comments and likes. */
-import { adds, as, columnsOf, type Row, reads, service, sets, takesBack } from '../service.ts';
+import { adds, as, type Row, reads, service, sets, takesBack, valued } from '../service.ts';
 
 /** What a question, answer or comment may hold. */
 export const limits = { files: 5, comment: { least: 10, most: 200 }, quick: { least: 10, most: 500 } } as const;
@@ -7,25 +7,20 @@ export const limits = { files: 5, comment: { least: 10, most: 200 }, quick: { le
 export const firstComments = 5;
 
 /**
- * `closed` is "Y" or "N"; `primary` is the question that this one duplicates, id "0" when it duplicates none; `accepted`
+ * `primary` is the question that this one duplicates, id "0" when it duplicates none; `accepted`
  * is a text of three parts, `readAccepted` takes it apart. `place` is the class of a student, nothing for staff.
  */
 export const questionRows =
-  'text=ques id=quesId key=xq answer=answer? closed=flg closedBy=clby? closedAt=cldt? primaryId=dupId primaryKey=xd? primary=dupQues? authorId=byId authorKey=xb author=by place=cls? time=cdt? topics=topicName? subject=subName likes=likes liked=dlk answers=ansCnt views=views accepted=fans? comments=ccnt files=attch?';
-/** `verified` is "Y" for the accepted answer of a member of staff. */
-const answers = 'id text authorId author files? verified time likes liked key=xd';
-const comments = 'text=cmnt author=byName time=dt likes=likes id=cmntId key=xc liked=dlk authorId=byOvId';
+  'text=ques id=quesId key=xq answer=answer? closed:yes=flg closedBy=clby? closedAt=cldt? primaryId=dupId primaryKey=xd? primary=dupQues? authorId=byId authorKey=xb author=by place=cls? time=cdt? topics=topicName? subject=subName likes#=likes liked:1/0=dlk answers#=ansCnt views#=views accepted=fans? comments#=ccnt files=attch?';
+/** `verified`: the accepted answer of a member of staff. */
+const answers = 'id text authorId author files? verified:yes time likes# liked:1/0 key=xd';
+const comments = 'text=cmnt author=byName time=dt likes#=likes id=cmntId key=xc liked:1/0=dlk authorId=byOvId';
 
 export type QuestionRow = Row<typeof questionRows>;
 export type AnswerRow = Row<typeof answers>;
 export type CommentRow = Row<typeof comments>;
-const namesOf = <Fields>(columns: string) => columnsOf(columns).map(([name]) => name as keyof Fields);
 /** What each of them consists of, for those who keep them. */
-export const fields = {
-  question: namesOf<QuestionRow>(questionRows),
-  answer: namesOf<AnswerRow>(answers),
-  comment: namesOf<CommentRow>(comments),
-};
+export const columns = { question: questionRows, answer: answers, comment: comments } as const;
 
 export interface Accepted {
   text: string;
@@ -44,10 +39,10 @@ export function readAccepted(packed: string | null): Accepted | undefined {
 const made = { id: as<string>('lastInsertId'), key: as<string>('xl') };
 
 export const questionService = service('dwrElearningService', {
-  /** What is open for the caller. `manages` "1": may manage the questions of the whole branch. */
+  /** What is open for the caller. `manages`: may manage the questions of the whole branch. */
   openQuestions: reads('getOpenDoubts', 'staff', '$oid $otype $eovid $bid $role $hbid', {
     questions: `quesList: ${questionRows}`,
-    manages: as<string>('access'),
+    manages: valued('1/0', 'access'),
     session: as<string | null>('sesDt'),
   }),
   ask: adds(
@@ -72,7 +67,7 @@ export const questionService = service('dwrElearningService', {
   saveAnswer: sets('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
   /** `item` is a question, an answer or a comment. */
   like: sets('addLikeDta', 'anyone', 'item:contribution $eovid kind? $name'),
-  closeQuestion: sets('updateQuesFlg', 'staff', 'closed:Y|N question:question asker? $name'),
+  closeQuestion: sets('updateQuesFlg', 'staff', 'closed:yes question:question asker? $name'),
   /** `primary`: "0" when the question is no duplicate after all. */
   markDuplicate: sets('addDupQues', 'staff', 'primary text question:question $name'),
   deleteQuestion: takesBack('deleteQues', 'staff', 'question:question'),

@@ -81,7 +81,7 @@ serve(courseService, {
   subjects: caller => ({
     subjects: writtenSubjects(caller),
     classes: studyingClasses(caller),
-    manages: managesCourses(caller) ? '1' : '0',
+    manages: managesCourses(caller),
   }),
   addSubject(caller, { name: typed, colour }) {
     const name = clean(typed, 50);

@@ -45,11 +45,11 @@ test('a classmate answers first, the teacher has the last word, and the asker he
   const first = await thread(meera(), question);
   assert.deepEqual(
     [first.accepted?.author, first.accepted?.verified, readAccepted(first.row.accepted)?.text],
-    ['Nina Paul', 'N', 'When it is not over yet @@ I think'],
+    ['Nina Paul', false, 'When it is not over yet @@ I think'],
   );
   await answer(ravi(), question, 'For what began before and goes on.');
   const { accepted, answers, row } = await thread(meera(), question);
-  assert.deepEqual([accepted?.author, accepted?.verified, answers.length, row.answers], ['Ravi Sen', 'Y', 2, '2']);
+  assert.deepEqual([accepted?.author, accepted?.verified, answers.length, row.answers], ['Ravi Sen', true, 2, 2]);
 
   const { items: news } = await meera().service(feedService).studentFeed({ mark: 0 });
   assert.deepEqual(
@@ -74,12 +74,12 @@ test('each like counts once, for a question, an answer and a comment', async () 
     for (const who of [meera(), meera(), nina()]) await questions(who).like({ item });
   const after = await thread(meera(), question);
   for (const one of [after.row, after.answers[0]!, after.comments[0]!])
-    assert.deepEqual([one.likes, one.liked], ['2', '1']);
-  assert.equal((await thread(ravi(), question)).row.liked, '0');
+    assert.deepEqual([one.likes, one.liked], [2, true]);
+  assert.equal((await thread(ravi(), question)).row.liked, false);
 });
 
 test('five comments come with a question, the others when they are asked for', async () => {
-  const [found] = (await questions(ravi()).openQuestions()).questions.filter(({ comments }) => comments === '7');
+  const [found] = (await questions(ravi()).openQuestions()).questions.filter(({ comments }) => comments === 7);
   const { comments } = await thread(meera(), found!.key);
   assert.deepEqual([comments.length, comments[0]?.author], [5, 'Meera Das (7-B)']);
   const { comments: later } = await questions(meera()).moreComments({
@@ -100,14 +100,14 @@ test('five comments come with a question, the others when they are asked for', a
 test('a closed question and a duplicate take nothing more; duplicates never lead in a circle', async () => {
   const [first, second] = [await ask(meera(), 'Is "to sleep" a verb?'), await ask(nina(), 'Sleeping: noun or verb?')];
   const staff = questions(ravi());
-  await staff.closeQuestion({ question: first, closed: 'Y' });
+  await staff.closeQuestion({ question: first, closed: true });
   assert.equal((await thread(meera(), first)).row.closedBy, 'Ravi Sen');
   await assert.rejects(answer(nina(), first, 'It is'), why(2000, 'This question is closed.'));
-  await staff.closeQuestion({ question: first, closed: 'N' });
+  await staff.closeQuestion({ question: first, closed: false });
   await answer(nina(), first, 'It is');
   // What stands there can be put right after the end.
   await answer(ravi(), first, 'It si');
-  await staff.closeQuestion({ question: first, closed: 'Y' });
+  await staff.closeQuestion({ question: first, closed: true });
   await answer(ravi(), first, 'It is.', (await thread(ravi(), first)).accepted!.key);
   assert.equal((await thread(nina(), first)).accepted!.text, 'It is.');
 
@@ -124,11 +124,11 @@ test('questions stay with those who read their chapter', async () => {
   const question = await ask(meera(), 'Who can read this?');
   await assert.rejects(thread(kiran(), question), why(1001));
   await assert.rejects(thread(actAs('9000000009'), question), why(1001));
-  await assert.rejects(questions(nina()).closeQuestion({ question, closed: 'Y' }), why(1001));
+  await assert.rejects(questions(nina()).closeQuestion({ question, closed: true }), why(1001));
   // A colleague without a subject has nothing to look after; who runs the courses sees everything.
   const isha = await questions(actAs('9000000011')).openQuestions();
   const asha = await questions(actAs('9000000001')).openQuestions();
-  assert.deepEqual([isha.questions, isha.manages, asha.manages], [[], '0', '1']);
+  assert.deepEqual([isha.questions, isha.manages, asha.manages], [[], false, true]);
   assert.ok(asha.questions.some(({ key }) => key === question));
 });
 

@@ -39,7 +39,7 @@ function ended(caller: Caller, { closed, duplicate_of: primary }: Question, chan
 serve(questionService, {
   openQuestions: caller => ({
     questions: openQuestions(caller),
-    manages: managesCourses(caller) ? '1' : '0',
+    manages: managesCourses(caller),
     session: caller.session === null ? null : String(caller.session),
   }),
 
@@ -100,7 +100,7 @@ serve(questionService, {
   },
 
   closeQuestion(caller, { closed, question }) {
-    closeQuestion(question, closed === 'Y' ? caller : undefined);
+    closeQuestion(question, closed ? caller : undefined);
     return {};
   },
 

@@ -3,6 +3,7 @@
  * connection, and the topics that were opened last.
  */
 import { escapeName, joiner, readName } from '../../../contract/attachments.ts';
+import { type Row as RowOf, rowFromTexts, rowToTexts } from '../../../contract/service.ts';
 import { lessons, visits } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
@@ -20,15 +21,14 @@ export interface KeptRow {
   authors?: string;
 }
 
-/** How rows are kept that consist of texts alone: field by field. */
-export const inFields = <Row extends { id: string; key: string }>(fields: readonly (keyof Row)[]) => ({
-  pack: (row: Row): KeptRow => ({
+/** How rows of a method's table are kept: column by column. */
+export const inColumns = <const S extends string>(columns: S) => ({
+  pack: (row: RowOf<S> & { id: string; key: string }): KeptRow => ({
     id: row.id,
     key: row.key,
-    parts: fields.map(field => row[field] as string | null),
+    parts: rowToTexts(columns, row),
   }),
-  read: (_id: string, _key: string, parts: readonly string[]) =>
-    Object.fromEntries(fields.map((field, at) => [field, parts[at] || null])) as unknown as Row,
+  read: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
 const own = ownRowsOf(lessons);

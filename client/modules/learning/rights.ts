@@ -18,5 +18,5 @@ export const isOffered = ({ right, only = account.type }: Entry) => only === acc
 
 const state = store({ manages: may('mLMS') });
 export const managesCourses = () => state.manages;
-/** The server's word, "1" or not: the right can be given and taken while the account is open. */
-export const learnRight = (access: string) => void Object.assign(state, { manages: access === '1' });
+/** The server's word: the right can be given and taken while the account is open. */
+export const learnRight = (manages: boolean) => void Object.assign(state, { manages });

@@ -1,7 +1,7 @@
 /** The chapter or topic that is open: what the server sent of it, and how the device keeps that. */
 import type { ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
-import { fields, type QuestionRow } from '../../../../contract/services/questions.ts';
-import { inFields, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
+import { columns } from '../../../../contract/services/questions.ts';
+import { inColumns, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
 import { createKeptReading } from '../reading.ts';
 import { courses } from './server.ts';
 
@@ -70,7 +70,7 @@ const lists = {
       topics,
     }),
   },
-  questions: { kind: 'QUES', ...inFields<QuestionRow>(fields.question) },
+  questions: { kind: 'QUES', ...inColumns(columns.question) },
 } satisfies Partial<Record<keyof Reply, List<never>>>;
 interface List<Row> {
   kind: Kind;

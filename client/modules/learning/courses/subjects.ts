@@ -44,8 +44,8 @@ async function kept(): Promise<Subject[] | undefined> {
 let order: readonly string[] = [];
 export const classOrder = () => order;
 async function fetchWritten(options: CallOptions): Promise<Subject[]> {
-  const { subjects, classes, manages: access } = await courses.subjects({}, options);
-  learnRight(access);
+  const { subjects, classes, manages } = await courses.subjects({}, options);
+  learnRight(manages);
   order = classes.map(({ name }) => name);
   return subjects.map(({ id, key, name, colour, classes, authors, chapters, files, videos }) => ({
     id: String(id),

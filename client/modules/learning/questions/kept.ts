@@ -1,6 +1,6 @@
 /** What the device keeps of a question that was opened: its answers and first comments can be read without a connection. */
-import { type AnswerRow, type CommentRow, fields, type QuestionRow } from '../../../../contract/services/questions.ts';
-import { inFields, keepLists, readLists } from '../cache.ts';
+import { type AnswerRow, type CommentRow, columns, type QuestionRow } from '../../../../contract/services/questions.ts';
+import { inColumns, keepLists, readLists } from '../cache.ts';
 
 export interface Thread {
   question: QuestionRow;
@@ -8,9 +8,9 @@ export interface Thread {
   comments: CommentRow[];
 }
 const rows = {
-  question: inFields<QuestionRow>(fields.question),
-  answer: inFields<AnswerRow>(fields.answer),
-  comment: inFields<CommentRow>(fields.comment),
+  question: inColumns(columns.question),
+  answer: inColumns(columns.answer),
+  comment: inColumns(columns.comment),
 };
 export const keep = ({ question, answers, comments }: Thread) =>
   keepLists(`q${question.id}`, {

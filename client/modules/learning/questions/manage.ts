@@ -8,7 +8,7 @@ import { redraw, store } from '../../../kit/draw.ts';
 import { closeScreen, go, leaveUnsaved, type Screen, showMenu } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
-async function setClosed(question: QuestionRow, closed: 'Y' | 'N') {
+async function setClosed(question: QuestionRow, closed: boolean) {
   const call = service.closeQuestion({ closed, question: question.key, asker: question.authorId });
   if (!(await ask(call))) return;
   Object.assign(question, { closed, closedBy: name, closedAt: serverText(Date.now()) });
@@ -21,12 +21,12 @@ interface List {
   removed(question: QuestionRow): void;
 }
 export function showOptions(question: QuestionRow, { questions, removed }: List) {
-  const isClosed = question.closed === 'Y';
+  const isClosed = question.closed;
   showMenu(
     [
       isClosed
-        ? { label: 'Open Question', run: () => setClosed(question, 'N') }
-        : { label: 'Close Question', run: () => setClosed(question, 'Y') },
+        ? { label: 'Open Question', run: () => setClosed(question, false) }
+        : { label: 'Close Question', run: () => setClosed(question, true) },
       { label: 'Duplicate', run: () => choosePrimary(question, questions) },
       {
         label: 'Delete',

@@ -24,7 +24,7 @@ export const tagsOf = ({ topics }: QuestionRow) =>
   readTags(topics).map(({ name }) => html`<span class="tag">${name}</span>`);
 
 export const statesOf = ({ closed, primaryId }: QuestionRow) => [
-  closed === 'Y' ? html`<span class="tag">Closed</span>` : '',
+  closed ? html`<span class="tag">Closed</span>` : '',
   primaryId === '0' ? '' : html`<span class="tag warn">Duplicate</span>`,
 ];
 

@@ -65,9 +65,9 @@ export async function loadThread(mode: '1' | '2' = '1') {
     return;
   }
   // The list may have been read after what the device keeps: each reading of a question counts as a view.
-  if (told || !(Number(question.views) >= Number(thread.question.views))) Object.assign(question, thread.question);
+  if (told || !(question.views >= thread.question.views)) Object.assign(question, thread.question);
   const { answers, comments } = thread;
-  Object.assign(state, { answers, comments, added: [], rest: Number(question.comments) - firstComments, at: 'here' });
+  Object.assign(state, { answers, comments, added: [], rest: question.comments - firstComments, at: 'here' });
 }
 export function openQuestion(question: QuestionRow, gone: typeof removed) {
   removed = gone;
@@ -77,23 +77,23 @@ export function openQuestion(question: QuestionRow, gone: typeof removed) {
 }
 /** Back still leads to the list. */
 function openPrimary({ primaryId: id, primaryKey: key, primary: text }: QuestionRow) {
-  const question = { id, key, text: text ?? '', primaryId: '0', closed: 'N' } as QuestionRow;
+  const question = { id, key, text: text ?? '', primaryId: '0', closed: false } as QuestionRow;
   Object.assign(state, empty, { question });
   return loadThread('2');
 }
 
 interface Liked {
   key: string;
-  likes: string;
-  liked: string;
+  likes: number;
+  liked: boolean;
 }
 async function like(item: Liked) {
-  if (item.liked === '1' || !(await ask(service.like({ item: item.key })))) return;
-  Object.assign(item, { liked: '1', likes: String(Number(item.likes) + 1) });
+  if (item.liked || !(await ask(service.like({ item: item.key })))) return;
+  Object.assign(item, { liked: true, likes: item.likes + 1 });
   redraw();
 }
 const likeButton = (item: Liked, what: string, word = '') =>
-  html`<button class="like" aria-label="Like ${what}, ${item.likes}${word}" aria-pressed=${item.liked === '1'} @click=${() => like(item)}>
+  html`<button class="like" aria-label="Like ${what}, ${item.likes}${word}" aria-pressed=${item.liked} @click=${() => like(item)}>
     ${icon('like')}<span>${item.likes}${word}</span></button>`;
 
 /** Answers whether it was sent. */
@@ -111,8 +111,8 @@ async function addComment(text: string, line: Written) {
     author,
     authorId: account.member,
     time: '',
-    likes: '0',
-    liked: '0',
+    likes: 0,
+    liked: false,
   };
   state.added = [...state.added, own];
   return true;
@@ -142,7 +142,7 @@ const questionView = (question: QuestionRow) => html`
     ${files(question.files)}
     <footer>${tagsOf(question)}</footer>
     ${
-      question.closed === 'Y' && question.closedAt
+      question.closed && question.closedAt
         ? html`<p class="ended">${icon('lock')}Closed ${age(question.closedAt)} by ${question.closedBy}</p>`
         : ''
     }
@@ -158,7 +158,7 @@ const questionView = (question: QuestionRow) => html`
 const isOwn = ({ authorId }: { authorId: string }) => authorId === account.member;
 const answerView = (answer: AnswerRow, accepted: boolean) => html`
   <li class="card ${accepted ? 'accepted' : ''}">
-    ${answer.verified === 'Y' ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
+    ${answer.verified ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
     <p class="words"><b>Answer - </b>${richText(answer.text)}</p>
     ${files(answer.files)}
     <div class="foot">${likeButton(answer, `answer of ${answer.author}`)}
@@ -188,7 +188,7 @@ const commentForm = ({ id }: QuestionRow) =>
 
 function threadView() {
   const { question, answers, comments, added, rest } = state;
-  const isOpen = question.closed !== 'Y' && question.primaryId === '0';
+  const isOpen = !question.closed && question.primaryId === '0';
   return html`
     ${
       answers.length
