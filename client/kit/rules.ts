@@ -1,5 +1,6 @@
 /** Checks what a field holds by its rule. The first part that fails gives the one message. */
 import { isMail, webAddress } from '../../contract/addresses.ts';
+import { isName } from '../../contract/names.ts';
 import type { Rule } from '../../contract/rules.ts';
 import { convertMM, isToday, isValidDate, isValidDateFormat } from './dates.ts';
 import { texts } from './messages.ts';
@@ -7,7 +8,7 @@ import { texts } from './messages.ts';
 const types: Record<string, { pattern: { test(text: string): boolean }; text: string; emptyFails?: true }> = {
   lettersAndDigits: { pattern: /^[a-z0-9]+( [a-z0-9]+)*$/i, text: texts.onlyLettersAndDigits },
   money: { pattern: /^[0-9]+(\.[0-9]{1,2})?$/, text: 'Only numbers with up to two decimals allowed' },
-  name: { pattern: /^\p{L}[\p{L}\p{M}\p{Join_C}.'’-]*( [\p{L}\p{M}\p{Join_C}.'’-]+)*$/u, text: texts.onlyLetters },
+  name: { pattern: { test: isName }, text: texts.onlyLetters },
   digits: { pattern: /^[0-9]*$/, text: texts.onlyDigits },
   mail: { pattern: { test: text => isMail(text, 254) }, text: texts.noMail },
   mobile: { pattern: /^([0-9]{10,11})$/, text: texts.noMobile },

@@ -260,8 +260,11 @@ export function showConfirm(
 export const askSure = (about: string, danger = false) => showConfirm(undefined, danger, about);
 
 /** For `leave`: asks before what was written on the screen is given up. */
-export const leaveUnsaved = async (isChanged: () => boolean, question = 'Leave without saving ?') =>
-  leavesSaving || !isChanged() || showConfirm(question, 'loses', `Not saved: ${nameOf(top().screen)}`);
+export const leaveUnsaved = async (
+  isChanged: () => boolean,
+  question = 'Leave without saving ?',
+  about = `Not saved: ${nameOf(top().screen)}`,
+) => leavesSaving || !isChanged() || showConfirm(question, 'loses', about);
 
 export interface MenuItem {
   label: string;

@@ -79,7 +79,7 @@ async function showCard(one: Fellow) {
     look: 'fellow',
     full: true,
     unsaved: message.isChanged,
-    leave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?'),
+    leave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),
     view: () => html`
       <section class="card">
         <h2>${account.organisationName}</h2>

@@ -1,5 +1,6 @@
 /** Sign-in: number, one-time password or PIN, new PIN, and names for who registers. */
 import { html, type TemplateResult } from 'lit-html';
+import { isName } from '../../contract/names.ts';
 import { loginCode, type NextStep } from '../../contract/services/login.ts';
 import { keepNumbers, readNumbers } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
@@ -15,7 +16,6 @@ import { back, goBack, type ScreenName, show, staying, view } from './screens.ts
 import { accountsService as accounts, ask as askServer, hasLeft, sessionEnd } from './server.ts';
 
 const mobilePattern = /^[1-9]\d{9}$/;
-const namePattern = /^[a-z]+$/i;
 const resendAfter = 90;
 const timeOf = (moment: Date) => new Intl.DateTimeFormat(undefined, { timeStyle: 'short' }).format(moment);
 /** Written once a one-time password was right; older sign-ins are ended once. */
@@ -161,7 +161,7 @@ async function setPin() {
   if (state.code.length < 4) return;
   if (state.next !== 'NN') return finish(state.code);
   const [firstName, lastName] = [state.firstName.trim(), state.lastName.trim()];
-  if (!namePattern.test(firstName) || !namePattern.test(lastName)) return showError('Invalid Name');
+  if (!isName(firstName) || !isName(lastName)) return showError('Invalid Name');
   const reply = await ask(accounts.register, {
     person: state.person,
     firstName,

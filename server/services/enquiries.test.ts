@@ -12,12 +12,12 @@ const refused = (code: number) => ({ name: 'Refused', code });
 test('an enquiry needs a name, a number and a day to call', async () => {
   const enquiries = actAs('9000000001').service(enquiryService);
   const of = store.one<{ id: number }>('select class id from enquiry where branch = 1')!.id;
-  const asked = { name: 'Asha Rao', phones: '5550100123,', mail: '', address: '', note: '', reminder: today() };
+  const asked = { name: "S. Leela D'Souza", phones: '5550100123,', mail: '', address: '', note: '', reminder: today() };
   const sent = { class: of, level: 'H', source: '2', ...asked };
   for (const wrong of [{ name: 'R2' }, { phones: '555' }, { reminder: '' }, { level: 'X' }])
     await assert.rejects(enquiries.addEnquiry({ ...sent, ...wrong }), refused(1002), JSON.stringify(wrong));
   await enquiries.addEnquiry(sent);
-  const found = (await enquiries.enquiries({ class: of })).enquiries.find(({ name }) => name === 'Asha Rao')!;
+  const found = (await enquiries.enquiries({ class: of })).enquiries.find(({ name }) => name === asked.name)!;
   await enquiries.changeEnquiry({ id: found.id, name: '', phones: '', address: '', reminder: '', change: '2' });
   // Who has it open still can't change what is closed.
   await assert.rejects(enquiries.changeEnquiry({ ...asked, id: found.id, change: '1' }), refused(2000));

@@ -1,5 +1,6 @@
 /** Enquiries: what was typed is checked here. */
 import { isDay } from '../../contract/dates.ts';
+import { isName } from '../../contract/names.ts';
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { enquiryService, levels, sources } from '../../contract/services/enquiries.ts';
 import { withChanges } from '../domain/changes.ts';
@@ -9,7 +10,6 @@ import { invalid, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
 const closed = refuse('This enquiry has been closed meanwhile.');
-const isName = (text: string) => /^[a-z]+( [a-z]+)*$/i.test(text) && text.length <= 50;
 
 /** Nothing when something can't be right. */
 function read(sent: { name: string; phones: string; address: string; reminder: string }) {
@@ -17,7 +17,7 @@ function read(sent: { name: string; phones: string; address: string; reminder: s
   const [name, address] = [sent.name.trim(), sent.address.trim()];
   const reminder = sent.reminder.trim();
   const fits = isPhone(phone) && (!alternate || isPhone(alternate)) && address.length <= 50 && isDay(reminder);
-  return fits && isName(name) ? { name, phone, alternate, address, reminder } : undefined;
+  return fits && isName(name) && name.length <= 50 ? { name, phone, alternate, address, reminder } : undefined;
 }
 
 serve(enquiryService, {

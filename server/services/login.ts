@@ -1,6 +1,7 @@
 /** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
 
 import { isTrial } from '../../contract/deployment.ts';
+import { isName } from '../../contract/names.ts';
 import { appLoginService, loginCode as code, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
 import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
@@ -45,7 +46,7 @@ function personReply(phone: string): SignedIn {
   return { code: code.ok, fileServer: settings.fileServer, people, accounts: accountsOf(phone) };
 }
 
-const isName = (text: string) => /^[a-z]{1,50}$/i.test(text);
+const isShortName = (text: string) => isName(text) && text.length <= 50;
 
 servePublic(appLoginService, {
   otpTargets(_, { phone }) {
@@ -96,7 +97,7 @@ servePublic(appLoginService, {
   async register(visitor, { person, firstName, lastName, pin }) {
     const phone = provedNumber(visitor, person);
     if (!phone || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
-    if (!isName(firstName) || !isName(lastName) || !isCode(pin)) return { code: code.wrong };
+    if (![firstName, lastName].every(isShortName) || !isCode(pin)) return { code: code.wrong };
     namePerson(phone, firstName, lastName);
     await setPin(visitor.session!, pin);
     return personReply(phone);
