@@ -8,7 +8,6 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
-import { refreshInstitute } from '../institute.ts';
 
 const server = serviceOf(enquiryService);
 
@@ -42,11 +41,9 @@ const adding = ({ id }: Class) =>
     title: 'Enquiry Details',
     form,
     keeps: true,
-    async save({ phone, other, ...entry }) {
+    save({ phone, other, ...entry }) {
       const call = server.addEnquiry({ ...entry, class: id, phones: `${phone},${other}`, mail: '' }, form);
-      const saved = await ask(call, { done: 'Enquiry Created Successfully' });
-      if (saved) void refreshInstitute();
-      return saved;
+      return ask(call, { done: 'Enquiry Created Successfully' });
     },
   });
 export const addEnquiry = () =>

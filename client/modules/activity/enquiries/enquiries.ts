@@ -15,7 +15,6 @@ import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
-import { refreshInstitute } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
 import { reminder, who } from './adding.ts';
 
@@ -116,7 +115,6 @@ async function open(enquiry: Enquiry) {
     const saved = enquiries.current() ?? enquiry;
     enquiries.remove(saved);
     enquiries.add({ ...saved, state: 'closed' });
-    void refreshInstitute();
     await closeScreen(details);
     enquiries.state.current = undefined;
   }

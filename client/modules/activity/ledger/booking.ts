@@ -13,7 +13,6 @@ import { texts } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { moneyDay, sumProblem, wayOfPaying } from '../fees/way-of-paying.ts';
-import { refreshInstitute } from '../institute.ts';
 import { type Type, typeNames, types } from './ledger.ts';
 
 const server = serviceOf(ledgerService);
@@ -40,14 +39,7 @@ function entry(type: Type) {
     keeps: true,
     more: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', notes[type])}</div>`,
-    async save(booking) {
-      const saved = await ask(server.addBooking({ ...booking, type: types[type] }, form), {
-        done: texts.added,
-      });
-      if (!saved) return false;
-      void refreshInstitute();
-      return true;
-    },
+    save: booking => ask(server.addBooking({ ...booking, type: types[type] }, form), { done: texts.added }),
   });
   return { form, screen };
 }

@@ -7,7 +7,6 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
-import { refreshInstitute } from '../institute.ts';
 
 const server = serviceOf(ledgerService);
 
@@ -37,12 +36,10 @@ const deletion = formScreen({
   danger: true,
   keeps: true,
   more: () => html`<button type="button" class="main soft" @click=${sendCode}>Send OTP</button>`,
-  async save({ range, from, to, code }) {
+  save({ range, from, to, code }) {
     const days = range === 'all' ? { from: '0', to: '0' } : { from, to };
     const done = 'Transaction Deleted Successfully';
-    const deleted = await ask(server.deleteBookings({ code, ...days }), { done });
-    if (deleted) void refreshInstitute();
-    return deleted;
+    return ask(server.deleteBookings({ code, ...days }), { done });
   },
 });
 export const deleteRecords = () => go(deletion);

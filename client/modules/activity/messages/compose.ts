@@ -9,7 +9,6 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, goBack } from '../../../kit/screens.ts';
-import { refreshInstitute } from '../institute.ts';
 import { choosePlace, type Place, placeName } from '../people/places.ts';
 
 const server = serviceOf(messageService);
@@ -69,7 +68,6 @@ const composer = formScreen({
     const sent = await ask(call, { done: 'SMS Sent Successfully' });
     if (!sent) return false;
     state.batch = undefined;
-    void refreshInstitute();
     return true;
   },
 });
