@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { onlyReads, Refused, saves } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
-import { drawn, mount, store, wait } from './draw.ts';
+import { drawn, mount, redraw, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
 import { cameOnView } from './taps.ts';
 
@@ -21,6 +21,8 @@ export interface AskOptions {
 
 /** `asked`: the person is asked whether to wait, which takes the cover's place. */
 const busy = store({ calls: 0, asked: false });
+/** Whether the page waits for an answer. */
+export const isBusy = () => busy.calls > 0;
 /** The transparent cover of the page. Keys press no button below it; the way back stays open. */
 export function mountCover(place: HTMLElement, goBack: () => unknown) {
   const tap = ({ clientX, clientY }: MouseEvent) => {
@@ -110,13 +112,29 @@ export async function saved(
 }
 /** Who left before the answer hears of it, as far as it is known. */
 const tellLate = (call: Promise<unknown>) =>
-  call.then(
-    () => say('What you left has been saved.', 'good'),
-    error => error instanceof Refused && say('What you left was not saved.'),
-  );
+  call
+    .then(
+      () => say('What you left has been saved.', 'good'),
+      error => error instanceof Refused && say('What you left was not saved.'),
+    )
+    .finally(redraw);
+
+let isUnnoticed = false;
+/** Whether somebody wanted what is asked for now. */
+export const isWanted = () => !isUnnoticed;
+/** What `work` asks for at once covers nothing and tells of no failure: nobody wanted it. */
+export function unnoticed<T>(work: () => T): T {
+  isUnnoticed = true;
+  try {
+    return work();
+  } finally {
+    isUnnoticed = false;
+  }
+}
 
 /** The reply of a call, or nothing: then the person has been told why. */
-export async function ask<T>(call: Promise<T>, options: AskOptions = {}): Promise<T | undefined> {
+export async function ask<T>(call: Promise<T>, wanted: AskOptions = {}): Promise<T | undefined> {
+  const options = isUnnoticed ? { quiet: true } : wanted;
   const isSave = saves(call);
   const { cover = isSave && !options.quiet } = options;
   if (cover) busy.calls++;

@@ -23,8 +23,12 @@ export function redraw() {
   due = true;
   soon.port2.postMessage(0);
 }
+let drawing = false;
+/** Whether it is a drawing that asks: then what it asks for is on view. */
+export const isDrawing = () => drawing;
 export function drawNow() {
   due = false;
+  drawing = true;
   for (const { view, place } of mounted)
     try {
       render(view(), place);
@@ -32,6 +36,7 @@ export function drawNow() {
       console.error(error);
       render(html`<p role="alert">This screen could not be shown.</p>`, place);
     }
+  drawing = false;
   const done = waiting;
   waiting = [];
   for (const tell of done) tell();

@@ -7,7 +7,6 @@
 import type { Rule } from '../../contract/rules.ts';
 import './names.css';
 import { html } from 'lit-html';
-import { connection } from '../frame/server.ts';
 import type { Written } from '../remote/client.ts';
 import { createAddLine, nameRule } from './add-line.ts';
 import { drawn, store } from './draw.ts';
@@ -84,8 +83,6 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       async add(name, line, extra) {
         const row = await add(name, line, extra);
         if (row) records.add(row);
-        // Perhaps only the reply to a first try was lost, or a colleague was faster.
-        else if (connection.online) void records.refresh();
         return row;
       },
     });

@@ -7,7 +7,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { pageSize } from '../../contract/pages.ts';
-import { ask } from './ask.ts';
+import { ask, isWanted } from './ask.ts';
 import { drawn } from './draw.ts';
 import { icon } from './icons.ts';
 import { say } from './messages.ts';
@@ -64,7 +64,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
   const reading = createReading<Page<Row, Counted>>();
   const { total = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
   const rows = () => reading.value?.rows ?? [];
-  const cover = !source.here;
+  const how = () => ({ cover: !source.here && isWanted(), quiet: !isWanted() });
   const change = (values: Partial<Page<Row, Counted>>) => {
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
@@ -73,12 +73,13 @@ export function createPages<Row extends { id: string | number }, Counted extends
   const refresh = (first = 1) =>
     reading.read(async () => {
       const read = () => source.page({ direction: '0', anchor: '0', first });
+      const options = how();
       // The device answers both at once.
       const early = source.here && read();
-      const counted = await ask(source.count(), { cover });
+      const counted = await ask(source.count(), options);
       const number = counted ? total(counted) : -1;
       if (!counted || number < 0) return undefined;
-      const found = number ? (await ask(early || read(), { cover }))?.rows : [];
+      const found = number ? (await ask(early || read(), options))?.rows : [];
       return found && { rows: found, first, total: number, ended: found.length < pageSize, counted };
     });
   async function turnTo(to: '1' | '2') {
@@ -87,7 +88,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     if (!before || !anchor) return refresh();
     const first = to === '1' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
     const turned = await reading.read(async () => {
-      const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), { cover });
+      const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), how());
       const found = reply?.rows;
       // Rows that are gone since they were counted leave the page as it was.
       if (!found?.length) return reply && before;

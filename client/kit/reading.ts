@@ -1,14 +1,18 @@
 /**
  * Something that the server tells. Of two readings the newer one counts; what is on view stays until the next one is
- * there, also when that fails.
+ * there, also when that fails. Once a save has ended, well or badly, what is on view is read anew, and the rest when it
+ * comes on view: no screen has to know what its saves change elsewhere.
  *
  *   const questions = createReading<readonly Question[]>();
  *   void questions.open(async () => (await ask(server.openQuestions()))?.questions);
  *   questions.view(list => html`...`)
  */
 import type { TemplateResult } from 'lit-html';
+import { connection } from '../frame/server.ts';
+import { savesEnded } from '../remote/client.ts';
+import { isBusy, unnoticed } from './ask.ts';
 import { blankRows } from './blank.ts';
-import { store } from './draw.ts';
+import { isDrawing, redraw, store } from './draw.ts';
 import { notLoaded } from './no-rows.ts';
 
 /** Answers nothing when it could not be had; the person has been told why. */
@@ -16,23 +20,39 @@ type Source<Value> = () => Promise<Value | undefined>;
 
 export function createReading<Value>() {
   const state = store({ value: undefined as Value | undefined, failed: false });
-  let source: Source<Value> = async () => undefined;
+  let source: Source<Value> | undefined;
   let turn = 0;
+  /** The saves that had ended when it was asked for. */
+  let known = 0;
 
   /** Answers whether it came. */
   async function read(next = source) {
     source = next;
     const own = ++turn;
+    const ended = savesEnded();
+    known = ended;
     state.failed = false;
-    const value = await next();
+    const value = await next?.();
     if (own !== turn) return false;
+    // A save that ended meanwhile is on view already: this may be from before it, and the next reading follows.
+    if (value !== undefined && state.value !== undefined && ended !== savesEnded()) {
+      redraw();
+      return true;
+    }
     if (value === undefined) state.failed = true;
     else state.value = value;
     return value !== undefined;
   }
   const refresh = () => read();
+  function freshen() {
+    const isOld = known !== savesEnded() && source && state.value !== undefined;
+    if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
+    // Its screen may ask for it as well.
+    queueMicrotask(() => known === savesEnded() || unnoticed(refresh));
+  }
   return {
     get value() {
+      freshen();
       return state.value;
     },
     /** What was saved here is known without asking again. */
@@ -54,7 +74,14 @@ export function createReading<Value>() {
       state.value = undefined;
       return read(next);
     },
+    /** Something that came with another reply. */
+    fill(value: Value) {
+      source = undefined;
+      turn++;
+      Object.assign(state, { value, failed: false });
+    },
     view(draw: (value: Value) => TemplateResult) {
+      freshen();
       if (state.value) return draw(state.value);
       return state.failed ? notLoaded(refresh) : blankRows('Loading ...');
     },

@@ -74,6 +74,11 @@ export function createRecords<Row extends { id: string | number }>() {
       state.current = undefined;
       return reading.open(read);
     },
+    /** Those that came with another reply. */
+    fill(rows: readonly Row[]) {
+      state.current = undefined;
+      reading.fill(rows);
+    },
     /** Reads them anew, for what was changed on another screen. */
     async refresh() {
       const before = known();
@@ -93,7 +98,7 @@ export function createRecords<Row extends { id: string | number }>() {
     isBeside: ({ id }: Row) => WEB && room.forTwo && id === state.current,
     add: (row: Row) => {
       const before = known();
-      reading.value = [...rows(), row];
+      reading.value = [...rows().filter(({ id }) => id !== row.id), row];
       void showNew(before);
     },
     remove: (row: Pick<Row, 'id'>) => {

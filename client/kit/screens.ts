@@ -6,8 +6,9 @@ import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
+import { savesEnded } from '../remote/client.ts';
 import { moveByArrow } from './arrows.ts';
-import { giveUp, saved } from './ask.ts';
+import { giveUp, isBusy, saved, unnoticed } from './ask.ts';
 import { drawn, mount, redraw } from './draw.ts';
 import { isOnView } from './focus.ts';
 import { type IconName, icon } from './icons.ts';
@@ -57,13 +58,15 @@ export interface Screen {
   unsaved?(): boolean;
   /** After it was left. */
   left?(): void;
-  /** On view again, after others lay over it. */
+  /** Reads anew what no reading shows: after others lay over it, or once a save has ended, well or badly. */
   again?(): unknown;
 }
 
 interface Entry {
   key: number;
   screen: Screen;
+  /** The saves that had ended when it was read. */
+  known: number;
   /** What opened it: the focus goes back there. */
   from?: Element | null;
   /** The one over it was left: it comes back from the other side. */
@@ -101,7 +104,7 @@ const nameOf = ({ title }: Screen) => (typeof title === 'string' ? title : title
 export function go(screen: Screen) {
   if (top().screen === screen || (isRepeated() && nameOf(top().screen) === nameOf(screen))) return;
   closeLayers();
-  stack.push({ key: ++keys, screen, from: document.activeElement });
+  stack.push({ key: ++keys, screen, known: savesEnded(), from: document.activeElement });
   tell('leaveScreen');
   syncShell();
   void focusHeading();
@@ -180,7 +183,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   const { from } = stack[at]!;
   closeLayers();
   while (stack.length > at) stack.pop()!.screen.left?.();
-  top().returns = true;
+  Object.assign(top(), { returns: true, known: savesEnded() });
   tell('leaveScreen');
   top().screen.again?.();
   syncShell();
@@ -357,11 +360,20 @@ function content(screen: Screen, first: boolean) {
   }
 }
 
+/** What a save changed is on view once it has ended, also when its reply was lost or the person has left. */
+function freshen(entry: Entry) {
+  if (entry.known === savesEnded() || isBusy() || !connection.online) return;
+  entry.known = savesEnded();
+  queueMicrotask(() => unnoticed(() => entry.screen.again?.()));
+}
+
 /** Covered screens keep their place and cost nothing: only what is on view is drawn anew. */
-const screenOf = ({ key, screen, returns }: Entry) => {
+const screenOf = (entry: Entry) => {
+  const { key, screen, returns } = entry;
   const open = key === top().key;
   const aside = screen === screenAside();
   const shown = open || aside;
+  if (shown) freshen(entry);
   return html`<main class="screen ${screen.look ?? ''} ${open ? (returns ? 'returns' : '') : 'covered'} ${aside ? 'aside' : ''}"
     ?inert=${!shown || layers.length > 0} aria-hidden=${shown ? nothing : 'true'}>
     ${shown ? content(screen, stack[0]!.key === key) : noChange}
@@ -376,7 +388,7 @@ const layerOf = (layer: Layer) => html`
 
 /** Draws the page from its first screen on. */
 export function startScreens(home: Screen) {
-  stack.push({ key: ++keys, screen: home });
+  stack.push({ key: ++keys, screen: home, known: savesEnded() });
   mount(
     document.getElementById('app')!,
     () => html`

@@ -48,6 +48,11 @@ export const onlyReads = (call: Promise<unknown>) => sent.get(call) === true;
 /** Whether it is a call that saves something: the page waits for its end. */
 export const saves = (call: Promise<unknown>) => sent.get(call) === false;
 
+/** How many saves have ended, well or badly: whatever was read before them can be old. */
+let ended = 0;
+export const savesEnded = () => ended;
+const countEnded = () => void ended++;
+
 /** `context` gives the values that the page's open account supplies. */
 export function connect<M, Adding extends unknown[] = [written: Written]>(
   service: Service<M>,
@@ -77,6 +82,8 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
     return (...given: Parameters<typeof send>) => {
       const call = send(...given);
       sent.set(call, repeats(method));
+      // What goes on in the background changes nothing that is on view.
+      if (!repeats(method) && !given[1]?.silent) call.then(countEnded, countEnded);
       return call;
     };
   };

@@ -126,7 +126,7 @@ function createLessons(batch: string, { teachers, subjects }: Listing, today: nu
       <form class="form" @submit=${add}>${form.fields()}<button class="main soft">${icon('plus')}Add lesson</button></form>
     </section>`;
   }
-  return { form, load: slots.load, view };
+  return { form, fill: slots.fill, view };
 }
 
 export async function openBatch({ id }: { id: string }, choices: Listing) {
@@ -137,7 +137,7 @@ export async function openBatch({ id }: { id: string }, choices: Listing) {
   const form = createForm(fields);
   form.fill({ ...rest, ends: ends ?? '', until: until ?? '' });
   const lessons = createLessons(id, choices, Number(reply.weekday));
-  await lessons.load(async () => reply.slots);
+  lessons.fill(reply.slots);
   const editing = formScreen({
     title: () => form.values.name,
     look: 'slots batch',

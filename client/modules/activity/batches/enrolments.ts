@@ -20,7 +20,7 @@ import { feesOf, firstFees, toFees } from './first-fees.ts';
 const server = serviceOf(enrolmentService);
 
 const enrolments = createRecords<Enrolment>();
-export const setEnrolments = (found: readonly Enrolment[]) => enrolments.load(async () => found);
+export const setEnrolments = (found: readonly Enrolment[]) => enrolments.fill(found);
 
 interface Student {
   id: string;

@@ -141,8 +141,6 @@ export async function receiveFee(student: Student) {
     if (!(await askSure(`Delete: ${shownName(line)}, ${amount(line.due)}`, true))) return;
     const { id, due, type } = line;
     await ask(server.deleteCharge({ id, student: key, amount: due, type, name }));
-    // Also when it was refused: it may stand on a receipt by now.
-    await readAgain();
   }
   function lineRow(line: Line) {
     const title = shownName(line);
@@ -187,13 +185,13 @@ export async function receiveFee(student: Student) {
         },
         form,
       );
-      // A colleague may have received the fees meanwhile, or charged others.
-      return ask(call, { done: texts.created, failed: readAgain });
+      return ask(call, { done: texts.created });
     },
   });
   proposePaid();
   go({
     ...entry,
+    // A colleague may have received the fees meanwhile, or charged others.
     again: readAgain,
     view: () => html`
       ${payerCard(student, {

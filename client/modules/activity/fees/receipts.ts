@@ -119,8 +119,6 @@ export async function showReceipts(student?: Student) {
     const call = counter.cancelReceipt({ student: key, class: classId, id, paid, name });
     const cancelled = await ask(call, { done: 'Receipt Cancelled Successfully' });
     if (WEB && cancelled) await closeScreen(opened);
-    // Also when it was refused. The one before it can be the last one now.
-    await read();
   }
   const isCancellable = (receipt: Receipt) =>
     receipt.cancellable === 'Y' ? receipt === state.receipts[0] : receipt.cancellable === 'A';
@@ -162,6 +160,7 @@ export async function showReceipts(student?: Student) {
     title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
     look: 'fees',
     stays: true,
+    // The one before a cancelled one can be the last one now.
     again: read,
     view: () =>
       html`${student ? payerCard(student) : totals(state.total, state.paid)}${

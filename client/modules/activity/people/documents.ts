@@ -18,7 +18,7 @@ const server = serviceOf(peopleService);
 type Document = PersonDocument & { id: string };
 const documents = createRecords<Document>();
 export const setDocuments = (found: readonly Omit<Document, 'id'>[]) =>
-  documents.load(async () => found.map(one => ({ ...one, id: one.file })));
+  documents.fill(found.map(one => ({ ...one, id: one.file })));
 
 const setType = (document: Document, type: string) =>
   type

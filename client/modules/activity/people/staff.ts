@@ -89,7 +89,7 @@ async function openColleague(colleague: Colleague) {
   staff.open(colleague);
   form.fill(entriesOf(colleague));
   setAccess(reply.rights);
-  await setDocuments(reply.documents);
+  setDocuments(reply.documents);
   go(colleagueScreen);
 }
 

@@ -111,7 +111,8 @@ async function openStudent(student: Student) {
   if (!reply) return;
   students.open(student);
   form.fill({ ...entriesOf(student), place: student.place });
-  await Promise.all([setDocuments(reply.documents), setEnrolments(reply.enrolments)]);
+  setDocuments(reply.documents);
+  setEnrolments(reply.enrolments);
   go(studentScreen);
 }
 /** Somebody who has just been admitted there. */
