@@ -3,8 +3,14 @@ import { peopleService, placeService } from '../contract/services/people.ts';
 import { dayFrom, expect, type Person, test } from './fixture.ts';
 
 test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
-  const [ravi, meera] = await Promise.all([phone('9000000002', /Greenfield/), phone('9000000003', /Meera Das/)]);
-  const [chat, home] = [await ravi.go('Chat'), await meera.go('Erp')];
+  const [ravi, meera, nina] = await Promise.all([
+    phone('9000000002', /Greenfield/),
+    phone('9000000003', /Meera Das/),
+    phone('9000000008', /Nina Paul/),
+  ]);
+  const [chat, home, hers] = [await ravi.go('Chat'), await meera.go('Erp'), await nina.go('Erp')];
+  const ninasDays = hers.getByRole('button', { name: /^Attendance/ });
+  await expect(ninasDays).toContainText('Not taken yet today');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Leave Application' }).click();
   const today = dayFrom();
@@ -24,15 +30,16 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await expect(box('A/P, Nina Paul')).toBeChecked();
   await chat.getByRole('button', { name: 'Meera Das', exact: true }).click();
   await expect(chat.getByText('Fever')).toBeVisible();
-  await box('L, Nina Paul').click();
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await chat.getByRole('button', { name: 'Back' }).click();
+  await expect(ninasDays).toContainText('Present today');
 
   await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
   await expect(chat.getByText('The Attendance is already taken')).toBeVisible();
-  await expect(box('L, Nina Paul')).toBeChecked();
+  await box('L, Nina Paul').click();
   await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ninasDays).toContainText('Late today');
   await chat.getByRole('button', { name: 'Back' }).click();
 
   await home.getByRole('tab', { name: 'Activity' }).click();

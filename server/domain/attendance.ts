@@ -11,7 +11,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { now, today, wireTime } from './clock.ts';
 import { fullName, wholeName } from './names.ts';
-import { tellPeople } from './news.ts';
+import { refreshHomes, tellPeople } from './news.ts';
 import { refuse } from './refusals.ts';
 
 /** Where the days of people are kept, and the first of them. */
@@ -99,15 +99,19 @@ export const colleaguesOf = ({ branch }: Caller) =>
  */
 export function take(register: Register, people: readonly Named[], letters: ReadonlyMap<string, string>) {
   const known = people.filter(({ id }) => letters.has(String(id)));
+  const changed: number[] = [];
   store.transaction(() => {
     for (const { id, name } of known) {
       const days = register.read(id);
       const [before, letter] = [letterToday(register, days), letters.get(String(id))!];
       if (before === letter) continue;
       writeToday(register, id, days, letter);
+      changed.push(id);
       const word = wordOf(letter);
       if (word !== wordOf(before)) tell(id, name, word, register.of);
     }
+    // A home that is open says "Present today" as well, which is no news.
+    refreshHomes(changed);
   });
   return known.length > 0 || !letters.size;
 }

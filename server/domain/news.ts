@@ -2,9 +2,11 @@
 import type { Attachment } from '../../contract/attachments.ts';
 import type { OrgType, Role } from '../../contract/records.ts';
 import { holds, type Right } from '../../contract/rights.ts';
+import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { accountsOf } from './accounts.ts';
 import { addFeedItem } from './feed.ts';
+import { notify } from './push.ts';
 
 /** Of each kind, by its heading in the feed: a stranger who sees the phone reads no names, sums or reasons. */
 const toPeople = {
@@ -65,18 +67,29 @@ export function tellOfTries(phone: string) {
     tellPeople('Failed Login Attempt', [Number(id)], { text, ...(at > 0 && { locked: false }) });
 }
 
+const typeOf = (account: number) =>
+  store.one<{ type: OrgType }>(
+    `select o.type from account a join branch b on b.id = a.branch join organisation o on o.id = b.organisation
+     where a.id = ?`,
+    account,
+  )!.type;
+/** The homes of these people show something else now. */
+export function refreshHomes(accounts: readonly number[]) {
+  if (!accounts[0]) return;
+  const type = typeOf(accounts[0]);
+  notify(
+    accounts.map(account => topicOf(type, { account })),
+    'summary',
+  );
+}
+
 function add(
   kind: string,
   { locked, stays }: { locked: string; stays?: boolean },
   accounts: readonly number[],
   { record, text, files, ...news }: News,
 ) {
-  const { type } = store.one<{ type: OrgType }>(
-    `select o.type from account a join branch b on b.id = a.branch join organisation o on o.id = b.organisation
-     where a.id = ?`,
-    accounts[0],
-  )!;
   const title = record === undefined ? kind : `${kind}@${record}`;
   const audience = accounts.map(account => ({ account }));
-  addFeedItem({ type, title, text, files, audience, alert: news.locked ?? locked, stays });
+  addFeedItem({ type: typeOf(accounts[0]!), title, text, files, audience, alert: news.locked ?? locked, stays });
 }
