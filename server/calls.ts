@@ -7,6 +7,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { notOpen } from '../contract/service.ts';
 import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
 import { hold, mayHold, maySend, turn } from './domain/budget.ts';
+import { now } from './domain/clock.ts';
 import { randomKey } from './domain/secrets.ts';
 import { endSession, sessionLife, startSession } from './domain/signin.ts';
 import { type Cookies, knownBy } from './known.ts';
@@ -98,7 +99,9 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
         signIn(reply),
       );
       reply.raw.on('close', hold('replies', who, text.length));
-      reply.type('text/plain; charset=utf-8').header('Cache-Control', 'no-store');
+      reply
+        .type('text/plain; charset=utf-8')
+        .headers({ 'Cache-Control': 'no-store', Date: new Date(now()).toUTCString() });
       if (text.length < worthPacking || !/\bgzip\b/.test(request.headers['accept-encoding'] ?? ''))
         return reply.send(text);
       return reply.header('Content-Encoding', 'gzip').send(await pack(text));

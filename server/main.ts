@@ -84,6 +84,7 @@ export async function startServer() {
     reply.headers({
       'Access-Control-Allow-Origin': origin,
       'Access-Control-Allow-Credentials': 'true',
+      'Access-Control-Expose-Headers': 'Date',
       Vary: 'Origin',
     });
     // Browsers ask before a page of another host may name its call.

@@ -1,5 +1,6 @@
 /** Dates as people type them (dd/mm/yyyy), as screens show them (dd-Mmm-yyyy) and as the server sends them. */
 import { dateText, monthName, monthNames } from '../../contract/dates.ts';
+import { serverNow } from '../device/clock.ts';
 
 export { dateText };
 
@@ -22,8 +23,8 @@ export function isValidDate(text: string) {
 }
 /** -1 before today, 0 today, 1 after today. */
 export function isToday(text: string) {
-  const now = new Date();
-  return Math.sign(midnight(text).getTime() - new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime());
+  const today = schoolDay().split('-').reverse().join('/');
+  return Math.sign(midnight(text).getTime() - midnight(today).getTime());
 }
 /** d/m/yyyy becomes dd-Mmm-yyyy; any other text stays. */
 export function convertMMM(text: string) {
@@ -61,10 +62,10 @@ export function fullTime(time: Date) {
   const text = clockText(time.getTime());
   return `${dateText(text)} ${hourText(text)}`;
 }
-/** The device's date, "YYYY-MM-DD": for moments, which people read by their own clock. Days are the institute's. */
-export const dayHere = () => clockText(Date.now()).slice(0, 10);
+/** The date where the device is, "YYYY-MM-DD": for moments, which people read there. Days are the institute's. */
+export const dayHere = () => clockText(serverNow()).slice(0, 10);
 /** Today's date where the institutes are, by which the server keeps each day and month. */
-export const schoolDay = () => serverText(Date.now()).slice(0, 10);
+export const schoolDay = () => serverText(serverNow()).slice(0, 10);
 /** The day that is so many days later, or earlier. */
 export const plusDays = (date: string, days: number) =>
   new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
@@ -84,7 +85,7 @@ const steps: [Intl.RelativeTimeFormatUnit, number][] = [
 ];
 /** How long ago, as "5 minutes ago". */
 export function timeAgo(time: Date) {
-  const passed = Date.now() - time.getTime();
+  const passed = serverNow() - time.getTime();
   const [unit, length] = steps.find(([, length]) => passed >= length) ?? [];
   return unit && length ? inWords(-Math.floor(passed / length), unit) : 'just now';
 }

@@ -5,11 +5,10 @@ import { digits, mail, mobile, money, past, personName, type Rule, text, webPage
 // The toast belongs to the shell's window.
 Object.assign(globalThis, { window: { parent: {} } });
 const { checkRule } = await import('./rules.ts');
-const { convertMM, convertMMM, dateDiff, formatDateForJsp, isValidDate } = await import('./dates.ts');
+const { convertMM, convertMMM, dateDiff, formatDateForJsp, isValidDate, schoolDay } = await import('./dates.ts');
 
 const before = '01/01/2019';
-const now = new Date();
-const today = `${now.getDate()}/${now.getMonth() + 1}/${now.getFullYear()}`;
+const today = schoolDay().split('-').reverse().join('/');
 
 test('a rule gives the message of its first part that fails', () => {
   const cases: [rule: Rule | undefined, value: string, message?: string][] = [

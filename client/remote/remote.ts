@@ -5,6 +5,7 @@
 import { textsThatTravel } from '../../contract/markup.ts';
 import { type Effect, notOpen } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
+import { hearTime } from '../device/clock.ts';
 import type { Policy } from './policy.ts';
 import { answered, keyFor } from './unanswered.ts';
 
@@ -100,6 +101,7 @@ export function createRemote(server: string, policy: Policy, around: Surrounding
       signal,
       keepalive: keepalive && body.length < 60_000,
     });
+    hearTime(response.headers.get('Date'));
     // The app was opened at an address that is not its own: the server says which is.
     if (response.status === 403) throw new CallError(await response.text(), 'refused');
     if (response.status >= 400) throw new CallError(response.statusText || `Status ${response.status}`, 'broken');

@@ -1,0 +1,23 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+
+const stored = new Map<string, string>();
+Object.assign(globalThis, {
+  localStorage: { getItem: (key: string) => stored.get(key) ?? null, setItem: stored.set.bind(stored) },
+});
+const { hearTime } = await import('./clock.ts');
+const { schoolDay } = await import('../kit/dates.ts');
+
+test('today is the day of the server, however far the clock of the phone is off', t => {
+  t.mock.timers.enable({ apis: ['Date'], now: Date.parse('2026-03-09T06:00:00Z') });
+  assert.equal(schoolDay(), '2026-03-09');
+  hearTime('Tue, 10 Mar 2026 06:00:01 GMT');
+  assert.equal(schoolDay(), '2026-03-10');
+  // A few seconds on the way change nothing; the phone may be corrected meanwhile.
+  hearTime('Tue, 10 Mar 2026 06:00:09 GMT');
+  hearTime(null);
+  assert.equal(schoolDay(), '2026-03-10');
+  t.mock.timers.setTime(Date.parse('2026-03-10T06:00:10Z'));
+  hearTime('Tue, 10 Mar 2026 06:00:09 GMT');
+  assert.equal(schoolDay(), '2026-03-10');
+});
