@@ -229,3 +229,21 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   await hers.getByLabel('Teacher').selectOption('Tess Lowe');
   await expect(hers.getByRole('list', { name: 'Lessons' }).getByRole('listitem')).toHaveText([/Chemistry/]);
 });
+
+test('a poll can be sent once each question has its answer', async ({ phone }) => {
+  const tara = await phone('9000000006', /Greenfield/);
+  const home = await tara.go('Erp');
+  await home.getByRole('button', { name: 'Start' }).click();
+  const count = Number(/\d+$/.exec(await home.getByText(/^1 of \d+$/).innerText())![0]);
+  for (let at = 1; at <= count; at++) {
+    await expect(home.getByText(`${at} of ${count}`, { exact: true })).toBeVisible();
+    await home.getByRole('radio').first().click();
+  }
+  // The shell's own button would lie on it.
+  const submit = home.getByRole('button', { name: 'Submit' });
+  await expect(submit).toBeVisible();
+  await expect(tara.page.getByRole('button', { name: 'Menu', exact: true })).toBeHidden();
+  await submit.click();
+  await home.getByRole('button', { name: 'Close' }).click();
+  await expect(home.getByRole('tab', { name: 'Activity' })).toBeVisible();
+});

@@ -89,14 +89,28 @@ const stack: Entry[] = [];
 const layers: Layer[] = [];
 const top = () => stack.at(-1)!;
 
-/** Tells the shell what the top screen and the layers over it leave room for. */
+/** The keyboard takes half of the screen already. */
+const searches = () => !!document.activeElement?.matches('[type="search"], [inputmode="search"]');
+/** What the shell was told last. */
+let told = '';
+/** Tells the shell what the top screen and the layers over it leave room for, as they are drawn. */
+function makeRoom() {
+  if (!shell.checkMenu?.(settings.item) || !stack.length) return;
+  const { screen } = top();
+  const isFull = layers.length > 0 || !!screen.full;
+  const menu = isFull || searches() ? 'hideMenu' : 'showMenu';
+  const corner = isFull || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn';
+  if (told === menu + corner) return;
+  told = menu + corner;
+  tell(menu);
+  tell(corner);
+}
+/** Something else is on view. */
 export function syncShell() {
   redraw();
   if (isOnView()) cameOnView();
-  if (!shell.checkMenu?.(settings.item) || !stack.length) return;
-  const { screen } = top();
-  tell(layers.length || screen.full ? 'hideMenu' : 'showMenu');
-  tell(layers.length || screen.full || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn');
+  told = '';
+  makeRoom();
 }
 
 const nameOf = ({ title }: Screen) => (typeof title === 'string' ? title : title());
@@ -389,12 +403,12 @@ const layerOf = (layer: Layer) => html`
 /** Draws the page from its first screen on. */
 export function startScreens(home: Screen) {
   stack.push({ key: ++keys, screen: home, known: savesEnded() });
-  mount(
-    document.getElementById('app')!,
-    () => html`
+  mount(document.getElementById('app')!, () => {
+    makeRoom();
+    return html`
       ${repeat(stack, entry => entry.key, screenOf)}
-      ${repeat(layers, layer => layer.key, layerOf)}`,
-  );
+      ${repeat(layers, layer => layer.key, layerOf)}`;
+  });
   guardTaps(shell);
   window.addEventListener('keydown', moveByArrow);
   window.addEventListener('keydown', event => {

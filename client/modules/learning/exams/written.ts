@@ -9,7 +9,7 @@ import { filter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
-import { go, optionsButton, type Screen, syncShell } from '../../../kit/screens.ts';
+import { go, optionsButton, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { loadStats } from '../home/stats.ts';
 import { staffMonths } from '../months.ts';
@@ -45,8 +45,6 @@ function load(change: Partial<typeof state> = {}) {
       clock.hear(reply.time);
       Object.assign(state, { writes: reply.writes === 'Y', publishes: reply.publishes === 'Y' });
     }
-    // The heading's action has come, or gone.
-    syncShell();
     return reply?.exams;
   });
 }

@@ -82,7 +82,7 @@ const group = (label: string, hits: readonly Hit[], open: (hit: Hit) => unknown)
 export const searchView = () => {
   const { text, found, recent } = state;
   return html`<div class="look-up">
-      <input class="input" type="text" aria-label="Search chapter and topics" placeholder="Search chapter and topics"
+      <input class="input" type="text" inputmode="search" aria-label="Search chapter and topics" placeholder="Search chapter and topics"
         .value=${live(text)} @input=${(event: Event) => search(typed(event))}>
       ${text ? html`<button class="tool" aria-label="Clear" @click=${() => search('')}>${icon('close')}</button>` : ''}
     </div>
