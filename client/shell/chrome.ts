@@ -16,10 +16,13 @@ const drawings = { good: 'check', note: 'info', bad: 'alert' } as const;
 const narrowest = 140;
 function titlePlace() {
   const frame = document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
-  const title = (frame?.contentDocument ?? document).querySelector('.screen:not(.covered) .heading h1');
+  const screen = (frame?.contentDocument ?? document).querySelector<HTMLElement>('.screen:not(.covered)');
+  const title = screen?.querySelector('.heading h1');
   const [box, around] = [title?.getBoundingClientRect(), frame?.getBoundingClientRect()];
-  if (!box || box.width < narrowest) return '';
-  return `left:${box.left + (around?.left ?? 0)}px;top:${around?.top ?? 0}px;width:${box.width}px`;
+  if (!screen || !box || box.width < narrowest) return '';
+  // A new screen is still sliding in: its title counts where it comes to rest.
+  const left = box.left - screen.getBoundingClientRect().left + screen.offsetLeft;
+  return `left:${left + (around?.left ?? 0)}px;top:${around?.top ?? 0}px;width:${box.width}px`;
 }
 
 const state = store({
