@@ -16,6 +16,7 @@ import { tell } from '../frame/shell.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
+import { fileAddress } from './files/addresses.ts';
 import { haveArrived } from './files/arrival.ts';
 import {
   forget,
@@ -211,9 +212,14 @@ export function createComposer(settings: ComposerSettings): Composer {
     }
     <button class="travel" aria-label="Remove ${name}" @click=${() => remove(item)}>${icon('close')}</button>`;
   }
+  function openPicture(item: Outgoing) {
+    const all = state.items.filter(({ group, address }) => group === 'pictures' && address);
+    const pictures = all.map(({ stored, id, address, name }) => ({ src: stored ? fileAddress(id) : address, name }));
+    tell('launchGal', pictures, all.indexOf(item));
+  }
   const rows = {
     pictures: (item: Outgoing) => html`<li class="shot" aria-label=${item.name}>
-      ${item.address ? html`<img src=${item.address} alt="">` : ''}<span class="over">${controls(item)}</span></li>`,
+      ${item.address ? html`<button class="look" aria-label="Open ${item.name}" @click=${() => openPicture(item)}><img src=${item.address} alt=""></button>` : ''}<span class="over">${controls(item)}</span></li>`,
     media: (item: Outgoing) =>
       html`<li class="audio" aria-label=${item.name} ${ref(item.state === 'recording' ? item.row : undefined)}>${
         item.address

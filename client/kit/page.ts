@@ -16,8 +16,11 @@ export interface PageStart extends Partial<KitSettings> {
   callbacks?: Record<string, (list: unknown[]) => unknown>;
 }
 
-/** The part that scrolls on the screen on view. */
-const scrolling = () => document.querySelector('.screen:not(.covered) .scroll, .screen:not(.covered) .body');
+function toTop() {
+  // A list can scroll within its screen.
+  for (const part of document.querySelectorAll('.screen:not(.covered) :is(.body, .scroll)'))
+    part.scrollTo({ top: 0, behavior: gliding() });
+}
 
 /** How browsers say that the file of a screen is not there: of a version that is gone, or without a connection. */
 const notLoaded = /dynamically imported module|importing a module script/i;
@@ -39,7 +42,7 @@ export function startPage({ home, callbacks = {}, ...own }: PageStart) {
     },
     unsetFrameFocus: nothing,
     resizeUpload: nothing,
-    scrollPageTop: () => scrolling()?.scrollTo({ top: 0, behavior: gliding() }),
+    scrollPageTop: toTop,
   });
   Object.defineProperty(window, 'isInternet', { get: () => connection.online });
   offer({ handleAppBack, ...callbacks });
