@@ -57,7 +57,7 @@ test('a teacher and two students talk; each sees what concerns them, at once', a
   await r.getByRole('button', { name: 'Send', exact: true }).dblclick({ delay: 40 });
   await expect(r.getByRole('heading', { name: '7 B' })).toBeVisible();
   await expect(thread(m).getByText('Only for you')).toBeInViewport();
-  await say(r, 'For all of you: https://school.example.org/a?b=1, not notes.dev or https://school.dev');
+  await say(r, 'For all of you: https://school.example.org/a?b=1, not notes.dev');
   await expect(thread(m).getByRole('listitem').last().getByRole('link')).toHaveAttribute(
     'href',
     'https://school.example.org/a?b=1',

@@ -15,7 +15,7 @@ function follow(event: Event) {
   if (address) tell('openBrowser', address);
 }
 
-/** Only web addresses with these endings become links: a text has many words with a dot between them. */
+/** A word without https:// is an address only with these endings: a text has many words with a dot between them. */
 const endings = new Set(
   (
     'com in net org youtube co biz live app info xyz online club site io travel us aisa asia me website store space ' +
@@ -25,8 +25,9 @@ const endings = new Set(
 const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
 /** Of "example.org/notes" it is "org", of "example.org/notes.pdf" it is "pdf". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
+const hasScheme = (address: string) => /^https?:/i.test(address);
 const isLive = (address: string, typed: string) =>
-  !/^https?:/i.test(address) || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
+  !hasScheme(address) || hasScheme(typed) || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 type Parser = typeof import('linkifyjs').tokenize;
