@@ -1,4 +1,4 @@
-/** Writing a post. Text and files stay until a post was taken. */
+/** Writing a post. Text and files stay with the page that they were begun for, until a post was taken. */
 import { html } from 'lit-html';
 import { type Attachment, toEntry } from '../../../contract/attachments.ts';
 import { type Kind, kindOf } from '../../../contract/files.ts';
@@ -110,7 +110,7 @@ const screen: Screen = {
 };
 
 export function compose(...pages: Page[]) {
-  composer = composerFor('post', settings);
+  composer = composerFor(`post ${pages.map(({ id }) => id).join()}`, settings);
   Object.assign(state, { pages, everywhere: false });
   go(screen);
 }
