@@ -42,6 +42,9 @@ export function createRecords<Row extends { id: string | number }>() {
     reading.value = rows().map(one => (one.id === row.id ? { ...one, ...values } : one));
   };
 
+  /** The open row as it was last: its screen outlives a reading that has it no longer. */
+  let opened: Row | undefined;
+
   /** What is on view, and where. */
   let shown: readonly Row[] = [];
   let list: Element | undefined;
@@ -90,8 +93,13 @@ export function createRecords<Row extends { id: string | number }>() {
     read: reading.read,
     change,
     /** The row that was opened last, as it is now. */
-    current: () => rows().find(({ id }) => id === state.current),
+    current() {
+      if (state.current === undefined) return undefined;
+      opened = rows().find(({ id }) => id === state.current) ?? opened;
+      return opened;
+    },
     open: (row: Row) => {
+      opened = row;
       state.current = row.id;
     },
     /** It is open beside the list. */
@@ -102,6 +110,7 @@ export function createRecords<Row extends { id: string | number }>() {
       void showNew(before);
     },
     remove: (row: Pick<Row, 'id'>) => {
+      if (row.id === state.current) opened = undefined;
       reading.value = rows().filter(({ id }) => id !== row.id);
     },
     /** Sends a change; the row has it once the server does. */

@@ -2,6 +2,7 @@
 import './options-to-write.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../contract/rules.ts';
 import { icon } from '../../kit/icons.ts';
 import { checkRule } from '../../kit/rules.ts';
@@ -53,7 +54,8 @@ export function optionsToWrite({ texts, mark, placeholder, correct, choose, writ
         @input=${(event: Event) => write?.(texts.map((one, index) => (index === at ? typed(event) : one)))}>
       ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => remove(at)}>${icon('bin')}</button>` : ''}</li>`;
   };
-  return html`<ol class="options-to-write">${texts.map(row)}
+  // Counted from the last: so each keeps its element when one before it goes.
+  return html`<ol class="options-to-write">${repeat(texts, (_, at) => texts.length - at, row)}
     ${
       next
         ? html`<li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off"

@@ -7,10 +7,10 @@ import { serviceOf } from '../../../frame/server.ts';
 import { nameAndClass } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
-import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { noRows } from '../../../kit/no-rows.ts';
+import { createReading } from '../../../kit/reading.ts';
 import { room } from '../../../kit/room.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 
@@ -21,27 +21,27 @@ interface Application {
   /** The first and the last, joined by "@". */
   days: string;
   reason: string;
-  /** Sent from here just now. */
-  sent?: boolean;
 }
-const state = store({ applications: [] as readonly Application[] });
+const applications = createReading<readonly Application[]>();
 
-const period = ({ days, sent }: Application) =>
+const period = ({ days }: Application) =>
   days
     .split('@')
     .map(day => dateText(day, 'dd Mmm yyyy'))
-    .join(sent ? ' - ' : ' to ');
+    .join(' to ');
 const columns = {
   Days: period,
   Reason: ({ reason }: Application) => reason,
 };
 const list = () =>
-  state.applications.length
-    ? (WEB && room.table?.(state.applications, { columns }, 'Previous Applications')) ||
-      html`<ul class="applications" aria-label="Previous Applications">${state.applications.map(
-        one => html`<li class="card"><b>${period(one)}</b><p>${one.reason}</p></li>`,
-      )}</ul>`
-    : noRows('calendar', true, { text: 'No applications yet' });
+  applications.view(all =>
+    all.length
+      ? (WEB && room.table?.(all, { columns }, 'Previous Applications')) ||
+        html`<ul class="applications" aria-label="Previous Applications">${all.map(
+          one => html`<li class="card"><b>${period(one)}</b><p>${one.reason}</p></li>`,
+        )}</ul>`
+      : noRows('calendar', true, { text: 'No applications yet' }),
+  );
 
 const form = createForm([
   { name: 'from', label: 'From', kind: 'date', rule: required },
@@ -61,24 +61,15 @@ const ownScreen = formScreen({
   form,
   button: 'Apply',
   keeps: true,
-  async save({ from, to, reason }) {
-    const saved = await ask(own.addLeave({ from, to, reason }, form), { done: 'Sent Successfully' });
-    if (saved) state.applications = [{ days: `${from}@${to}`, reason, sent: true }, ...state.applications];
-    return saved;
-  },
+  save: ({ from, to, reason }) => ask(own.addLeave({ from, to, reason }, form), { done: 'Sent Successfully' }),
   more: () => html`<h2>Previous Applications</h2>${list()}`,
 });
 export async function showOwnLeave() {
-  const reply = await ask(own.leaves(), { cover: true });
-  if (!reply) return;
-  state.applications = reply.leaves;
-  go(ownScreen);
+  if (await applications.open(async () => (await ask(own.leaves(), { cover: true }))?.leaves)) go(ownScreen);
 }
 
 const studentScreen: Screen = { title: 'Leave Application', full: true, view: list };
 export async function showLeave({ key }: { key: string }) {
-  const reply = await ask(students.leaves({ key }), { cover: true });
-  if (!reply) return;
-  state.applications = reply.leaves;
-  go(studentScreen);
+  const read = async () => (await ask(students.leaves({ key }), { cover: true }))?.leaves;
+  if (await applications.open(read)) go(studentScreen);
 }
