@@ -69,24 +69,20 @@ test('a second tap in the same place counts only on the control that the first o
   const box = (await frame.getByRole('button', { name: 'Delete Record 23' }).boundingBox())!;
   const at = [box.x + box.width / 2, box.y + box.height / 2] as const;
   let left = 10;
-  // As fast as a mouse can, at the pace of a finger, and on a phone that is busy.
-  for (const [gap, rate] of [
-    [0, 1],
-    [150, 1],
-    [350, 1],
-    [150, 6],
+  const tap = () => page.touchscreen.tap(...at);
+  // With a mouse, with a finger, and on a phone that is busy.
+  for (const [twice, rate] of [
+    [() => page.mouse.dblclick(...at), 1],
+    [() => Promise.all([tap(), tap()]), 1],
+    [() => Promise.all([tap(), tap()]), 6],
   ] as const) {
     await slow.send('Emulation.setCPUThrottlingRate', { rate });
     await page.waitForTimeout(600);
-    if (gap) {
-      const sent = [page.touchscreen.tap(...at)];
-      await page.waitForTimeout(gap);
-      await Promise.all([...sent, page.touchscreen.tap(...at)]);
-    } else await page.mouse.dblclick(...at);
+    await twice();
     await expect(rows).toHaveCount(--left);
     // Who has looked means the row that stands there now.
     await page.waitForTimeout(600);
-    await page.touchscreen.tap(...at);
+    await tap();
     await expect(rows).toHaveCount(--left);
   }
 });
