@@ -124,6 +124,17 @@ test('a phone in a pocket shows that there is a notice, and a tap opens it', asy
   await expect(home.getByText(`Nina Paul was absent on ${dateText(dayFrom())}`)).toBeVisible();
   await expect.poll(shown).toEqual([]);
 
+  // An app that is open behind others is led there from wherever it was left.
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Leave Application' }).click();
+  await expect(home.getByLabel('Reason')).toBeVisible();
+  const { account, word } = await tell('No school on Thursday');
+  await nina.page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
+    account,
+    word,
+  });
+  await expect(home.getByText('No school on Thursday')).toBeVisible();
+
   // Whoever has enough of it finds the way back where the accounts are.
   await nina.go('Switch');
   const news = nina.page.getByRole('switch', { name: 'News while the app is closed' });

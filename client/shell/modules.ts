@@ -12,8 +12,8 @@ export interface Module {
   pages: Record<OrgType, string>;
   /** Its frame, what the menu shows for it, and the script that its pages start from. */
   frame?: { id: string; caption: string; icon: IconName; script: string };
-  /** The push word that refreshes it, and the function that does. */
-  push?: { word: AlertPlace['word']; refresh: string };
+  /** The push word that refreshes it, the function that does, and one that also leads to the news. */
+  push?: { word: AlertPlace['word']; refresh: string; show?: string };
   /** What it has depends on where people belong: looks for that anew when "places" comes. */
   places?: string;
 }
@@ -25,7 +25,7 @@ export const modules: Module[] = [
     folder: 'notification',
     pages: { S: 'index', C: 'coaching' },
     frame: { id: 'notification', caption: 'Erp', icon: 'activity', script: 'activity/index.ts' },
-    push: { word: 'summary', refresh: 'rfshSumClick' },
+    push: { word: 'summary', refresh: 'rfshSumClick', show: 'showNews' },
     places: 'rfshPlaces',
   },
   {

@@ -11,12 +11,12 @@ import { openAccount, opened, signInAgain } from './open.ts';
 import { listedAccounts } from './people.ts';
 import { connection, endSession, isLeaving } from './server.ts';
 
-/** Has the modules look for what a push message announces. */
-function pass(word: PushWord) {
+/** Has the modules look for what a push message announces, and show it if it was tapped. */
+function pass(word: PushWord, isTapped = false) {
   // The account list names the places too, and from them follows what the device hears.
   if (word === 'places') void refresh(true);
   for (const { name, push, places } of modules) {
-    const success = word === 'places' ? places : push?.word === word && push.refresh;
+    const success = word === 'places' ? places : push?.word === word && ((isTapped && push.show) || push.refresh);
     if (success) (pageOf(name)?.callQueue as unknown as CallRecord[] | undefined)?.push({ success, param: [] });
   }
 }
@@ -28,7 +28,7 @@ async function openNews({ account: id, word }: AlertPlace) {
   await openAccount(account);
   if (opened.account?.id !== id) return;
   openModule(module.name);
-  pass(word);
+  pass(word, true);
 }
 
 export function followServer() {

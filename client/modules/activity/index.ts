@@ -3,9 +3,10 @@ import './activity.css';
 import { isSchool, isStudent } from '../../frame/session.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
+import { goBack, screenOnTop } from '../../kit/screens.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
-import { home, menu } from './home/home.ts';
+import { home, menu, showActivity } from './home/home.ts';
 import { refreshInstitute, startInstitute } from './institute.ts';
 import { messages } from './texts.ts';
 
@@ -18,6 +19,15 @@ const refreshAll = () => {
   refresh();
   if (isStudent) void refreshInstitute();
 };
+/** A notification was tapped: what it tells of stands on top, unless somebody stays with what is being written. */
+async function showNews() {
+  refreshAll();
+  for (let open = screenOnTop(); open !== home; open = screenOnTop()) {
+    await goBack();
+    if (screenOnTop() === open) return;
+  }
+  showActivity();
+}
 startPage({
   frame: 'notification',
   item: 'Activity',
@@ -25,6 +35,7 @@ startPage({
   messages,
   callbacks: {
     rfshSumClick: refreshAll,
+    showNews,
     rfshPlaces() {
       refresh();
       void refreshInstitute();

@@ -11,12 +11,16 @@ import type { MenuEntry } from '../../../kit/side-menu.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { refreshDrive } from '../drive/open-folder.ts';
 import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
-import { refreshFeed } from '../feed/feed.ts';
+import { refreshFeed, showKind } from '../feed/feed.ts';
 import { institute, loadInstitute } from '../institute.ts';
 import { guide } from './guide.ts';
 import { chooseSession } from './sessions.ts';
 
 const state = store({ tab: 'Activity' });
+export function showActivity() {
+  state.tab = 'Activity';
+  showKind('');
+}
 
 function counter({ label, figure, money, open }: CounterEntry) {
   const value = institute.figures?.[figure] ?? undefined;
