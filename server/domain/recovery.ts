@@ -10,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { hasAskedElsewhere, masked, mayAskElsewhere, waysTo } from './codes.ts';
-import { canSend, sendAtOnce, sendOut } from './outbox.ts';
+import { canSend, sendOut } from './outbox.ts';
 import { keep } from './people.ts';
 import { isOfPortal } from './portal.ts';
 import { fingerprint, randomKey } from './secrets.ts';
@@ -54,16 +54,21 @@ export function haveNoMail({ account }: Caller) {
   keep(account, { mail: '' });
   answer(account, null, null);
 }
-/** Sends the link. Answers what keeps it, or why there is none. */
-export async function sendLink({ account }: Caller, address: string): Promise<'soon' | 'unsent' | (() => void)> {
-  if (!mayAskElsewhere(account)) return 'soon';
+/** Sends the link, as soon as the mail server takes it. Answers whether it may: strangers are not to be flooded. */
+export function sendLink({ account }: Caller, address: string) {
+  if (!mayAskElsewhere(account)) return false;
   hasAskedElsewhere(address, account);
   const key = randomKey();
-  const text = `Please confirm that this is your mail address. From then on notices and one-time passwords reach you here:
+  answer(account, address, fingerprint(key));
+  sendOut(
+    address,
+    'mail',
+    `Please confirm that this is your mail address. From then on notices and one-time passwords reach you here:
 ${settings.origins[0] ?? `http://localhost:${settings.port}`}/confirm/${key}
 
-The link is good for three days. If you did not ask for it, do nothing.`;
-  return (await sendAtOnce(address, 'mail', text)) ? () => answer(account, address, fingerprint(key)) : 'unsent';
+The link is good for three days. If you did not ask for it, do nothing.`,
+  );
+  return true;
 }
 
 const isGood = 'hash = ? and time > ? and tries < ?';

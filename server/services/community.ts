@@ -54,7 +54,6 @@ const maxFiles = 15;
 const recentNews = 50;
 const allNews = 1000;
 const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow.');
-const mailNotSent = refuse('The mail could not be sent. Please look at the address, or try again later.');
 /** The same comment again within this time is a try whose reply was lost: with its new count it looks like another call. */
 const tryTime = 5 * 60_000;
 
@@ -92,16 +91,12 @@ serve(timelineService, {
   },
 
   // Everybody confirms their own details, whoever the call names.
-  async changeContact(caller, { email }) {
+  changeContact(caller, { email }) {
     if (!holdsNumber(caller)) return notAllowed;
     if (email && !isMail(email)) return invalid;
-    const answer = email ? await sendLink(caller, email) : () => haveNoMail(caller);
-    if (answer === 'soon') return tooManyLinks;
-    if (answer === 'unsent') return mailNotSent;
-    return () => {
-      answer();
-      return {};
-    };
+    if (!email) haveNoMail(caller);
+    else if (!sendLink(caller, email)) return tooManyLinks;
+    return {};
   },
 
   newPosts(caller, { newest }) {
