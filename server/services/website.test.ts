@@ -106,6 +106,23 @@ test('pictures that were sent before are in their album once', async () => {
   assert.equal(albums[0]!.list.length, 2);
 });
 
+test('pictures and the file of the admission can be taken away again', async () => {
+  const mine = website();
+  const [programme] = (await mine.programmes()).programmes;
+  const places: [section: string, put: (file: string) => Promise<unknown>][] = [
+    ['message1', picture => mine.saveReasonPicture({ picture, item: '1' })],
+    ['programme', picture => mine.saveProgrammePicture({ picture, id: programme!.id })],
+    ['franchise', picture => mine.saveFranchisePicture({ picture })],
+    ['admission', file => mine.saveAdmissionFile({ file })],
+  ];
+  for (const [section, put] of places) {
+    await put(picture());
+    assert.ok(partOf(1, section).files, section);
+    await put('');
+    assert.equal(partOf(1, section).files, undefined, section);
+  }
+});
+
 test('who saves an old state changes no more than was written, and is told of newer texts', async () => {
   const [mine, hers] = [website(), website()];
   await mine.saveContact(contact);

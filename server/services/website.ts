@@ -144,7 +144,7 @@ serve(websiteService, {
   saveAdmission: (caller, { seen, ...texts }) => saveOnly(caller, 'admission', texts, seen),
   saveAdmissionFile(caller, { file }) {
     const files = filesFor(caller, [file], /./);
-    if (!files) return invalid;
+    if (files === undefined) return invalid;
     nameFiles(files);
     replaceFiles({ branch: caller.branch, section: 'admission', number: 1 }, files);
     return ticks(caller);

@@ -141,7 +141,8 @@ address { font-style: normal }
 }
 @media (max-width: 47.99rem) {
   .top { flex-wrap: wrap }
-  .top > a { flex: 0 1 auto; max-width: none; padding-bottom: 0 }
+  .top > a { flex: 0 1 auto; max-width: none }
+  .top:has(nav) > a { padding-bottom: 0 }
   .top nav { width: 100%; margin: 0 }
   .top li a { padding: .6rem 0 .8rem }
 }
