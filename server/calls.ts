@@ -81,10 +81,10 @@ export async function serveCalls(calls: FastifyInstance, cookies: Cookies, keeps
       }
       const body = String(request.body ?? '');
       const address = networkOf(request.ip);
-      const who = sessionIn(request)?.phone ?? address;
+      const session = sessionIn(request);
+      const who = session?.phone ?? address;
       if (!mayHold('replies', who)) throw Object.assign(new Error(tooMuchAsked), { statusCode: 429 });
-      if (keys.session && !maySend(who, body.length))
-        throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
+      if (session && !maySend(who, body.length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
       const key = request.headers[callKey];
       await turn(who);
       const text = await answerRequest(

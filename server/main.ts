@@ -141,7 +141,13 @@ export async function startServer() {
   server.post('/logout', async (request, reply) => {
     const session = sessionIn(request);
     if (session) endSession(session);
-    return reply.clearCookie(app.session, everywhere).clearCookie(app.login, everywhere).code(204).send();
+    // Files that were shown lie in the browser's store, where the next person at this computer would find them.
+    return reply
+      .clearCookie(app.session, everywhere)
+      .clearCookie(app.login, everywhere)
+      .header('Clear-Site-Data', '"cache"')
+      .code(204)
+      .send();
   });
 
   await server.register(files => serveFiles(files, app));

@@ -25,7 +25,7 @@ import {
   type WireCall,
   WireError,
 } from '../contract/wire.ts';
-import { type Caller, callerAt, callerWith } from './domain/accounts.ts';
+import { accountIn, type Caller, callerAt, callerWith } from './domain/accounts.ts';
 import { longestReply, turn } from './domain/budget.ts';
 import type { Asker } from './domain/codes.ts';
 import { removeUnusedFiles } from './domain/files.ts';
@@ -176,15 +176,15 @@ async function answer(
   context: string,
   visitor: Visitor,
   caller: () => Caller | undefined,
-  page: string | undefined,
+  page: number | undefined,
   key: string | undefined,
 ) {
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const name = `${context} ${call.service}.${call.method}`;
   const open = caller();
   // What was written in another account than the open one is still on its way.
-  const isLate = !!open && !!page && page !== String(open.account);
-  const own = isLate ? visitor.session && callerWith(visitor.session, Number(page)) : open;
+  const isLate = !!open && !!page && page !== open.account;
+  const own = isLate ? visitor.session && callerWith(visitor.session, page) : open;
   // Whose session has ended is told that, also where only one kind of institute has the method.
   const types = own ? [own.type] : ['S', 'C'];
   const found = [name, ...types.map(type => `${name} ${type}`)].map(one => served.get(one)).find(Boolean);
@@ -234,7 +234,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
       return known;
     };
     // A module page names its account in its address.
-    const page = /[?&]account=(\d+)/.exec(request.page)?.[1];
+    const page = accountIn(request.page);
     const lines: string[] = [];
     let length = 0;
     const add = (answer: Answer) => {

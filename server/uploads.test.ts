@@ -10,7 +10,7 @@ import { sizeLimit } from '../contract/files.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf, openAccount } from './domain/accounts.ts';
 import { setClock } from './domain/clock.ts';
-import { openFiles, removeForgotten } from './domain/files.ts';
+import { fileOf, openFiles, removeForgotten } from './domain/files.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
 import { settings } from './settings.ts';
@@ -36,11 +36,10 @@ after(async () => {
   rmSync(data, { recursive: true });
 });
 
-/** The cookies of a number that opened its first account. */
-function signIn(phone: string) {
+/** The cookies of a number that opened its first account, or another one. */
+function signIn(phone: string, index = 0) {
   const session = startSession(phone, true);
-  const [account] = accountsOf(phone);
-  const { type, role, loginId: id, loginKey: key } = account!;
+  const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[index]!;
   return `session=${session}; login=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
 }
 const get = (path: string, cookie = '') => fetch(`${address}/Upload/${path}`, { headers: { cookie } });
@@ -77,6 +76,21 @@ test('what one person stores has a measure, and what nobody uses goes after a wh
   removeForgotten();
   assert.equal(left(), 0);
   setClock(Date.now());
+});
+
+test('a file belongs to the account whose page sends it, also when another one was opened since', async () => {
+  const [first, second] = accountsOf('9000000002');
+  const cookie = signIn('9000000002', 1);
+  for (const { member } of [first!, second!]) {
+    const form = new FormData();
+    form.append('page', `/web/chat/index?account=${member}`);
+    // Its login ended when the other account was opened.
+    form.append('ovUserLoginKey', 'ended');
+    form.append('file', new File(['x'], 'a.txt'));
+    const answer = await fetch(`${address}/Upload/AppUpload`, { method: 'POST', body: form, headers: { cookie } });
+    const { fileIdListBean } = (await answer.json()) as { fileIdListBean: [string] };
+    assert.equal(fileOf(fileIdListBean[0])?.account, Number(member));
+  }
 });
 
 const filesOnDisk = () =>

@@ -68,11 +68,11 @@ export async function serveFiles(server: FastifyInstance, cookies: Cookies) {
     defParamCharset: 'utf8',
   });
 
-  const { sessionIn, callerIn } = knownBy(cookies);
+  const { sessionIn, callerIn, senderIn } = knownBy(cookies);
 
   server.post('/Upload/AppUpload', async (request, reply) => {
     try {
-      const id = await takeUpload(request, key => callerIn(request, key));
+      const id = await takeUpload(request, page => senderIn(request, page));
       return { fileIdListBean: [id] };
     } catch (thrown) {
       const error = thrown as Error & { statusCode?: number; code?: string };
@@ -157,13 +157,12 @@ async function readRest(request: IncomingMessage) {
 
 /** Uploads on their way, by what their devices call them. */
 const arriving = new Map<string, IncomingMessage>();
-async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => Caller | undefined) {
+async function takeUpload(request: FastifyRequest, callerOf: (page: string) => Caller | undefined) {
   let arrived: Arrived | undefined;
   let kept = false;
   let release = () => {};
   let attempt = '';
-  // The page says in which account it was opened; another one may be open by now.
-  let caller = callerBy();
+  let caller = callerOf(request.headers.referer ?? '');
   const about = { name: '', type: '', module: '', sent: '', preview: undefined as Buffer | undefined };
   const before = () => (caller && about.sent ? arrivedAs(caller, about.sent) : undefined);
   try {
@@ -176,7 +175,8 @@ async function takeUpload(request: FastifyRequest, callerBy: (key?: string) => C
         }
         if (part.fieldname === 'module') about.module = value.slice(0, 20);
         if (part.fieldname === 'sent') about.sent = value.slice(0, 100);
-        if (part.fieldname === 'ovUserLoginKey' && value) caller = callerBy(value);
+        // Browsers may shorten the address that they tell by themselves.
+        if (part.fieldname === 'page') caller = callerOf(value);
       } else if (!caller) throw new Unfit(401, 'Please open your account again.');
       else if (part.fieldname === 'preview') {
         const preview = await small(part.file);

@@ -63,6 +63,8 @@ interface Download {
   progress?(part: number): void;
   again?(): unknown;
   credentials?: RequestCredentials;
+  /** What comes is kept by the caller, unless the browser is to do so. */
+  cache?: RequestCache;
 }
 /** The server has an answer of its own, which another try would only repeat. */
 export class Answered extends Error {
@@ -74,14 +76,20 @@ export class Answered extends Error {
 }
 /** The whole file. Its parts lie in `folder` until the caller has put it in its place, and removes them. */
 export function download(address: string, folder: string, options: Download = {}): Promise<Blob> {
-  const { signal = new AbortController().signal, progress = () => {}, again, credentials } = options;
+  const {
+    signal = new AbortController().signal,
+    progress = () => {},
+    again,
+    credentials,
+    cache = 'no-store',
+  } = options;
   async function fetchRest(line: Line) {
     const found = await Promise.all((await names(folder)).sort().map(name => read(`${folder}/${name}`)));
     let parts = found.filter(part => part !== undefined);
     let size = new Blob(parts).size;
     const headers: HeadersInit = size ? { Range: `bytes=${size}-` } : {};
     const answer = await fetch(address, {
-      ...{ headers, signal: line.signal, cache: 'no-store' },
+      ...{ headers, signal: line.signal, cache },
       ...(credentials && { credentials }),
     });
     if (size && answer.status !== 206) {
@@ -121,7 +129,7 @@ export function download(address: string, folder: string, options: Download = {}
       await keep();
       throw error;
     }
-    return new Blob([...parts, ...fresh]);
+    return new Blob([...parts, ...fresh], { type: answer.headers.get('Content-Type') ?? '' });
   }
   // Two pages may want the same file.
   return navigator.locks.request(`orvellium.download ${folder}`, () =>

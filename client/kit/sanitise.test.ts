@@ -16,3 +16,9 @@ test('whole tags that are allowed are markup, without what they may not carry; a
   ] as const;
   for (const [text, markup] of cases) assert.equal(sanitise(text), markup);
 });
+
+test('a text full of opened tags is soon read', () => {
+  const start = performance.now();
+  sanitise(`<b>${'<constructor><i></u>'.repeat(20_000)}`);
+  assert.ok(performance.now() - start < 2000);
+});

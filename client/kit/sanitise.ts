@@ -40,16 +40,21 @@ const single = /^(br|hr|col|area)$/;
  */
 export function sanitise(text: string): string {
   const opened: { name: string; at: number }[] = [];
+  /** Where each kind stands in it. */
+  const places = new Map<string, number[]>();
   const meant = new Set<number>();
   for (const { 1: ends, 2: tag = '', index: at } of text.matchAll(tags)) {
     const name = tag.toLowerCase();
     if (single.test(name)) meant.add(at);
-    else if (!ends) opened.push({ name, at });
-    else {
-      const half = opened.map(one => one.name).lastIndexOf(name);
-      if (half < 0) continue;
+    else if (!ends) {
+      if (!places.has(name)) places.set(name, []);
+      places.get(name)!.push(opened.push({ name, at }) - 1);
+    } else {
+      const half = places.get(name)?.at(-1);
+      if (half === undefined) continue;
       meant.add(opened[half]!.at).add(at);
-      opened.length = half;
+      // What was opened since and has no end was no tag.
+      while (opened.length > half) places.get(opened.pop()!.name)!.pop();
     }
   }
   return filter.process(text.replace(/</g, (sign, at) => (meant.has(at) ? sign : '&lt;')));

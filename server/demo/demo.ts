@@ -32,7 +32,7 @@ import { fillWorksheets } from './worksheets.ts';
 const isFilled = () => Boolean(store.one('select 1 from organisation'));
 export async function fillDemo() {
   if (isFilled()) return;
-  const pin = await hashCode('1234');
+  const pin = await hashCode('demo', '1234');
   store.transaction(() => {
     // Another server may have begun at the same time.
     if (isFilled()) return;

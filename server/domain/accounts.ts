@@ -219,10 +219,16 @@ export function callerWith(session: Session, account: number): Caller | undefine
  * the one that was opened last is open.
  */
 export function callerAt(page: string | undefined, session: Session | undefined, key: string | undefined) {
-  const open = callerOf(session, key);
-  const named = /\/web\/[^?]*\?(?:.*&)?account=(\d+)/.exec(page ?? '')?.[1];
-  return open && session && named && named !== String(open.account) ? callerWith(session, Number(named)) : open;
+  return /\/web\//.test(page ?? '') ? callerOfPage(page, session, key) : callerOf(session, key);
 }
+/** The account that a page was opened for, also when another one is open by now. */
+export function callerOfPage(page: string | undefined, session: Session | undefined, key: string | undefined) {
+  const open = callerOf(session, key);
+  const named = accountIn(page);
+  return open && session && named && named !== open.account ? callerWith(session, named) : open;
+}
+/** Pages of modules name their account in their address. */
+export const accountIn = (page = '') => Number(/[?&]account=(\d+)/.exec(page)?.[1] ?? 0) || undefined;
 function toCaller(row: AccountRow, { hash: device }: Session): Caller {
   return {
     account: row.id,

@@ -35,38 +35,86 @@ export function hold(what: Held, who: string, amount = 1) {
   };
 }
 
-/** Who waits for a turn, with what each of them has asked for. Who had one goes to the end. */
-const waiting = new Map<string, (() => void)[]>();
+/** Who waits for something, with what each of them has asked for. Who had a turn goes to the end. */
+class Rotation {
+  readonly #waiting = new Map<string, (() => void)[]>();
+  get isEmpty() {
+    return !this.#waiting.size;
+  }
+  add(who: string, begin: () => void) {
+    const own = this.#waiting.get(who);
+    if (own) own.push(begin);
+    else this.#waiting.set(who, [begin]);
+  }
+  /** The next one who is not among the busy ones, and what begins. */
+  take(busy?: ReadonlySet<string>) {
+    for (const [who, [begin, ...others]] of this.#waiting) {
+      if (busy?.has(who)) continue;
+      this.#waiting.delete(who);
+      if (others.length) this.#waiting.set(who, others);
+      return { who, begin: begin! };
+    }
+    return undefined;
+  }
+}
+const calls = new Rotation();
 /**
  * Calls keep the process busy while they run. Everybody who has one waiting gets a turn in rotation, so that somebody who
  * asks without end waits for the others, and not they for all of that.
  */
 export const turn = (who: string) =>
   new Promise<void>(begin => {
-    if (!waiting.size) setImmediate(giveTurn);
-    const own = waiting.get(who);
-    if (own) own.push(begin);
-    else waiting.set(who, [begin]);
+    if (calls.isEmpty) setImmediate(giveTurn);
+    calls.add(who, begin);
   });
 function giveTurn() {
-  const [[who, [begin, ...others]]] = waiting as unknown as [[string, [() => void]]];
-  waiting.delete(who);
-  if (others.length) waiting.set(who, others);
+  const next = calls.take();
   // What has come in meanwhile is heard first.
-  if (waiting.size) setImmediate(giveTurn);
-  begin();
+  if (!calls.isEmpty) setImmediate(giveTurn);
+  next?.begin();
 }
 
-/** Bytes that somebody sends with calls in an hour. What people type is a thousandth of it. */
-const mostSent = 40 * megabyte;
-let sent = new Map<string, number>();
-let since = 0;
-export function maySend(who: string, bytes: number) {
-  if (Math.abs(now() - since) > hour) [sent, since] = [new Map(), now()];
-  const sum = (sent.get(who) ?? 0) + bytes;
-  sent.set(who, sum);
-  return sum <= mostSent;
+/**
+ * Hashes of what people type are slow on purpose, and run where files are read. So there are never more than these at
+ * once, and one for each number.
+ */
+const mostHashes = 2;
+const hashes = new Rotation();
+const hashing = new Set<string>();
+export async function hashInTurn<T>(number: string, work: () => Promise<T>): Promise<T> {
+  await new Promise<void>(begin => {
+    hashes.add(number, begin);
+    beginHashes();
+  });
+  try {
+    return await work();
+  } finally {
+    hashing.delete(number);
+    beginHashes();
+  }
 }
+function beginHashes() {
+  while (hashing.size < mostHashes) {
+    const next = hashes.take(hashing);
+    if (!next) return;
+    hashing.add(next.who);
+    next.begin();
+  }
+}
+
+/** Bytes that somebody sends with calls in an hour, of which what people type is a thousandth; and new PINs and passwords. */
+const hourly = { sent: 40 * megabyte, secrets: 10 };
+let counts = new Map<string, number>();
+let since = 0;
+function mayCount(what: keyof typeof hourly, who: string, amount: number) {
+  if (Math.abs(now() - since) > hour) [counts, since] = [new Map(), now()];
+  const name = `${what} ${who}`;
+  const sum = (counts.get(name) ?? 0) + amount;
+  counts.set(name, sum);
+  return sum <= hourly[what];
+}
+export const maySend = (who: string, bytes: number) => mayCount('sent', who, bytes);
+export const mayChangeSecret = (number: string) => mayCount('secrets', number, 1);
 
 /** Each file takes some room beside its bytes: its preview and its record. */
 const beside = 50_000;

@@ -176,7 +176,7 @@ export async function sendOtpBy({ channel, address }: Way, number: string, asker
     return { outcome: 'unsent' };
   }
   const short = randomDigits(4);
-  const hash = await hashCode(short);
+  const hash = await hashCode(number, short);
   if (await send(short, life / minute)) {
     keep(number, fingerprint(asker.device), hash, now());
     return { outcome: 'sent', digits: short.length };
@@ -234,7 +234,7 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   } else {
     const sent = counted(number, () => tryOwn(number, asker, source));
     if (typeof sent === 'string') return sent;
-    if (!(await matchesCode(code, sent.hash))) return 'wrong';
+    if (!(await matchesCode(number, code, sent.hash))) return 'wrong';
   }
   store.run('update phone set pin_failures = 0 where number = ?', number);
   store.run('delete from attempt where phone = ? and source = ?', number, source);
@@ -263,7 +263,7 @@ export async function checkPassword(number: string, password: string, hash: stri
   const left = triesLeft(number, asker);
   if (left <= (all >= mostWrong.fromAddress ? mostWrong.bySource - passwordsInNeed : 0)) return 'blocked';
   record('password', number, source);
-  if (!(await matchesCode(password, hash))) return 'wrong';
+  if (!(await matchesCode(number, password, hash))) return 'wrong';
   store.run("delete from attempt where what = 'password' and phone = ? and source = ?", number, source);
   return 'right';
 }

@@ -20,7 +20,7 @@ const mostThings = 10;
 /** Answers "sent" when the person has a code that can be tried, "unsent" when no gateway has taken it. */
 export async function sendConfirmation(caller: Caller, what: string, to: string): Promise<'sent' | 'soon' | 'unsent'> {
   const code = String(randomInt(1_000_000)).padStart(6, '0');
-  const hash = await hashCode(code);
+  const hash = await hashCode(caller.phone, code);
   const outcome = store.transaction(() => save(caller, what, hash, to), caller.organisation);
   if (outcome !== 'new') return outcome;
   if (await sendAtOnce(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`)) {
@@ -49,13 +49,13 @@ function save({ account, phone }: Caller, what: string, hash: string, to: string
   return known!.tries < most ? 'sent' : 'soon';
 }
 /** Answers the hash of the code that was sent, when it is this one. The try counts before the slow comparison. */
-export async function tryConfirmation({ account }: Caller, what: string, code: string) {
+export async function tryConfirmation({ account, phone }: Caller, what: string, code: string) {
   const sent = store.one<{ hash: string }>(
     `update confirmation set tries = tries + 1 where account = ? and what = ? and tries < ? and sent > ?
      returning hash`,
     ...[account, what, most, now() - life],
   );
-  return sent && (await matchesCode(code.trim(), sent.hash)) ? sent.hash : undefined;
+  return sent && (await matchesCode(phone, code.trim(), sent.hash)) ? sent.hash : undefined;
 }
 /** A code is good once. */
 export const useConfirmation = ({ account }: Caller, what: string, hash: string) =>

@@ -41,7 +41,7 @@ export async function enter(
   password: string,
   asker: Asker,
 ): Promise<Outcome> {
-  unmatched ??= hashCode(randomKey());
+  unmatched ??= hashCode('nobody', randomKey());
   const spare = await unmatched;
   const found = store.one<{ hash: string }>(
     'select hash from portal_password where person = (select person from account where id = ?)',
@@ -52,8 +52,8 @@ export async function enter(
 /** Never four digits: those are one-time passwords. */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
 /** Whoever has a new password may have lost the old one to somebody: wherever else that opened the portal, it closes. */
-export async function setPassword(account: number, password: string, session: string) {
-  const hash = await hashCode(password);
+export async function setPassword(account: number, phone: string, password: string, session: string) {
+  const hash = await hashCode(phone, password);
   store.transaction(() => {
     store.run(
       `insert into portal_password(person, hash) select person, ? from account where id = ?

@@ -2,6 +2,7 @@
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { kept } from '../store/store.ts';
+import { hashInTurn } from './budget.ts';
 
 let key = '';
 /** What only this server can make of a text. */
@@ -41,12 +42,14 @@ export const randomKey = () => randomBytes(24).toString('base64url');
 export const fingerprint = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
 const derive = promisify(scrypt) as (secret: string, salt: string, length: number) => Promise<Buffer>;
-/** For what a person can type: slow and salted. */
-export async function hashCode(code: string) {
+const slowHash = async (number: string, code: string, salt: string) =>
+  (await hashInTurn(number, () => derive(code, salt, 24))).toString('base64url');
+/** For what the person of a number can type: slow and salted. */
+export async function hashCode(number: string, code: string) {
   const salt = randomBytes(12).toString('base64url');
-  return `${salt}.${(await derive(code, salt, 24)).toString('base64url')}`;
+  return `${salt}.${await slowHash(number, code, salt)}`;
 }
-export async function matchesCode(code: string, hash: string) {
+export async function matchesCode(number: string, code: string, hash: string) {
   const [salt = '', rest = ''] = hash.split('.');
-  return same((await derive(code, salt, 24)).toString('base64url'), rest);
+  return same(await slowHash(number, code, salt), rest);
 }

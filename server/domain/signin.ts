@@ -39,7 +39,7 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
     pinTries,
   );
   if (!tried) return 'blocked';
-  if (!(await matchesCode(pin, phone.pin))) return tried.times === pinTries ? 'spent' : 'wrong';
+  if (!(await matchesCode(number, pin, phone.pin))) return tried.times === pinTries ? 'spent' : 'wrong';
   store.run('update phone set pin_failures = 0 where number = ?', number);
   return 'right';
 }
@@ -50,7 +50,7 @@ export const isCode = (text: string) => /^\d{4}$/.test(text);
 /** Whoever has a new PIN may have lost a phone: wherever else the number is signed in, that ends. */
 export async function setPin({ phone, hash }: Session, pin: string) {
   if (isForAll(phone)) return;
-  const made = await hashCode(pin);
+  const made = await hashCode(phone, pin);
   store.transaction(() => {
     store.run('update phone set pin = ?, pin_failures = 0 where number = ?', made, phone);
     endOtherSessions(phone, hash);

@@ -160,6 +160,25 @@ test('nobody gets accounts without having proved the number', async () => {
   assert.ok(own);
 });
 
+test('who sets a PIN again and again is stopped, and holds up nobody', async () => {
+  const { evcode } = await call('validateOtp', '9000000006', await newOtp('9000000006'));
+  const flood = Promise.all(Array.from({ length: 30 }, () => call('refreshUser', evcode, 'u', 'm', 't', '4321')));
+  let isOver = false;
+  void flood.then(() => {
+    isOver = true;
+  });
+  const own = cookie;
+  cookie = undefined;
+  // Somebody else signs in meanwhile.
+  const code = await newOtp('9000000008');
+  assert.equal((await call('validateOtp', '9000000008', code)).code, 0);
+  assert.equal(isOver, false);
+  cookie = own;
+  const codes = (await flood).map(reply => reply.code);
+  assert.equal(codes.filter(reply => reply === 0).length, 10);
+  assert.equal(codes.filter(reply => reply === 2).length, 20);
+});
+
 test('a call that makes no sense is refused in words and changes nothing', async () => {
   const messages = await Promise.all([
     call('noSuchMethod'),

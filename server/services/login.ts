@@ -4,6 +4,7 @@ import { isTrial } from '../../contract/deployment.ts';
 import { isName } from '../../contract/names.ts';
 import { appLoginService, loginCode as code, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
+import { mayChangeSecret } from '../domain/budget.ts';
 import { checkOtp, endOtp, otpTargets, sendOtp } from '../domain/codes.ts';
 import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
@@ -89,6 +90,7 @@ servePublic(appLoginService, {
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
       if (!isCode(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
+      if (!mayChangeSecret(phone)) return { code: code.tooManyTries };
       await setPin(visitor.session!, pin);
     }
     return personReply(phone);
@@ -98,6 +100,7 @@ servePublic(appLoginService, {
     const phone = provedNumber(visitor, person);
     if (!phone || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
     if (![firstName, lastName].every(isShortName) || !isCode(pin)) return { code: code.wrong };
+    if (!mayChangeSecret(phone)) return { code: code.tooManyTries };
     namePerson(phone, firstName, lastName);
     await setPin(visitor.session!, pin);
     return personReply(phone);

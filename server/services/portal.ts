@@ -8,6 +8,7 @@ import {
   portalCode as refusal,
 } from '../../contract/services/portal.ts';
 import { accountsOf, type Caller, callerWith } from '../domain/accounts.ts';
+import { mayChangeSecret } from '../domain/budget.ts';
 import { checkOtp, endOtp, isSharedCode, sendOtpBy, triesLeft } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
@@ -63,7 +64,8 @@ servePublic(portalSignIn, {
     const account = accountBy(user);
     if (!session || !maySetPin(session) || account?.phone !== session.phone) return { errorCode: refusal.signInAnew };
     if (!isPassword(password)) return invalid;
-    await setPassword(Number(account.member), password, session.hash);
+    if (!mayChangeSecret(session.phone)) return tooMany;
+    await setPassword(Number(account.member), session.phone, password, session.hash);
     endOtp(session.phone, asker);
     endSession(session);
     return {};
@@ -138,10 +140,11 @@ const isPupil = ({ role }: Pick<Fellow, 'role'>) => role === 'S';
 serve(fellowService, {
   async changePassword(caller, { old, password }) {
     if (!isPassword(password)) return invalid;
+    if (!mayChangeSecret(caller.phone)) return tooMany;
     const asker = { device: '', address: `portal ${caller.device}` };
     const outcome = await enter(accountBy(String(caller.account))!, old, asker);
     if (outcome !== 'right') return { errorCode: outcome === 'blocked' ? refusal.tooManyTries : refusal.oldIsWrong };
-    await setPassword(caller.account, password, caller.device);
+    await setPassword(caller.account, caller.phone, password, caller.device);
     return {};
   },
   staff: caller => listed(fellowsOf(caller, 'B')),

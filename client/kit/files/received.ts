@@ -1,6 +1,7 @@
 /** Files that others attached, as this page knows them: on the server, on their way, or on this device. */
 import type { Attachment } from '../../../contract/attachments.ts';
-import { isFull, readMedia } from '../../device/media.ts';
+import { extensionOf } from '../../../contract/files.ts';
+import { isFull, keepMedia, readMedia } from '../../device/media.ts';
 import { connection } from '../../frame/server.ts';
 import { tell } from '../../frame/shell.ts';
 import { store, wait } from '../draw.ts';
@@ -71,6 +72,16 @@ async function fetchWhenOnline() {
   for (const one of known.values()) if (one.near) void fetchFile(one, false);
 }
 
+async function onDevice(file: Attachment, data: Blob) {
+  const path = await keepMedia('Documents', extensionOf(file.name), data);
+  const local = await readMedia(path);
+  if (local) await addCopy({ ...file, serverId: file.id, path });
+  return local;
+}
+/** For as long as the page lives. In the web edition the browser has what it fetched, until Log Out. */
+const inMemory = async ({ name }: Attachment, data: Blob) =>
+  new File([await data.arrayBuffer()], name, { type: data.type });
+
 /** Fetches the file. `wanted` means that the person asked for it and waits. */
 export async function fetchFile(one: Received, wanted: boolean) {
   if (one.state !== 'away' && !(wanted && one.state === 'missing')) return;
@@ -84,14 +95,10 @@ export async function fetchFile(one: Received, wanted: boolean) {
       one.part = part;
     };
     const again = () => wanted && say(badLine, 'note');
-    const path = await download(file, wanted, { signal: control.signal, onProgress, again });
-    const local = path && (await readMedia(path));
-    if (!local) {
-      one.state = 'missing';
-      return;
-    }
-    await addCopy({ ...file, serverId: file.id, path });
-    settle(one, local);
+    const keep = (data: Blob) => (WEB ? inMemory(file, data) : onDevice(file, data));
+    const local = await download(file, wanted, { signal: control.signal, onProgress, again }, keep);
+    if (local) settle(one, local);
+    else one.state = 'missing';
   } catch (error) {
     one.state = 'away';
     one.waits = true;
@@ -112,7 +119,7 @@ export function fetchAhead(files: readonly Attachment[]) {
 async function showOnce(one: Received, signal: AbortSignal) {
   const answer = await fetch(fileAddress(one.file.id), { credentials: 'include', signal }).catch(() => undefined);
   const data = answer?.ok && (await answer.blob().catch(() => undefined));
-  if (data) settle(one, new File([data], one.file.name, { type: data.type }));
+  if (data) settle(one, await inMemory(one.file, data));
   else say('There is no room on this device for this file.');
 }
 export const cancelFetch = ({ control }: Received) => control?.abort();

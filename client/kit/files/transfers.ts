@@ -1,6 +1,5 @@
 /** Files between this device and the file server. At most three travel at once; what a person waits for goes first. */
-import { extensionOf } from '../../../contract/files.ts';
-import { keepMedia, mediaParts, removeMedia } from '../../device/media.ts';
+import { mediaParts, removeMedia } from '../../device/media.ts';
 import { Answered, Cut, download as fetchFile, type Line, patience, persist } from '../../device/transfer.ts';
 import { shell } from '../../frame/shell.ts';
 import { wait } from '../draw.ts';
@@ -83,6 +82,7 @@ export function upload(
   // It comes first, so that the server knows the try by its name at once.
   form.append('try', '');
   form.append('module', about.module);
+  form.append('page', location.pathname + location.search);
   form.append('ovUserLoginKey', loginKey());
   form.append('sent', about.sent);
   if (about.preview) form.append('preview', about.preview, 'preview.jpg');
@@ -120,15 +120,17 @@ function readReply(text: string): { fileIdListBean?: string[]; message?: string 
   }
 }
 
-/** Fetches a file into the media folders and answers its path; nothing when the server has no such file. */
-export function download(
-  file: { id: string; name: string },
+/** Fetches a file and has it kept; answers nothing when the server has no such file. */
+export function download<T>(
+  file: { id: string },
   urgent: boolean,
   { signal, onProgress, again }: Transfer,
-): Promise<string | undefined> {
+  keep: (data: Blob) => Promise<T>,
+): Promise<T | undefined> {
   const parts = `${mediaParts}/${file.id}`;
   const fetchIt = async () => {
-    const options = { signal, again, progress: onProgress, credentials: 'include' } as const;
+    const cache = WEB ? 'default' : 'no-store';
+    const options = { signal, again, progress: onProgress, credentials: 'include', cache } as const;
     const data = await fetchFile(fileAddress(file.id), parts, options).catch(error => {
       if (error instanceof Answered && error.status === 404) return undefined;
       throw error;
@@ -136,7 +138,7 @@ export function download(
     // An empty answer is the server's way of saying that there is no file.
     if (!data?.size) return undefined;
     try {
-      return await keepMedia('Documents', extensionOf(file.name), data);
+      return await keep(data);
     } finally {
       await removeMedia(parts);
     }
