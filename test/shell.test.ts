@@ -282,6 +282,7 @@ test('who does not want to wait for a slow save can leave, and hears what became
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'Yes' }).click();
   await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
+  await expect(home.getByText('Lake Day')).toBeVisible();
 
   // What is stored is no reason to ask, however long the lists take to follow.
   await write('Sea Day');
