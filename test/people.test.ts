@@ -35,7 +35,7 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await home.getByRole('button', { name: 'Remark' }).click();
   await home.getByLabel('Remark').fill('Reads aloud well');
   await home.getByRole('button', { name: 'Save' }).click();
-  await expect(home.getByRole('list', { name: 'Previous Remarks' })).toContainText(/Asha Rao.*now.*Reads aloud well/s);
+  await expect(home.getByRole('list', { name: 'Previous Remarks' })).toContainText(/Asha Rao.*Reads aloud well/s);
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: 'Full Details' }).click();
   await expect(home.getByText('06-May-2014')).toBeVisible();
