@@ -283,7 +283,7 @@ test('who changes to another class keeps the exam that was begun, and sits no ot
   await move('Nina Paul', '7 B', '8 A');
   assert.equal((await sitters(begun)).students, students);
   const left = await sitters(other);
-  assert.deepEqual([left.students, left.places], [String(Number(students) - 1), places]);
+  assert.deepEqual([left.students, left.places], [students - 1, places]);
   const open = (exam: string) => nina().service(sittingService).openPaper({ exam, mode: 'S', device: 'phone' });
   await open(begun);
   await assert.rejects(open(other), { name: 'Refused' });

@@ -13,6 +13,7 @@ import {
   service,
   sets,
   takesBack,
+  valued,
   type Wired,
 } from '../service.ts';
 
@@ -21,10 +22,10 @@ import {
  * `sections` are entries of id "@@" name. `locked`: it was published once. `kind`: "P" practice, "E" exam.
  */
 const exams =
-  'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle instructions _ author students appeared checked results rechecks sections locked subjects marksHidden kind key=xd';
+  'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind key=xd';
 /** For the student who sits it. What was attempted and scored comes with the results. */
 const givenExams =
-  'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results rechecks attempted score _ _ _ _ _ marksHidden kind key=xd';
+  'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results:yes rechecks:yes attempted score _ _ _ _ _ marksHidden:yes kind key=xd';
 const sections = 'id name remark total key=xd';
 const questions = 'id section parent marks type text correct options files key=xd';
 /**
@@ -74,10 +75,9 @@ const made = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 export const examService = service('dwrElearningService', {
   /** `state`: "D" drafts, "P" published; those that start in a month. */
   exams: reads('getAsst', 'staff', '$bid state:D|P $eovid month:day $role $otype $oid', {
-    /** "Y": the caller writes exams. */
-    writes: as<string>('xl'),
-    /** "Y": the caller publishes exams; everybody publishes practices. */
-    publishes: as<string>('reg'),
+    /** Whether the caller writes exams, and publishes them; everybody publishes practices. */
+    writes: valued('yes', 'xl'),
+    publishes: valued('yes', 'reg'),
     /** The server's. */
     time: as<string>(),
     exams: `schRes: ${exams}`,
@@ -90,9 +90,9 @@ export const examService = service('dwrElearningService', {
   publishExam: sets('updAsstStat', 'staff', 'state:D|P exam:exam'),
   /** `state`: "P" publishes it too. */
   announceExam: adds('asstNotify', 'staff', 'state:D|P text:words1000 exam:exam $otype'),
-  publishResults: sets('updAsstRes', 'staff', 'flag:Y|N exam:exam'),
-  allowRechecks: sets('updAsstRchk', 'staff', 'flag:Y|N exam:exam'),
-  hideMarks: sets('updAsmtMrksFlg', 'staff', 'flag:Y|N exam:examDraft $otype'),
+  publishResults: sets('updAsstRes', 'staff', 'flag:yes exam:exam'),
+  allowRechecks: sets('updAsstRchk', 'staff', 'flag:yes exam:exam'),
+  hideMarks: sets('updAsmtMrksFlg', 'staff', 'flag:yes exam:examDraft $otype'),
   about: reads('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
   /** The classes that the caller may add, and the pairs of class and subject that sit the exam. */
@@ -105,7 +105,7 @@ export const examService = service('dwrElearningService', {
   /** Here and below `subject` is the plain id that the pair has. */
   deletePart: takesBack('delAsstPart', 'staff', 'exam:examDraft subject class:class $eovid $otype'),
   students: reads('getAsstStu', 'staff', 'exam:exam sections subject class:class $eovid $otype', {
-    students: 'schRes: id name admission section chosen key=xd',
+    students: 'schRes: id name admission section chosen:yes key=xd',
   }),
   changePart: sets(
     'updAsstPart',

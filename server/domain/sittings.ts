@@ -4,7 +4,6 @@
  */
 import { readList, toList } from '../../contract/attachments.ts';
 import { examCodes, type GivenExam } from '../../contract/services/exams.ts';
-import { flag } from '../../contract/wire.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -232,11 +231,11 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
     endTime: hourOf(exam.ends),
     instructions: exam.instructions,
     remark: '',
-    results: flag(exam.results),
-    rechecks: flag(exam.rechecks),
+    results: !!exam.results,
+    rechecks: !!exam.rechecks,
     attempted: isOpen ? String(result?.answered) : '',
     score: isOpen ? String(result?.score) : '',
-    marksHidden: flag(exam.marks_hidden),
+    marksHidden: !!exam.marks_hidden,
     kind: exam.practice ? 'P' : 'E',
     key: opaque('exam', exam.id),
   };

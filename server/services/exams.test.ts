@@ -76,14 +76,14 @@ test('classes sit an exam whole, or chosen students of them', async () => {
   const at = { exam: (await pair()).key, subject: english.id, class: seven.id };
   const students = (await ravi().students({ ...at, sections: '' })).students;
   assert.equal((await pair()).students, String(students.length));
-  assert.ok(students.every(({ chosen, section }) => chosen === 'Y' && seven.sections.includes(`${section}@@`)));
+  assert.ok(students.every(({ chosen, section }) => chosen && seven.sections.includes(`${section}@@`)));
 
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
   await assert.rejects(ravi().changePart({ ...at, sections: [], students: [] }), refused(1002));
   await ravi().changePart({ ...at, sections: [nina.section], students: [nina.key] });
   assert.deepEqual([(await pair()).students, (await pair()).sections], ['1', nina.section]);
   const row = (await ravi().exams({ state: 'D', month: month() })).exams.find(({ key }) => key === exam)!;
-  assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', '1']);
+  assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', 1]);
 });
 
 test('sections with a comma in their names stay whole; a paper without questions has nothing to count', async () => {
@@ -134,7 +134,7 @@ test('who wrote an exam changes it while it is a draft; who manages the courses 
   await assert.rejects(ravi().publishExam({ exam, state: 'P' }), refused(1001));
   await asha().publishExam({ exam, state: 'P' });
   await assert.rejects(ravi().changeExam({ exam, ...form() }), refused(1001));
-  await assert.rejects(ravi().publishResults({ exam, flag: 'Y' }), refused(1001));
+  await assert.rejects(ravi().publishResults({ exam, flag: true }), refused(1001));
   await asha().publishExam({ exam, state: 'D' });
   await assert.rejects(ravi().deleteExam({ exam }), refused(1001));
   await ravi().changeExam({ exam, ...form(), kind: 'P' });

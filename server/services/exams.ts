@@ -2,7 +2,6 @@
 import { escapeName } from '../../contract/attachments.ts';
 import { limits } from '../../contract/paper.ts';
 import { examService } from '../../contract/services/exams.ts';
-import { flag } from '../../contract/wire.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { studyingClasses, subjectsOfClass } from '../domain/courses.ts';
@@ -87,8 +86,8 @@ serve(examService, {
       ...monthFrom(month),
     });
     return {
-      writes: flag(writesExams(caller)),
-      publishes: flag(publishes(caller, { practice: 0 })),
+      writes: writesExams(caller),
+      publishes: publishes(caller, { practice: 0 }),
       time: wireTime(now()),
       exams: found.map(examRow),
     };
@@ -127,11 +126,11 @@ serve(examService, {
     tellStudents(exam, text);
     return {};
   },
-  publishResults: (caller, { flag: value, exam }) => set(caller, exam, () => publishResults(exam, value === 'Y')),
+  publishResults: (caller, { flag: value, exam }) => set(caller, exam, () => publishResults(exam, value)),
   allowRechecks: (caller, { flag: value, exam }) =>
-    set(caller, exam, () => changeExam(exam, { rechecks: Number(value === 'Y') })),
+    set(caller, exam, () => changeExam(exam, { rechecks: Number(value) })),
   hideMarks(_, { flag: value, exam }) {
-    changeExam(exam, { marks_hidden: Number(value === 'Y') });
+    changeExam(exam, { marks_hidden: Number(value) });
     return {};
   },
   about(_, { exam }) {
@@ -188,7 +187,7 @@ serve(examService, {
         name,
         admission: admission ?? '',
         section,
-        chosen: flag(chosen),
+        chosen,
         key: opaque('member', id),
       })),
     };

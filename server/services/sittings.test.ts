@@ -95,7 +95,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   await save(1, '2', { given: ends - 1000 });
   const { score, attempted } = await row(key);
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
-  await asha().publishResults({ exam: key, flag: 'Y' });
+  await asha().publishResults({ exam: key, flag: true });
   await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(examCodes.over), 'after the results');
   assert.equal((await paper(key, '', nina(), 'V')).questions[1]?.correct, '2');
 });
@@ -123,13 +123,13 @@ test('a late answer is believed while its device may have been away, and none af
   await assert.rejects(save('2', ends - 500), refused(examCodes.over));
 
   begin('Unit Test 3', 120);
-  const results = (flag: string) => asha().publishResults({ exam: key, flag });
-  await results('Y');
-  await results('N');
+  const results = (flag: boolean) => asha().publishResults({ exam: key, flag });
+  await results(true);
+  await results(false);
   await open();
-  await results('Y');
+  await results(true);
   await paper(key, '', nina(), 'V');
-  await results('N');
+  await results(false);
   await assert.rejects(open(), refused(examCodes.over));
 });
 

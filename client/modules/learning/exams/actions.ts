@@ -43,11 +43,10 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       if (await ask(call(), { cover: true, done })) await after();
     },
   });
-  const other = (flag: string) => (flag === 'N' ? 'Y' : 'N');
   const setState = (state: string) => () => exams.publishExam({ state, exam: key });
-  const setResults = () => exams.publishResults({ flag: other(results), exam: key });
-  const setRechecks = () => exams.allowRechecks({ flag: other(rechecks), exam: key });
-  const hideMarks = (flag: string) => () => exams.hideMarks({ flag, exam: key });
+  const setResults = () => exams.publishResults({ flag: !results, exam: key });
+  const setRechecks = () => exams.allowRechecks({ flag: !rechecks, exam: key });
+  const hideMarks = () => exams.hideMarks({ flag: !marksHidden, exam: key });
   const notify = { run: () => writeMessage(exam, isDraft, reload) };
   showMenu(
     [
@@ -62,15 +61,15 @@ export function openOptions(exam: ExamRow, { isDraft, writes, publishes: all, re
       isDraft && publishes && { label: 'Publish & Notify', ...notify },
       !isDraft &&
         publishes &&
-        (results === 'N'
-          ? item('Publish Result', setResults, { confirm: isRunning ? early : question })
-          : item('Unpublish Result', setResults)),
-      !isDraft && publishes && item(rechecks === 'N' ? 'Allow Recheck' : 'Dis-allow Recheck', setRechecks),
+        (results
+          ? item('Unpublish Result', setResults)
+          : item('Publish Result', setResults, { confirm: isRunning ? early : question })),
+      !isDraft && publishes && item(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', setRechecks),
       !isDraft && { label: 'Notify', ...notify },
-      changes && (marksHidden === 'Y' ? item('Unhide Marks', hideMarks('N')) : item('Hide Marks', hideMarks('Y'))),
+      changes && item(marksHidden ? 'Unhide Marks' : 'Hide Marks', hideMarks),
       changes &&
         writes &&
-        exam.locked === 'N' && {
+        !exam.locked && {
           ...item('Delete', () => exams.deleteExam({ exam: key }), { done: texts.deleted }),
           danger: true,
         },

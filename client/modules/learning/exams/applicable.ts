@@ -99,7 +99,7 @@ export async function chooseStudents(pair: Pair, known: Class | undefined, chang
   const call = exams.students({ ...part, sections: sections.map(({ id }) => id).join() });
   const students = (await ask(call, { cover: true }))?.students;
   if (!students) return;
-  const saved = new Set(students.filter(one => one.chosen === 'Y').map(({ key }) => key));
+  const saved = new Set(students.filter(one => one.chosen).map(({ key }) => key));
   const picked = new Set(pair.sections.split(','));
   const choice = store<Choice>({ sections, students, picked, saved, ticked: saved, formula: none });
   async function save() {

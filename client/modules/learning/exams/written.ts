@@ -43,7 +43,7 @@ function load(change: Partial<typeof state> = {}) {
     const reply = await ask(call, { cover: true });
     if (reply) {
       clock.hear(reply.time);
-      Object.assign(state, { writes: reply.writes === 'Y', publishes: reply.publishes === 'Y' });
+      Object.assign(state, { writes: reply.writes, publishes: reply.publishes });
     }
     return reply?.exams;
   });

@@ -1,7 +1,8 @@
 /** The exams of a student: those to come or open, and those that are over, with their results. */
 import './exams.css';
 import { html } from 'lit-html';
-import type { GivenExam } from '../../../../contract/services/exams.ts';
+import { replyFromBefore } from '../../../../contract/service.ts';
+import { type GivenExam, sittingService } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -28,12 +29,14 @@ function load(change: Partial<typeof state> = {}) {
   return records.load(async () => {
     const reply = await ask(service.givenExams({ kind, month }), { cover: true });
     if (reply) void keep(`list ${kind}${month}`, reply.exams);
-    return reply?.exams ?? readKept<GivenExam[]>(`list ${kind}${month}`);
+    if (reply) return reply.exams;
+    const exams = await readKept<object[]>(`list ${kind}${month}`);
+    return exams && replyFromBefore(sittingService.methods.givenExams.reply, { exams }).exams;
   });
 }
 const start = async (exam: GivenExam, mode: 'S' | 'V') =>
   (await import('./sitting.ts')).openExam(exam, mode, () => void load());
-const view = (exam: GivenExam) => (exam.results === 'Y' ? start(exam, 'V') : say('Result not Published'));
+const view = (exam: GivenExam) => (exam.results ? start(exam, 'V') : say('Result not Published'));
 
 const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
 const isOpen = (exam: GivenExam) => startOf(exam) <= clock.now() && clock.now() < endOf(exam);
@@ -42,7 +45,7 @@ const isNext = (exam: GivenExam) => exam === records.rows.find(one => isShown(on
 
 const nameOf = ({ title, subject }: GivenExam) => `${title} - ${subject}`;
 const practice = ({ kind }: GivenExam) => (kind === 'P' ? html`<small class="tag">Practice</small>` : '');
-const isMarked = ({ results, marksHidden }: GivenExam) => results === 'Y' && marksHidden !== 'Y';
+const isMarked = ({ results, marksHidden }: GivenExam) => results && !marksHidden;
 const ways = (exam: GivenExam) => {
   const name = nameOf(exam);
   return html`<p class="ways">

@@ -105,11 +105,11 @@ export async function openExam(exam: GivenExam, mode: 'S' | 'V', after: () => vo
       ['Admission ID', stats.reply?.registration ?? ''],
     ],
     instructions: exam.instructions,
-    marksHidden: exam.marksHidden === 'Y',
+    marksHidden: exam.marksHidden,
   } as const;
   if (mode === 'V') {
     if (!reply) return;
-    fillPaper({ ...around, mode: 'result', recheck: exam.rechecks === 'Y' ? askForRecheck : undefined }, reply);
+    fillPaper({ ...around, mode: 'result', recheck: exam.rechecks ? askForRecheck : undefined }, reply);
     return go(sheet);
   }
   if (reply) {
