@@ -73,7 +73,11 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(asha.page.getByText('The fees have changed meanwhile.')).toBeVisible();
   await expect(home.getByRole('checkbox', { name: /^Fee 3/ })).toHaveCount(0);
   await expect(home.getByLabel('Paid Amount')).toHaveValue('2250');
+  // The money is booked, and its answer is lost: the counter shows that nothing is left, and so does the list.
+  await asha.loseReply('**/*.createReceiptS.dwr');
   await press('Save');
+  await expect(home.getByText('There are no fees to receive.')).toBeVisible();
+  await press('Back');
   await expect(home.getByRole('heading', { name: 'Dues' })).toBeVisible();
   await expect(dues).toHaveCount(0);
 });
