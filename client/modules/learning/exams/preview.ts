@@ -34,12 +34,13 @@ function removeAll() {
   for (const photo of Object.values(taken.photos).flat()) URL.revokeObjectURL(photo);
   taken.photos = {};
 }
-const photosView = (question: SatQuestion) => html`<div class="composer">
-  <ul class="shots">${photosOf(question).map(
-    photo => html`<li class="shot"><img src=${photo} alt=""><span class="over">
-      <button class="travel" aria-label="Remove photo" @click=${() => remove(question, photo)}>${icon('close')}</button></span></li>`,
-  )}</ul>
-  <div class="sources"><button aria-label="Camera" @click=${() => add(question)}>${icon('camera')}<small>Camera</small></button></div></div>`;
+function photosView(question: SatQuestion) {
+  const photos = photosOf(question);
+  const shot = (photo: string) => html`<li class="shot"><img src=${photo} alt=""><span class="over">
+    <button class="travel" aria-label="Remove photo" @click=${() => remove(question, photo)}>${icon('close')}</button></span></li>`;
+  return html`<div class="composer">${photos.length ? html`<ul class="shots">${photos.map(shot)}</ul>` : ''}
+    <div class="sources"><button aria-label="Camera" @click=${() => add(question)}>${icon('camera')}<small>Camera</small></button></div></div>`;
+}
 
 export async function openPreview(exam: ExamRow) {
   const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'V' });
