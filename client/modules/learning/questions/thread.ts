@@ -35,16 +35,18 @@ const empty = {
   rest: 0,
   at: 'loading' as 'loading' | 'here' | 'failed',
 };
-const state = store({ ...empty, question: {} as QuestionRow });
-/** The list hears that the question is gone. */
-let removed = (_question: QuestionRow) => {};
+/** The question on view, which can lead on to the one that it repeats. */
+type Open = typeof empty & {
+  question: QuestionRow;
+  /** It is gone. */
+  removed(question: QuestionRow): unknown;
+};
 
-async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thread | undefined> {
+async function fetchThread(open: Open, mode: '1' | '2'): Promise<Thread | undefined> {
+  const { question, removed } = open;
   const gone = ({ reason }: Record<string, unknown>) => {
     say(String(reason ?? message(1001)));
-    if (state.question !== question) return;
-    removed(question);
-    void closeScreen(screen);
+    if (open.question === question) removed(question);
   };
   const reply = await ask(service.question({ question: question.key, mode }), { codes: { 1001: gone } });
   const [found] = reply?.questions ?? [];
@@ -54,32 +56,27 @@ async function fetchThread(question: QuestionRow, mode: '1' | '2'): Promise<Thre
   return thread;
 }
 /** The list's own row is brought up to date, so that the list shows what happened here. */
-export async function loadThread(mode: '1' | '2' = '1') {
-  const { question } = state;
+async function load(open: Open, mode: '1' | '2' = '1') {
+  const { question } = open;
   // What is on view stays there when the server can't be had.
-  const told = await fetchThread(question, mode);
-  const thread = told ?? (state.at === 'here' ? undefined : await kept(question));
-  if (state.question !== question) return;
+  const told = await fetchThread(open, mode);
+  const thread = told ?? (open.at === 'here' ? undefined : await kept(question));
+  if (open.question !== question) return;
   if (!thread) {
-    if (state.at === 'loading') state.at = 'failed';
+    if (open.at === 'loading') open.at = 'failed';
     return;
   }
   // The list may have been read after what the device keeps: each reading of a question counts as a view.
   if (told || !(question.views >= thread.question.views)) Object.assign(question, thread.question);
   const { answers, comments } = thread;
-  Object.assign(state, { answers, comments, added: [], rest: question.comments - firstComments, at: 'here' });
-}
-export function openQuestion(question: QuestionRow, gone: typeof removed) {
-  removed = gone;
-  Object.assign(state, empty, { question });
-  go(screen);
-  return loadThread();
+  Object.assign(open, { answers, comments, added: [], rest: question.comments - firstComments, at: 'here' });
 }
 /** Back still leads to the list. */
-function openPrimary({ primaryId: id, primaryKey: key, primary: text }: QuestionRow) {
+function openPrimary(open: Open) {
+  const { primaryId: id, primaryKey: key, primary: text } = open.question;
   const question = { id, key, text: text ?? '', primaryId: '0', closed: false } as QuestionRow;
-  Object.assign(state, empty, { question });
-  return loadThread('2');
+  Object.assign(open, empty, { question });
+  return load(open, '2');
 }
 
 interface Liked {
@@ -97,12 +94,12 @@ const likeButton = (item: Liked, what: string, word = '') =>
     ${icon('like')}<span>${item.likes}${word}</span></button>`;
 
 /** Answers whether it was sent. */
-async function addComment(text: string, line: Written) {
-  const { question } = state;
+async function addComment(open: Open, text: string, line: Written) {
+  const { question } = open;
   const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, line));
   // It may have been closed, or found to be a duplicate.
-  if (!reply && connection.online) void loadThread();
-  if (!reply || state.question !== question) return !!reply;
+  if (!reply && connection.online) void load(open);
+  if (!reply || open.question !== question) return !!reply;
   const author = isStudent ? `${name} (${[account.className, account.sectionName].filter(Boolean).join('-')})` : name;
   const own = {
     id: reply.id,
@@ -114,20 +111,20 @@ async function addComment(text: string, line: Written) {
     likes: 0,
     liked: false,
   };
-  state.added = [...state.added, own];
+  open.added = [...open.added, own];
   return true;
 }
-async function removeComment({ key, text }: CommentRow) {
+async function removeComment(open: Open, { key, text }: CommentRow) {
   if (!(await askSure(`Delete: ${text}`, true))) return;
-  if (await ask(service.deleteComment({ comment: key }), { done: texts.deleted })) await loadThread();
+  if (await ask(service.deleteComment({ comment: key }), { done: texts.deleted })) await load(open);
 }
-async function loadRest() {
-  const { question, comments } = state;
+async function loadRest(open: Open) {
+  const { question, comments } = open;
   const reply = await ask(service.moreComments({ question: question.key, last: comments.at(-1)?.key }), {
     cover: true,
   });
-  if (!reply || state.question !== question) return;
-  Object.assign(state, { comments: [...comments, ...reply.comments], added: [], rest: 0 });
+  if (!reply || open.question !== question) return;
+  Object.assign(open, { comments: [...comments, ...reply.comments], added: [], rest: 0 });
 }
 
 const files = (list: string | null) => {
@@ -135,7 +132,7 @@ const files = (list: string | null) => {
   return found.length ? showAttachments(found, { auto: true }) : '';
 };
 
-const questionView = (question: QuestionRow) => html`
+const questionView = (question: QuestionRow, openPrimary: () => unknown) => html`
   <article class="card asked">
     <header><p>${askedLine(question)}</p></header>
     <h2>${richText(question.text)}</h2>
@@ -150,13 +147,13 @@ const questionView = (question: QuestionRow) => html`
     ${
       question.primaryId === '0'
         ? ''
-        : html`<button class="primary" @click=${() => openPrimary(question)}>
+        : html`<button class="primary" @click=${openPrimary}>
             <span><small>Marked as Duplicate of</small><b>${question.primary}</b></span>${icon('next')}</button>`
     }
   </article>`;
 
 const isOwn = ({ authorId }: { authorId: string }) => authorId === account.member;
-const answerView = (answer: AnswerRow, accepted: boolean) => html`
+const answerView = (open: Open, answer: AnswerRow, accepted: boolean) => html`
   <li class="card ${accepted ? 'accepted' : ''}">
     ${answer.verified ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
     <p class="words"><b>Answer - </b>${richText(answer.text)}</p>
@@ -164,30 +161,30 @@ const answerView = (answer: AnswerRow, accepted: boolean) => html`
     <div class="foot">${likeButton(answer, `answer of ${answer.author}`)}
       <p class="by"> - ${answer.author} <time>${age(answer.time)}</time></p>
       ${
-        accepted && isOwn(answer) && !isStudent && state.question.primaryId === '0'
-          ? html`<button class="quiet" @click=${() => writeAnswer(state.question, loadThread, answer)}>Edit</button>`
+        accepted && isOwn(answer) && !isStudent && open.question.primaryId === '0'
+          ? html`<button class="quiet" @click=${() => writeAnswer(open.question, () => load(open), answer)}>Edit</button>`
           : ''
       }</div>
   </li>`;
 
-const commentView = (comment: CommentRow) => html`
+const commentView = (open: Open, comment: CommentRow) => html`
   <li><p>${richText(comment.text)}<small> - ${comment.author} <time>${comment.time ? age(comment.time) : 'now'}</time></small></p>
     ${
       isOwn(comment)
-        ? html`<button class="tool" aria-label="Delete comment: ${comment.text}" @click=${() => removeComment(comment)}>${icon('bin')}</button>`
+        ? html`<button class="tool" aria-label="Delete comment: ${comment.text}" @click=${() => removeComment(open, comment)}>${icon('bin')}</button>`
         : ''
     }${likeButton(comment, `comment of ${comment.author}`)}</li>`;
-const commentForm = ({ id }: QuestionRow) =>
+const commentForm = (open: Open) =>
   lineToSend({
-    draft: `comment ${id}`,
+    draft: `comment ${open.question.id}`,
     label: isStudent ? 'Add Comment' : 'Add comment',
     button: 'Send comment',
     rule: text(10, 200),
-    send: addComment,
+    send: (text, line) => addComment(open, text, line),
   });
 
-function threadView() {
-  const { question, answers, comments, added, rest } = state;
+function threadView(open: Open) {
+  const { question, answers, comments, added, rest } = open;
   const isOpen = !question.closed && question.primaryId === '0';
   return html`
     ${
@@ -195,37 +192,56 @@ function threadView() {
         ? html`<ul class="replies" aria-label="Answers">${repeat(
             answers,
             answer => answer.id,
-            (answer, at) => answerView(answer, !at),
+            (answer, at) => answerView(open, answer, !at),
           )}</ul>`
         : html`<p class="nobody">No answer yet</p>`
     }
     ${
       isOpen && !answers.some(isOwn)
-        ? html`<button class="main soft" @click=${() => writeAnswer(question, loadThread)}>Post Answer</button>`
+        ? html`<button class="main soft" @click=${() => writeAnswer(question, () => load(open))}>Post Answer</button>`
         : ''
     }
     ${
       comments.length + added.length || isOpen
         ? html`<section class="card comments"><h2>Comments</h2>
-            <ul>${repeat([...comments, ...added], comment => comment.id, commentView)}</ul>
-            ${rest > 0 ? html`<button class="quiet" @click=${loadRest}>Show <b>${rest}</b> more comment(s)</button>` : ''}
-            ${isOpen ? commentForm(question) : ''}</section>`
+            <ul>${repeat(
+              [...comments, ...added],
+              comment => comment.id,
+              comment => commentView(open, comment),
+            )}</ul>
+            ${rest > 0 ? html`<button class="quiet" @click=${() => loadRest(open)}>Show <b>${rest}</b> more comment(s)</button>` : ''}
+            ${isOpen ? commentForm(open) : ''}</section>`
         : ''
     }`;
 }
 
-const screen: Screen = {
-  title: 'Question',
-  look: 'thread-of',
-  full: true,
-  view: () => html`
-    ${state.question.time ? questionView(state.question) : html`<article class="card asked"><h2>${state.question.text}</h2></article>`}
-    ${
-      state.at === 'loading'
-        ? blankRows('Loading answers', 2)
-        : state.at === 'here'
-          ? threadView()
-          : html`<p class="nobody">The answers could not be loaded.</p>
-              <button class="main soft" @click=${() => loadThread()}>Try again</button>`
-    }`,
-};
+export function openQuestion(question: QuestionRow, gone: (question: QuestionRow) => unknown) {
+  const open = store<Open>({
+    ...empty,
+    question,
+    removed(question) {
+      gone(question);
+      void closeScreen(screen);
+    },
+  });
+  const parts = {
+    loading: () => blankRows('Loading answers', 2),
+    here: () => threadView(open),
+    failed: () => html`<p class="nobody">The answers could not be loaded.</p>
+      <button class="main soft" @click=${() => load(open)}>Try again</button>`,
+  };
+  const screen: Screen = {
+    title: 'Question',
+    look: 'thread-of',
+    full: true,
+    view: () => html`
+      ${
+        open.question.time
+          ? questionView(open.question, () => openPrimary(open))
+          : html`<article class="card asked"><h2>${open.question.text}</h2></article>`
+      }
+      ${parts[open.at]()}`,
+  };
+  go(screen);
+  return load(open);
+}
