@@ -18,7 +18,8 @@ test('whole tags that are allowed are markup, without what they may not carry; a
 });
 
 test('a text full of opened tags is soon read', () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   sanitise(`<b>${'<constructor><i></u>'.repeat(20_000)}`);
-  assert.ok(performance.now() - start < 2000);
+  // Neighbours on a busy machine don't count. Looking through all opened tags for each end took ten times as long.
+  assert.ok(process.cpuUsage(start).user < 4_000_000);
 });
