@@ -64,7 +64,7 @@ test('a class gets its attendance and marks with the keyboard alone', async ({ p
   const chat = await ravi.go('Chat');
   const focused = (name: string, role: 'checkbox' | 'button' = 'checkbox') =>
     expect(chat.getByRole(role, { name })).toBeFocused();
-  await chat.getByRole('button', { name: 'Attendance of 7 B' }).press('Enter');
+  await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).press('Enter');
   await expect(chat.getByRole('heading', { name: 'Att (7 B)' })).toBeFocused();
   await keyboard.press('Tab');
   await focused('A/P, Meera Das');

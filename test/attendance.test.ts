@@ -25,7 +25,7 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await home.getByRole('button', { name: 'Back' }).click();
 
   const box = (name: string) => chat.getByRole('checkbox', { name });
-  await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
+  await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
   await expect(box('A/P, Meera Das')).not.toBeChecked();
   await expect(box('A/P, Nina Paul')).toBeChecked();
   await chat.getByRole('button', { name: 'Meera Das', exact: true }).click();
@@ -35,7 +35,7 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await chat.getByRole('button', { name: 'Back' }).click();
   await expect(ninasDays).toContainText('Present today');
 
-  await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
+  await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
   await expect(chat.getByText('The Attendance is already taken')).toBeVisible();
   await box('L, Nina Paul').click();
   await chat.getByRole('button', { name: 'Save' }).click();
@@ -61,7 +61,7 @@ test('a sheet that stayed open overnight says nothing of the new day', async ({ 
     await fetch(`${server.url}/clock?now=${new Date(morning).toISOString()}`, { method: 'POST' });
     await ravi.page.clock.setSystemTime(morning);
   };
-  await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
+  await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
   await nina.click();
   await save();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
@@ -159,7 +159,7 @@ test('two teachers mark a class of forty at once: a tap for each who is away, an
 
   const sheets = [await asha.go('Chat'), await ravi.go('Chat')];
   for (const sheet of sheets) {
-    await sheet.getByRole('button', { name: 'Attendance of 7 B' }).click();
+    await sheet.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
     await expect(sheet.getByRole('checkbox', { name: /^A\/P/ })).toHaveCount(40);
   }
   const away = ['A/P, Pupil A Bose', 'A/P, Pupil L Sen'];

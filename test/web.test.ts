@@ -165,7 +165,7 @@ test('a teacher marks a class with the keyboard, cell by cell, and reads the oth
   await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('88');
 
   await page.keyboard.press('Escape');
-  await chat.getByRole('button', { name: 'Attendance of 7 B' }).click();
+  await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
   const late = chat.getByRole('checkbox', { name: 'L, Nina Paul' });
   await late.focus();
   await page.keyboard.press('Space');
