@@ -22,8 +22,9 @@ type Words<S extends string, Out extends string = never> = S extends `${infer W}
  * handler runs. A `name:kind?` may be left out; pages also send "-1" for none.
  *
  * Values have kinds too, which the server checks before the handler runs: `day:day`, `starts:time`, `amount:paise` (more
- * than nothing, typed in rupees), `fee:sum` (an amount that can be nothing), `mode:mode` (how it is paid), `name:words50` (trimmed, not empty, of at most 50 letters), `note:text50` (trimmed),
- * `state:D|P` one of these, `website:yes` a boolean (`kinds.ts`). They can be lists, or left out, as records can.
+ * than nothing, typed in rupees), `fee:sum` (an amount that can be nothing), `mode:mode` (how it is paid), `name:words50`
+ * (trimmed, not empty, of at most 50 letters), `note:text50` (trimmed), `state:D|P` one of these, `website:yes` a boolean
+ * (`kinds.ts`). They can be lists, or left out, as records can.
  */
 type Value<K> = K extends 'day' | 'time' | `words${number}` | `text${number}`
   ? string

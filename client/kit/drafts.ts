@@ -1,4 +1,7 @@
-/** Texts that are being written, by name: they are still there when the person, or the page, comes back. */
+/**
+ * Texts that are being written, by name: they are still there when the person, or the page, comes back. A form that begins
+ * by a name (`form.begin`) and a composer with a `draft` keep theirs here.
+ */
 import { kept } from '../device/kept.ts';
 import { account } from '../frame/session.ts';
 

@@ -141,7 +141,7 @@ let firstIsFilled = () => {};
 export function pageReady(frame: string) {
   if (frame === first.frame?.id) firstIsReady();
 }
-/** It shows what the server has, or has none of it to show. */
+/** It shows what the server has, or has none of it to show. At a desk the database and the other modules wait for that. */
 export function pageFilled(frame: string) {
   if (frame === first.frame?.id) firstIsFilled();
 }
