@@ -165,5 +165,8 @@ test('a payment is for what the student owes, whatever the page names', async ()
   const details = await lena.beginPayment({ sum: `${opaque('fee', idOf('9000000010'))}@@Y` });
   assert.equal(details.total, '1800');
   await assert.rejects(actAs('9000000003').service(paymentService).cancelPayment({ id: details.id }), refused(1001));
+  // Its page may never have opened, though the answer said that it can.
+  await lena.handOverPayment({ status: '2', id: details.id });
   await lena.cancelPayment({ id: details.id });
+  await assert.rejects(lena.handOverPayment({ status: '2', id: details.id }), refused(2000));
 });
