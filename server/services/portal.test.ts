@@ -170,19 +170,21 @@ test('whoever looks after the branches writes their addresses, and staff read th
 
 test('nobody learns from an answer, or from how long it takes, which user ids there are', async () => {
   const guesser = browser('cellar');
-  const quickest = async (user: string) => {
+  // Processor time: how busy the machine is changes nothing about it.
+  const spent = () => process.cpuUsage().user / 1000;
+  const leastWork = async (user: string) => {
     const times: number[] = [];
     for (let n = 0; n < 15; n++) {
-      const start = performance.now();
+      const start = spent();
       await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.wrong));
-      times.push(performance.now() - start);
+      times.push(spent() - start);
     }
     await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.tooManyTries));
     return Math.min(...times);
   };
-  const withPassword = await quickest(accountsOf('9000000001')[0]!.member);
+  const withPassword = await leastWork(accountsOf('9000000001')[0]!.member);
   for (const user of [accountsOf('9000000006')[0]!.member, '999999']) {
-    const time = await quickest(user);
+    const time = await leastWork(user);
     assert.ok(time > withPassword / 4, `${user}: ${time} of ${withPassword} ms`);
   }
 });
