@@ -154,12 +154,12 @@ test('whom the file trusts with buses, website or exams may look after them, als
   assert.deepEqual((await buses.routes()).routes, []);
   await website.ticks();
   const publishes = async () => (await tom.service(examService).exams({ state: 'D', month: '2026-07-01' })).publishes;
-  assert.equal(await publishes(), 'Y');
+  assert.equal(await publishes(), true);
   applyInstitute(`${trusting}website: no\n`);
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
   assert.match(applyInstitute(school).join(' '), /Tom Ray looks after the buses of Main no more/);
   await assert.rejects(buses.routes(), { code: 1001 });
-  assert.equal(await publishes(), 'N');
+  assert.equal(await publishes(), false);
 });
 
 test('what the file settles for screens holds at once', async () => {
