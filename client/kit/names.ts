@@ -4,9 +4,9 @@
  *   const branches = createNames<Branch>({ what: 'Branch', rule: text(1, 100), add, rename, switches });
  *   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
  */
-import type { Rule } from '../../contract/rules.ts';
 import './names.css';
 import { html } from 'lit-html';
+import type { Rule } from '../../contract/rules.ts';
 import type { Written } from '../remote/client.ts';
 import { createAddLine, nameRule } from './add-line.ts';
 import { drawn, store } from './draw.ts';

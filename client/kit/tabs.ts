@@ -2,7 +2,7 @@
  * Tabs over what they show, and switches for what a row is or is not.
  *
  *   tabBar(['Earning', 'Expense'], state.tab, tab => load(tab))
- *   toggle('Active', row.active === 'Y', () => switchActive(row))
+ *   toggle('Active', row.active, () => switchActive(row))
  */
 import { html } from 'lit-html';
 
