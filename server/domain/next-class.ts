@@ -11,14 +11,19 @@ const studentsIn = `
   from enrolment e join account a on a.id = e.account
   where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?`;
 
-/** How many students of a place have not gone on to a later session. One who joins it afterwards can still follow. */
-export const waitingIn = ({ branch }: Caller, place: Place) =>
-  store.one<{ waiting: number }>(
-    `select count(*) waiting ${studentsIn} and not exists (
-       select 1 from enrolment n join academic_session y on y.id = n.academic_session
-       where n.account = e.account and y.starts > (select starts from academic_session where id = e.academic_session))`,
-    ...[place.class, place.section, branch],
-  )!.waiting;
+/** How many students of each class and section have not gone on to a later session. One who joins it afterwards can. */
+export function waitingIn({ branch, head }: Caller, session: AcademicSession) {
+  const counted = store.all<Pick<Place, 'class' | 'section'> & { waiting: number }>(
+    `select e.class, e.section, count(*) waiting from enrolment e join account a on a.id = e.account
+     where e.academic_session = ? and e.ended = 0 and a.active = 1 and a.branch = ? and not exists (
+       select 1 from enrolment where account = e.account and academic_session in (
+         select id from academic_session where branch = ? and starts > ?))
+     group by e.class, e.section`,
+    ...[session.id, branch, head, session.starts],
+  );
+  return ({ class: of, section }: Place) =>
+    counted.find(one => one.class === of && one.section === section)?.waiting ?? 0;
+}
 /** How many students of a branch should have gone on by today: their academic session is over, or another one runs. */
 export function waitingToday(caller: Caller) {
   const running = sessionOf(caller, caller.session);

@@ -47,10 +47,12 @@ serve(placeService, {
       students: place.students,
       classId: place.class,
     });
+    const waits =
+      list === '1' && session ? waitingIn(caller, session) : ({ students }: { students: number }) => students;
     return {
       places: [
         ...placesOf(caller, session).map(place => {
-          const waiting = list === '1' && place.session ? waitingIn(caller, place) : place.students;
+          const waiting = waits(place);
           const promoted = place.students && !waiting ? true : null;
           return { ...toWire(place), promoted, waiting, earlier: null };
         }),
