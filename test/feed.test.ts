@@ -16,11 +16,10 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   // A failed login counts, but has no card among the others.
   expect(new Set(texts).size).toBe(28);
   await expect(older).toBeDisabled();
-  const only = home.getByRole('button', { name: 'Failed Login' });
-  await only.click();
+  await home.getByRole('radio', { name: 'Failed Login' }).click();
   await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();
   await expect(cards).toContainText('Your PIN is locked');
-  await only.click();
+  await home.getByRole('radio', { name: 'All' }).click();
   await expect(home.getByText('Showing 1-10 of 29')).toBeVisible();
   await older.click();
   await expect(home.getByRole('row', { name: /^English( \d){4}/ })).toBeVisible();

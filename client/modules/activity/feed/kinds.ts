@@ -28,8 +28,8 @@ export function kindsIn(titles: readonly string[]) {
 
 export const kindChoice = (found: readonly string[], chosen: string, choose: (kind: string) => unknown) =>
   found.length > 1
-    ? html`<div class="filters" role="group" aria-label="Kind">${found.map(
-        kind => html`<button class="chip" aria-pressed=${kind === chosen} @click=${() => choose(kind === chosen ? '' : kind)}>
-          ${kind}</button>`,
+    ? html`<div class="filters" role="radiogroup" aria-label="Kind">${['', ...found].map(
+        kind => html`<button class="chip" role="radio" aria-checked=${kind === chosen} @click=${() => choose(kind)}>
+          ${kind || 'All'}</button>`,
       )}</div>`
     : '';
