@@ -92,13 +92,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
         }
     }
     const phone = connect(sittingService, { call } as unknown as Remote);
-    const open = async (): Promise<Awaited<ReturnType<typeof phone.openPaper>>> => {
+    const open = async (pause = 1000): Promise<Awaited<ReturnType<typeof phone.openPaper>>> => {
       try {
         return await phone.openPaper({ exam, mode: 'S', device: `phone ${index}`, model: 'Bench' });
       } catch (error) {
         if (!(error instanceof Refused && error.code === examCodes.queue)) throw error;
-        await wait(1000);
-        return open();
+        await wait(pause);
+        return open(Math.min(2 * pause, 6000));
       }
     };
     const end = Date.now() + length;

@@ -1,0 +1,120 @@
+/**
+ * Many institutes on one deployment: schools that save in the same seconds through several processes and one PostgreSQL
+ * server, and a start with the files of 2,000 institutes.
+ */
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { connect } from '../../client/remote/client.ts';
+import type { Remote } from '../../client/remote/remote.ts';
+import { suggestionBox } from '../../contract/services/suggestions.ts';
+import { callKey, decodeReply, encodeRequest } from '../../contract/wire.ts';
+import { accountsOf, openAccount } from '../../server/domain/accounts.ts';
+import { applyInstitute } from '../../server/domain/institutes.ts';
+import { sessionByKey, startSession } from '../../server/domain/signin.ts';
+import { settings } from '../../server/settings.ts';
+import { store } from '../../server/store/store.ts';
+import { startServer } from '../fixture.ts';
+import { startPostgres, whyNoPostgres } from '../postgres.ts';
+
+type Figure = [name: string, value: number, unit: string];
+const first = 10_000;
+const foundSchool = (index: number) =>
+  applyInstitute(
+    `number: ${first + index}\nname: School ${index}\nkind: school\nbranches:\n  Main:\n    administrators:\n      Rita Paul: ${7_000_000_000 + index}\n`,
+  );
+
+const schools = 30;
+const pupils = 20;
+const each = 5;
+/** Pupils of every school, signed in. */
+function enrolPupils() {
+  return Array.from({ length: schools }, (_, school) => {
+    foundSchool(school);
+    return Array.from({ length: pupils }, (_, index) => {
+      const phone = String(8_000_000_000 + school * 1000 + index);
+      store.run('insert into phone(number) values (?)', phone);
+      const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Pupil ${index}`);
+      store.insert(
+        "insert into account(person, branch, role, since) select ?, id, 'S', 0 from branch where organisation = ?",
+        ...[person, first + school],
+      );
+      const session = startSession(phone, true);
+      const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
+      return `ovSession=${session}; ovUserLoginKey=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
+    });
+  }).flat();
+}
+
+async function saveAtOnce(): Promise<Figure[]> {
+  const why = whyNoPostgres();
+  if (why) {
+    console.log(`Many schools on PostgreSQL were not tried: ${why}`);
+    return [];
+  }
+  const { address, stop } = await startPostgres();
+  const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  const environment = { ORVELLIUM_DATABASE: address, ORVELLIUM_DATA: data };
+  const servers = [await startServer(environment)];
+  settings.database = address;
+  store.open(data);
+  const cookies = enrolPupils();
+  store.close();
+  settings.database = undefined;
+  while (servers.length < 4) servers.push(await startServer(environment));
+
+  const times: number[] = [];
+  let failed = 0;
+  const began = performance.now();
+  await Promise.all(
+    cookies.map(async (cookie, index) => {
+      const { url } = servers[index % servers.length]!;
+      const call = async (path: string, service: string, method: string, args: unknown[]) => {
+        const answer = await fetch(`${url}${path}/call/plaincall/${service}.${method}.dwr`, {
+          method: 'POST',
+          headers: { 'Content-Type': 'text/plain', Cookie: cookie, [callKey]: randomUUID() },
+          body: encodeRequest([{ service, method, args }], { batchId: 0 }),
+        });
+        const [reply] = decodeReply(await answer.text(), 0).answers;
+        if (!reply || !('result' in reply)) throw new Error(reply?.error.message);
+        return reply.result;
+      };
+      const box = connect(suggestionBox, { call } as unknown as Remote);
+      for (let n = 0; n < each; n++) {
+        const start = performance.now();
+        const entry = { entry: undefined };
+        await box.addSuggestion({ title: 'Chess club', text: `Number ${n}`, sender: '' }, entry).catch(() => failed++);
+        times.push(performance.now() - start);
+      }
+    }),
+  );
+  const seconds = (performance.now() - began) / 1000;
+  for (const server of servers) await server.end();
+  await stop();
+  times.sort((a, b) => a - b);
+  return [
+    [`${schools} schools save at once through 4 processes`, times.length / seconds, 'per second'],
+    [`${schools} schools save at once: slowest (99 of 100)`, times[Math.floor(times.length * 0.99)]!, 'ms'],
+    [`${schools} schools save at once: failed`, failed, 'calls'],
+  ];
+}
+
+async function startWithMany(): Promise<Figure[]> {
+  const server = await startServer();
+  await server.stop();
+  store.open(server.data);
+  store.transaction(() => {
+    for (let index = 0; index < 2000; index++) foundSchool(index);
+  });
+  store.close();
+  const began = performance.now();
+  await server.start();
+  await fetch(`${server.url}/ping`);
+  const time = performance.now() - began;
+  await server.end();
+  rmSync(server.data, { recursive: true, force: true });
+  return [['start of a server with 2,000 institutes', time, 'ms']];
+}
+
+export const bench = async () => [...(await saveAtOnce()), ...(await startWithMany())];
