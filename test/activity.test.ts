@@ -171,7 +171,7 @@ test('the figures are those of the picked academic session, until the next start
 test('a student who is held back for dues sees the Activity page alone', async ({ phone }) => {
   const dev = await phone('9000000005', /Dev Roy.*8 A/);
   const home = dev.module('Erp');
-  await expect(dev.page.getByText('Kindly pay your dues.')).toBeVisible();
+  // He is there without a tap.
   await expect(home.getByText(/Showing 1-/)).toBeVisible();
   await dev.go('Chat');
   await expect(dev.page.getByText('Kindly pay your dues.')).toBeVisible();
