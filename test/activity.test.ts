@@ -37,7 +37,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
     enter(nina, { tabs: ['Activity', 'Homework', 'Drive', 'More'] }),
   ]);
 
-  await home.getByRole('button', { name: 'Notice' }).click();
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
   await home.getByRole('button', { name: 'Send' }).click();
   await expect(asha.page.getByText('Nothing to post')).toBeVisible();
   await home.getByRole('radio', { name: 'Staff' }).click();
@@ -52,7 +52,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await asha.page.reload();
   await asha.open('Asha Rao');
   await asha.go('Erp');
-  await home.getByRole('button', { name: 'Notice' }).click();
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
   await expect(home.getByRole('radio', { name: 'Staff' })).toBeChecked();
   await expect(home.getByPlaceholder('Type a message')).toHaveValue('Marks < 40 are discussed today');
   await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
