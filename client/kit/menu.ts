@@ -2,18 +2,16 @@
 import type { Screen } from './screens.ts';
 import type { MenuEntry } from './side-menu.ts';
 
+/** Opens as the menu's own entry does, once there is a menu. */
+let choose = (open: () => unknown) => open();
+
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
   // Else the phone's archive would carry it.
   if (WEB)
-    void import('./side-menu.ts').then(({ showSideMenu }) => showSideMenu(document.title, home, entries, heading));
+    void import('./side-menu.ts').then(({ showSideMenu }) => {
+      choose = showSideMenu(document.title, home, entries, heading);
+    });
 }
 
 /** For what the first screen and the menu both lead to: opened by its entry, that is marked. */
-export const byMenu = (label: string, open: () => unknown) =>
-  WEB
-    ? () => {
-        const entries = document.querySelectorAll<HTMLButtonElement>('.side-menu button');
-        const entry = [...entries].find(({ textContent }) => textContent?.trim() === label);
-        return entry ? entry.click() : open();
-      }
-    : open;
+export const byMenu = (open: () => unknown) => (WEB ? () => choose(open) : open);

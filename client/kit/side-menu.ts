@@ -20,6 +20,7 @@ export interface MenuEntry {
   entries?: readonly MenuEntry[];
 }
 
+/** Shows it, and answers what opens as one of its entries does: that is marked then. */
 export function showSideMenu(name: string, home: Screen, entries: () => readonly MenuEntry[], heading = name) {
   /** The entry that was chosen, by its way through the menu, and what it led to. */
   const state = store({ chosen: '', busy: false, screen: home });
@@ -64,4 +65,13 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     if (isOnTop(home) && !state.busy && state.chosen) state.chosen = '';
     return html`<h2>${heading}</h2>${list(entries())}`;
   });
+  const find = (open: () => unknown, all = entries(), above = ''): (() => unknown) | undefined => {
+    for (const entry of all) {
+      const way = `${above}/${entry.label}`;
+      const found = entry.open === open ? () => choose(way, entry) : find(open, entry.entries ?? [], way);
+      if (found) return found;
+    }
+    return undefined;
+  };
+  return (open: () => unknown) => (find(open) ?? open)();
 }

@@ -1,6 +1,7 @@
 /**
  * Everything that the home leads to, and the right that shows it: one table for students, staff and administrators of
- * schools and coaching institutes. A new screen is a new row.
+ * schools and coaching institutes. A new screen is a new row. Labels are for people: menu, guide and tiles know a row by
+ * its name here.
  */
 import type { TemplateResult } from 'lit-html';
 import type { OrgType } from '../../../contract/records.ts';
@@ -12,6 +13,7 @@ import type { MenuEntry } from '../../kit/side-menu.ts';
 import { driveView } from './drive/drive.ts';
 import { feedView, homeworkView } from './feed/feed.ts';
 import { type Figure, may } from './institute.ts';
+import { leadBy } from './ways.ts';
 
 interface Common {
   label: string;
@@ -31,9 +33,9 @@ export interface CounterEntry extends Common {
 export interface ActionEntry extends Common {
   place: 'add' | 'more';
   open(): unknown;
-  /** Another name for it in the menu of a wide window. */
+  /** Another label for it in the menu of a wide window. */
   menu?: string;
-  /** What `open` lets choose from. */
+  /** What `open` lets choose from, for that menu. */
   entries?: readonly MenuEntry[];
 }
 /** A drawing beside the title. */
@@ -53,22 +55,21 @@ type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
 const ledger = (type: 'Earning' | 'Expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
 
 /** Several screens behind one name: a phone asks which, a menu with more room shows them. */
-const several = (label: string, items: readonly MenuItem[]) => ({
+const several = (label: string, items: readonly MenuItem[], inMenu = items) => ({
   label,
   open: () => showMenu(items, label),
-  entries: items.map(({ label, run }) => ({ label, open: run })),
+  entries: inMenu.map(({ label, run }) => ({ label, open: run })),
 });
 const classes = () => import('./classes/classes.ts');
 const meetings = () => import('./meetings/meetings.ts');
-const setUp = several('Set up', [
-  { label: 'Class', run: async () => (await classes()).showClasses() },
-  { label: 'Subject', run: async () => (await classes()).showSubjects() },
-  { label: 'Section', run: async () => (await classes()).showSections() },
-]);
-export const chooseSetUp = setUp.open;
+const setUp = {
+  class: { label: 'Class', run: async () => (await classes()).showClasses() },
+  subject: { label: 'Subject', run: async () => (await classes()).showSubjects() },
+  section: { label: 'Section', run: async () => (await classes()).showSections() },
+};
 
-const entries: Entry[] = [
-  {
+const entries = {
+  search: {
     place: 'heading',
     label: 'Search',
     icon: 'search',
@@ -77,7 +78,7 @@ const entries: Entry[] = [
     open: async () => (await import('./people/search.ts')).searchPeople(),
   },
 
-  {
+  batches: {
     place: 'counter',
     label: 'Batch',
     right: 'mnMnu_1',
@@ -85,21 +86,21 @@ const entries: Entry[] = [
     only: 'C',
     open: async () => (await import('./batches/batches.ts')).showBatches(),
   },
-  {
+  students: {
     place: 'counter',
     label: 'Student',
     right: 'mnMnu_2',
     figure: 'students',
     open: async () => (await import('./people/students.ts')).showStudents(),
   },
-  {
+  staff: {
     place: 'counter',
     label: 'Staff',
     right: 'mnMnu_3',
     figure: 'staff',
     open: async () => (await import('./people/staff.ts')).showStaff(),
   },
-  {
+  dues: {
     place: 'counter',
     label: 'Dues',
     right: 'mnMnu_4',
@@ -107,23 +108,37 @@ const entries: Entry[] = [
     money: true,
     open: async () => (await import('./fees/dues.ts')).showDues(),
   },
-  {
+  enquiries: {
     place: 'counter',
     label: 'Enquiry',
     right: 'mnMnu_5',
     figure: 'enquiries',
     open: async () => (await import('./enquiries/enquiries.ts')).showEnquiries(),
   },
-  { place: 'counter', label: 'Earning', right: 'mnMnu_6', figure: 'earning', money: true, open: ledger('Earning') },
-  { place: 'counter', label: 'Expense', right: 'mnMnu_7', figure: 'expense', money: true, open: ledger('Expense') },
-  {
+  earnings: {
+    place: 'counter',
+    label: 'Earning',
+    right: 'mnMnu_6',
+    figure: 'earning',
+    money: true,
+    open: ledger('Earning'),
+  },
+  expenses: {
+    place: 'counter',
+    label: 'Expense',
+    right: 'mnMnu_7',
+    figure: 'expense',
+    money: true,
+    open: ledger('Expense'),
+  },
+  sms: {
     place: 'counter',
     label: 'SMS',
     right: 'mnMnu_8',
     figure: 'sms',
     open: async () => (await import('./messages/track.ts')).showTrack(),
   },
-  {
+  logins: {
     place: 'counter',
     label: 'Logins',
     right: 'admin',
@@ -132,44 +147,44 @@ const entries: Entry[] = [
     open: async () => (await import('./logins/logins.ts')).showLogins(),
   },
 
-  {
+  addEnquiry: {
     place: 'add',
     label: 'Enquiry',
     right: 'mnMnu_9',
     open: async () => (await import('./enquiries/adding.ts')).addEnquiry(),
   },
-  {
+  addStudent: {
     place: 'add',
     label: 'Student',
     right: 'mnMnu_10',
     open: async () => (await import('./people/admission.ts')).admitStudent(),
   },
-  {
+  addFee: {
     place: 'add',
     label: 'Fee',
     right: 'mnMnu_16',
     open: async () => (await import('./fees/collection.ts')).collectFees(),
   },
-  {
+  addBooking: {
     place: 'add',
     label: 'Finance',
     right: 'mnMnu_18',
     open: async () => (await import('./ledger/booking.ts')).addBooking(),
   },
-  {
+  addNotice: {
     place: 'add',
     label: 'Notice',
     right: 'mnMnu_17',
     open: async () => (await import('./notices/notices.ts')).writeNotice(),
   },
-  {
+  addSms: {
     place: 'add',
     label: 'SMS',
     right: 'mnMnu_15',
     only: 'C',
     open: async () => (await import('./messages/compose.ts')).composeSms(),
   },
-  {
+  addBatch: {
     place: 'add',
     label: 'Batch',
     right: 'mnMnu_12',
@@ -177,10 +192,10 @@ const entries: Entry[] = [
     open: async () => (await import('./batches/batches.ts')).chooseCourse(),
   },
 
-  { place: 'tab', label: 'Activity', right: 'anyone', view: feedView },
-  { place: 'tab', label: 'Homework', right: 'student', only: 'S', view: homeworkView },
-  { place: 'tab', label: 'Drive', right: 'anyone', only: 'S', view: driveView },
-  {
+  activity: { place: 'tab', label: 'Activity', right: 'anyone', view: feedView },
+  homework: { place: 'tab', label: 'Homework', right: 'student', only: 'S', view: homeworkView },
+  drive: { place: 'tab', label: 'Drive', right: 'anyone', only: 'S', view: driveView },
+  slots: {
     place: 'tab',
     label: 'Slots',
     right: 'anyone',
@@ -188,21 +203,21 @@ const entries: Entry[] = [
     open: async () => (await import('./timetable/slots.ts')).showSlots(),
   },
 
-  {
+  calendar: {
     place: 'more',
     label: 'Calendar',
     right: 'mnMnu_35',
     only: 'S',
     open: async () => (await import('./calendar/calendar.ts')).showCalendar(),
   },
-  {
+  promotion: {
     place: 'more',
     label: 'Promote Students',
     right: 'mnMnu_34',
     only: 'S',
     open: async () => (await import('./sessions/next-class.ts')).promoteStudents(),
   },
-  {
+  meetings: {
     place: 'more',
     right: 'mnMnu_33_1',
     only: 'S',
@@ -211,72 +226,78 @@ const entries: Entry[] = [
       { label: 'Cycle', run: async () => (await meetings()).showCycles() },
     ]),
   },
-  {
+  sessions: {
     place: 'more',
     label: 'Session',
     right: 'mnMnu_29',
     only: 'S',
     open: async () => (await import('./sessions/sessions.ts')).showSessions(),
   },
-  { place: 'more', right: 'mnMnu_20_1', only: 'S', menu: 'Setup', ...setUp },
-  {
+  setUp: {
+    place: 'more',
+    right: 'mnMnu_20_1',
+    only: 'S',
+    menu: 'Setup',
+    ...several('Set up', [setUp.class, setUp.subject, setUp.section], [setUp.class, setUp.section, setUp.subject]),
+  },
+  profile: {
     place: 'more',
     label: 'Profile',
     right: 'anyone',
     open: async () => (await import('./people/own-profile.ts')).showOwnProfile(),
   },
-  {
+  branches: {
     place: 'more',
     label: 'Branch',
     right: 'mnMnu_19',
     only: 'C',
     open: async () => (await import('./branches/branches.ts')).showBranches(),
   },
-  {
+  courses: {
     place: 'more',
     label: 'Course',
     right: 'mnMnu_20',
     only: 'C',
     open: async () => (await import('./classes/classes.ts')).showClasses(),
   },
-  {
+  receipts: {
     place: 'more',
     label: isSchool ? 'Fee Summary' : 'Fee Receipt',
     right: 'student',
     open: async () => (await import('./fees/receipts.ts')).showReceipts(),
   },
-  {
+  routes: {
     place: 'more',
     label: 'Vehicle Tracking',
     right: 'chlTrkBtn',
     only: 'S',
     open: async () => (await import('./routes/routes.ts')).showRoutes(),
   },
-  {
+  suggestionBox: {
     place: 'more',
     label: 'Suggestion Box',
     right: 'student',
     open: async () => (await import('./suggestions/box.ts')).openSuggestionBox(),
   },
-  {
+  ownResults: {
     place: 'more',
     label: 'Exam',
     right: 'student',
     open: async () => (await import('./results/results.ts')).showOwnResults(),
   },
-  {
+  ownMeetings: {
     place: 'more',
     label: 'PTM',
     right: 'student',
     open: async () => (await import('./results/results.ts')).showOwnMeetings(),
   },
-  {
+  notices: {
     place: 'more',
     label: 'Notice',
     right: 'mnMnu_21',
     open: async () => (await import('./notices/notices.ts')).showNotices(),
   },
-  {
+  finance: {
     place: 'more',
     right: 'mnMnu_23',
     ...several('Finance', [
@@ -287,37 +308,42 @@ const entries: Entry[] = [
       { label: 'Delete', danger: true, run: async () => (await import('./ledger/deletion.ts')).deleteRecords() },
     ]),
   },
-  {
+  suggestions: {
     place: 'more',
     label: 'Suggestion',
     right: 'mnMnu_24',
     open: async () => (await import('./suggestions/suggestions.ts')).showSuggestions(),
   },
-  {
+  website: {
     place: 'more',
     label: 'Website',
     right: websiteEditors,
     only: 'S',
     open: async () => (await import('../website/website.ts')).showWebsite(),
   },
-  {
+  checkIn: {
     place: 'more',
     label: 'Smart Attendance',
     right: 'admin',
     only: 'S',
     open: async () => (await import('./attendance/check-in.ts')).showCheckIn(),
   },
-  {
+  ownLeave: {
     place: 'more',
     label: 'Leave Application',
     right: 'student',
     open: async () => (await import('./leave/leave.ts')).showOwnLeave(),
   },
-];
+} satisfies Record<string, Entry>;
+
+export type EntryName = keyof typeof entries;
+const all = Object.entries<Entry>(entries) as [EntryName, Entry][];
+const isShown = ({ only = account.type, right }: Entry) => only === account.type && may(right);
 
 /** What this account finds in one place of its home. */
 export const shown = <Place extends Entry['place']>(place: Place) =>
-  entries.filter(
-    (entry): entry is Extract<Entry, { place: Place }> =>
-      entry.place === place && (entry.only ?? account.type) === account.type && may(entry.right),
-  );
+  all
+    .filter((row): row is [EntryName, Extract<Entry, { place: Place }>] => row[1].place === place && isShown(row[1]))
+    .map(([name, entry]) => ({ ...entry, name }));
+
+leadBy(name => (isShown(entries[name]) ? (entries[name] as Entry).open : undefined));

@@ -8,7 +8,8 @@ import type { Nothing } from '../../../kit/no-rows.ts';
 import { figure } from '../../../kit/record-table.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
-import { institute, may } from '../institute.ts';
+import { institute } from '../institute.ts';
+import { wayTo } from '../ways.ts';
 
 const school = serviceOf(classService);
 const coaching = serviceOf(courseService);
@@ -53,19 +54,17 @@ async function read(list: List) {
 
 /** The way to the first one, for whoever may add it. */
 function next() {
-  if (!isSchool)
-    return may('mnMnu_20') && { label: 'Add courses', run: async () => (await import('./classes.ts')).showClasses() };
-  if (!institute.sessions.length && may('mnMnu_29'))
-    return { label: 'Add a session', run: async () => (await import('../sessions/sessions.ts')).showSessions() };
-  return may('mnMnu_20_1') && { label: 'Set up', run: async () => (await import('../entries.ts')).chooseSetUp() };
+  if (!isSchool) return { label: 'Add courses', run: wayTo('courses') };
+  const addSession = institute.sessions.length ? undefined : wayTo('sessions');
+  return addSession ? { label: 'Add a session', run: addSession } : { label: 'Set up', run: wayTo('setUp') };
 }
 export function noClasses(): Nothing {
-  const action = next();
+  const { label, run } = next();
   return {
     ...(isSchool
       ? { text: 'No classes yet', hint: 'First comes a session, then its classes and their sections.' }
       : { text: 'No courses yet', hint: 'First comes a course, then its batches.' }),
-    ...(action && { action }),
+    ...(run && { action: { label, run } }),
   };
 }
 

@@ -63,7 +63,9 @@ const classes = createNames<Named>({
   add: (name, line, { level = '' }) => added(name, server.add(name, line, level)),
   rename: ({ id }, name) => renamed(server.rename({ name, id })),
   remove: ({ id }) => removed(server.remove({ id }), isSchool ? texts.deleted : ''),
-  open: isSchool ? async of => (await import('./open-class.ts')).openClass(of) : openSubjects,
+  open: isSchool
+    ? async of => (await import('./open-class.ts')).openClass(of, { openSections, openSubjects })
+    : openSubjects,
 });
 export async function showClasses() {
   if (await classes.load(readClasses)) go({ title: words.one, full: true, view: classes.view });

@@ -7,7 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { recordRow } from '../../../kit/records.ts';
 import { go } from '../../../kit/screens.ts';
-import { type Named, openSections, openSubjects } from './classes.ts';
+import type { Named } from './classes.ts';
 
 const server = serviceOf(classService);
 const read = (id: string) => ask(server.overview({ id }), { cover: true });
@@ -19,7 +19,10 @@ async function teachersOf({ key, name }: Overview['groups'][number]) {
   const { chooseTeachers } = await import('../../../kit/teachers.ts');
   await chooseTeachers({ key, name, branch: account.branch, type: account.type });
 }
-function view(of: Named) {
+/** The lists that it leads to. */
+type Lists = Record<'openSections' | 'openSubjects', (of: Named) => unknown>;
+
+function view(of: Named, { openSections, openSubjects }: Lists) {
   const { groups, sections, subjects } = state.class!;
   const names = (all: readonly Named[], none: string) => all.map(({ name }) => name).join(', ') || none;
   return html`<ul class="list" aria-label="Set up">
@@ -43,11 +46,11 @@ function view(of: Named) {
     )}</ul>`;
 }
 
-export async function openClass(of: Named) {
+export async function openClass(of: Named, lists: Lists) {
   const load = async () => {
     const reply = await read(of.id);
     if (reply) state.class = reply;
     return reply;
   };
-  if (await load()) go({ title: of.name, again: load, view: () => view(of) });
+  if (await load()) go({ title: of.name, again: load, view: () => view(of, lists) });
 }

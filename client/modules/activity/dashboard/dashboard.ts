@@ -23,6 +23,7 @@ import { refresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
 import { keepFolders, showDrive } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
+import { wayTo } from '../ways.ts';
 import { lessonsTile } from './lessons.ts';
 import { attendanceTitle, createMonths, dayAndMonth, monthTitle, tile } from './tiles.ts';
 
@@ -158,17 +159,18 @@ async function payOnline(sum: string | null, activity?: (typeof institute.payabl
   if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
   if (payment === 'A' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
 }
-const showReceipts = async () => (await import('../fees/receipts.ts')).showReceipts();
-const feeTile = ({ owed, sum }: AttendanceRow) =>
-  tile({
+function feeTile({ owed, sum }: AttendanceRow) {
+  const receipts = isSchool && wayTo('receipts');
+  return tile({
     name: 'Fee',
     icon: 'money',
     title: `Fee : ${amount(owed)}`,
     actions: [
       { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(sum) },
-      ...(isSchool ? [{ label: 'Fee Summary', run: byMenu('Fee Summary', showReceipts) }] : []),
+      ...(receipts ? [{ label: 'Fee Summary', run: byMenu(receipts) }] : []),
     ],
   });
+}
 /** What a student can pay for beside the fee. */
 const payableTile = (activity: (typeof institute.payable)[number]) => {
   const { item, name, about, amount: price, sum } = activity;

@@ -4,32 +4,28 @@ import { isAdmin, isSchool } from '../../../frame/session.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { studentCount } from '../../../kit/people.ts';
-import { shown } from '../entries.ts';
 import { institute } from '../institute.ts';
+import { wayTo } from '../ways.ts';
 
 interface Step {
   label: string;
   hint: string;
   done: boolean;
-  open(): unknown;
+  open: (() => unknown) | undefined;
 }
-const entry = (place: 'add' | 'more' | 'counter', label: string) => () =>
-  shown(place)
-    .find(one => one.label === label)
-    ?.open?.();
 const classes = () => import('../classes/classes.ts');
 
 const staff = (): Step => ({
   label: 'Staff',
   hint: 'Colleagues and their rights',
   done: Number(institute.figures?.staff ?? 0) > 1,
-  open: entry('counter', 'Staff'),
+  open: wayTo('staff'),
 });
 const firstStudent: Step = {
   label: 'First student',
   hint: 'Signs in with the number that you enter',
   done: false,
-  open: entry('add', 'Student'),
+  open: wayTo('addStudent'),
 };
 
 const schoolSteps = (): Step[] => [
@@ -37,7 +33,7 @@ const schoolSteps = (): Step[] => [
     label: 'Session',
     hint: 'The school year',
     done: institute.sessions.length > 0,
-    open: entry('more', 'Session'),
+    open: wayTo('sessions'),
   },
   {
     label: 'Classes',
@@ -65,13 +61,13 @@ const coachingSteps = (): Step[] => [
     label: 'Courses',
     hint: 'What you teach, each with its subjects',
     done: institute.classes.length > 0,
-    open: entry('more', 'Course'),
+    open: wayTo('courses'),
   },
   {
     label: 'Batches',
     hint: 'With their days, fees and lessons',
     done: institute.classes.some(({ batches }) => Number(batches) > 0),
-    open: entry('add', 'Batch'),
+    open: wayTo('addBatch'),
   },
   staff(),
   firstStudent,
@@ -83,13 +79,13 @@ const newYear = (): Step[] => [
     label: 'Session',
     hint: 'The new school year, with the classes of the last one',
     done: institute.sessions.some(({ starts, ends }) => starts <= schoolDay() && schoolDay() <= ends),
-    open: entry('more', 'Session'),
+    open: wayTo('sessions'),
   },
   {
     label: 'Promote Students',
     hint: `${studentCount(institute.waiting)} still in last year's classes`,
     done: false,
-    open: entry('more', 'Promote Students'),
+    open: wayTo('promotion'),
   },
 ];
 

@@ -7,18 +7,18 @@ import { icon } from '../../../kit/icons.ts';
 import { byMenu } from '../../../kit/menu.ts';
 import { room } from '../../../kit/room.ts';
 import { type Screen, titleOf } from '../../../kit/screens.ts';
-import type { MenuEntry } from '../../../kit/side-menu.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { refreshDrive } from '../drive/open-folder.ts';
-import { type CounterEntry, shown, type TabEntry } from '../entries.ts';
+import { type CounterEntry, type EntryName, shown, type TabEntry } from '../entries.ts';
 import { refreshFeed, showKind } from '../feed/feed.ts';
 import { institute, loadInstitute } from '../institute.ts';
 import { guide } from './guide.ts';
 import { chooseSession } from './sessions.ts';
 
-const state = store({ tab: 'Activity' });
+type Tab = Omit<TabEntry, 'right'> & { name: EntryName | 'more' };
+const state = store({ tab: 'activity' as Tab['name'] });
 export function showActivity() {
-  state.tab = 'Activity';
+  state.tab = 'activity';
   showKind('');
 }
 
@@ -26,7 +26,7 @@ function counter({ label, figure, money, open }: CounterEntry) {
   const value = institute.figures?.[figure] ?? undefined;
   const shownAs = isSchool ? shortAmount : amount;
   const text = html`<b>${(money && value !== undefined ? shownAs(value) : value) ?? '–'}</b>${label}`;
-  return html`<li>${open ? html`<button @click=${byMenu(label, open)}>${text}</button>` : html`<span>${text}</span>`}</li>`;
+  return html`<li>${open ? html`<button @click=${byMenu(open)}>${text}</button>` : html`<span>${text}</span>`}</li>`;
 }
 function counters() {
   const entries = shown('counter');
@@ -47,43 +47,41 @@ const moreView = () =>
     ({ label, open }) =>
       html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
   )}</ul>`;
-function tabs(): TabEntry[] {
-  const more: TabEntry = { place: 'tab', label: 'More', right: 'anyone', view: moreView };
+function tabs(): Tab[] {
+  const more: Tab = { name: 'more', place: 'tab', label: 'More', view: moreView };
   return [...shown('tab'), ...(shown('more').length ? [more] : [])];
 }
-const tabButton = ({ label, open }: TabEntry) =>
+const openTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()[0]!;
+const tabButton = ({ name, label, open }: Tab) =>
   open
     ? html`<button role="tab" aria-selected="false" @click=${open}>${label}</button>`
-    : html`<button role="tab" aria-selected=${label === state.tab} @click=${() => {
-        state.tab = label;
+    : html`<button role="tab" aria-selected=${name === state.tab} @click=${() => {
+        state.tab = name;
       }}>${label}</button>`;
 
-/** As offices know it. What a student finds under "PTM" are reports; for staff it is something to set up. */
-const order = () => [
-  ...['Home', 'Profile', 'Drive', 'Homework', 'Slots', 'Leave Application', 'Fee Summary', 'Fee Receipt', 'Exam'],
-  ...(isStudent ? ['PTM'] : []),
-  ...['Suggestion Box', 'Calendar', 'Promote Students', 'Session', 'Branch', 'Course', 'Setup', 'Notice', 'Suggestion'],
-  ...['Smart Attendance', 'Finance', 'PTM', 'Class', 'Section', 'Subject', 'Monthly', 'Batch Wise', 'Delete', 'Area'],
+/** As offices know it: what is not named here stands at the end. */
+const order: readonly EntryName[] = [
+  ...(['activity', 'profile', 'drive', 'homework', 'slots', 'ownLeave', 'receipts', 'ownResults'] as const),
+  ...(['ownMeetings', 'suggestionBox', 'calendar', 'promotion', 'sessions', 'branches', 'courses'] as const),
+  ...(['setUp', 'notices', 'suggestions', 'checkIn', 'finance', 'meetings'] as const),
 ];
-function inOrder(all: readonly MenuEntry[]) {
-  const known = order();
-  const placeOf = ({ label }: MenuEntry) => known.indexOf(label) + 1 || known.length + 1;
-  return all.toSorted((one, other) => placeOf(one) - placeOf(other));
-}
+const placeOf = ({ name }: { name: EntryName }) => order.indexOf(name) + 1 || order.length + 1;
 /** The tabs with what the home counts, and what stands under "More". */
 export const menu = () =>
-  inOrder([
-    ...shown('tab').map(({ label, open }) => ({
-      ...(label === 'Activity' ? { label: 'Home', entries: shown('counter') } : { label }),
-      open: open ?? (() => (state.tab = label)),
-      ...(!open && { isShown: () => state.tab === label }),
+  [
+    ...shown('tab').map(({ name, label, open }) => ({
+      name,
+      ...(name === 'activity' ? { label: 'Home', entries: shown('counter') } : { label }),
+      open: open ?? (() => (state.tab = name)),
+      ...(!open && { isShown: () => state.tab === name }),
     })),
     // What a phone asks for stands there already.
-    ...shown('more').map(({ label, menu = label, open, entries }) => ({
+    ...shown('more').map(({ name, label, menu = label, open, entries }) => ({
+      name,
       label: menu,
-      ...(entries ? { entries: inOrder(entries) } : { open }),
+      ...(entries ? { entries } : { open }),
     })),
-  ]);
+  ].toSorted((one, other) => placeOf(one) - placeOf(other));
 
 const refresh = {
   label: 'Refresh',
@@ -91,12 +89,12 @@ const refresh = {
   run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed(), refreshDrive()]),
 };
 /** What the menu beside the page has an entry for stands there alone. */
-const alone = () => (WEB && room.hasMenu && state.tab !== 'Activity' ? state.tab : '');
+const alone = () => (WEB && room.hasMenu && state.tab !== 'activity' ? openTab().label : '');
 const title = () => alone() || (institute.session?.name ?? 'ERP');
 
 export const home: Screen = {
   title,
-  look: 'home',
+  look: 'home erp',
   heading: (): TemplateResult =>
     alone()
       ? titleOf(title())
@@ -113,12 +111,11 @@ export const home: Screen = {
   /** What was done there counts here. */
   again: () => isStudent || loadInstitute(),
   view() {
-    const all = tabs();
-    const open = all.find(({ label }) => label === state.tab) ?? all[0]!;
+    const open = openTab();
     return html`
       ${alone() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
-      <div class="tabs" role="tablist">${all.map(tabButton)}</div>
- ${WEB && open.label === 'Activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
+      <div class="tabs" role="tablist">${tabs().map(tabButton)}</div>
+ ${WEB && open.name === 'activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
       <div class="tab" role="tabpanel" aria-label=${open.label}>${open.view?.()}</div>`;
   },
 };

@@ -44,7 +44,7 @@ const all: Counter[] = [
   },
 ];
 
-const row = ({ label, figures, open }: Counter) => html`<li><button @click=${byMenu(label, open)}>
+const row = ({ label, figures, open }: Counter) => html`<li><button @click=${byMenu(open)}>
   <b>${label}</b>${(stats.reply ? figures(stats.reply) : ['Loading...']).map(text => html`<span>${text}</span>`)}
 </button></li>`;
 /** Those of this account. */
