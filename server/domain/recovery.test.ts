@@ -89,6 +89,26 @@ test('a number that somebody else gets is not opened by what its last owner had 
   store.run('update account set active = 1 where person in (select id from person where phone = ?)', phone);
 });
 
+test('a link that somebody asked for opens no number that the account gets afterwards', async () => {
+  const [office, pupil, victim] = [actAs('9000000001'), actAs('9000000061'), '9000000009'];
+  await give(pupil, 'thief@example.org');
+  const sent = {
+    first: 'Maya',
+    last: 'Joshi',
+    phones: victim,
+    mail: '',
+    mother: '',
+    father: '',
+    address: '',
+    role: 'S',
+  };
+  await office.service(peopleService).changeDetails({ ...sent, id: pupil.account.member, changed: 'phone' });
+  assert.equal(followLink(linkTo('thief@example.org'), victim), false);
+  assert.equal(otpTargets(victim).mail, null);
+  const next = actAs(victim, ({ member }) => member === pupil.account.member);
+  assert.equal((await own(next).contacts()).people[0]!.email, null, 'nor is its owner led to confirm that address');
+});
+
 test('a second number takes passwords once its owner has read one there', async () => {
   const [nina, other] = [actAs('9000000008'), '9111100000'];
   const people = nina.service(peopleService);

@@ -31,8 +31,8 @@ export function mailOf(caller: Caller) {
   const { account, phone } = caller;
   const { mail, asked, given } = store.one<{ mail: string | null; asked: number | null; given: string | null }>(
     `select d.mail, q.time asked, q.address given from account a left join details d on d.account = a.id
-       left join mail_question q on q.account = a.id where a.id = ?`,
-    account,
+       left join mail_question q on q.account = a.id and q.phone = ? where a.id = ?`,
+    ...[phone, account],
   )!;
   const isAnswered = asked !== null && (given ? asked > now() - life : !mail);
   const isKnown = mail ? isProved(phone, mail) : waysTo(phone).some(({ channel }) => channel === 'mail');
@@ -43,23 +43,25 @@ export function mailOf(caller: Caller) {
   };
 }
 
-const answer = (account: number, address: string | null, hash: string | null) =>
+const answer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
   store.run(
-    `insert into mail_question(account, address, hash, time) values (?, ?, ?, ?)
-     on conflict(account) do update set address = excluded.address, hash = excluded.hash, time = excluded.time, tries = 0`,
-    ...[account, address, hash, now()],
+    `insert into mail_question(account, phone, address, hash, time) values (?, ?, ?, ?, ?)
+     on conflict(account) do update set phone = excluded.phone, address = excluded.address, hash = excluded.hash,
+       time = excluded.time, tries = 0`,
+    ...[account, phone, address, hash, now()],
   );
 /** The institute writes no more to an address that its owner has taken back. */
-export function haveNoMail({ account }: Caller) {
-  keep(account, { mail: '' });
-  answer(account, null, null);
+export function haveNoMail(caller: Caller) {
+  keep(caller.account, { mail: '' });
+  answer(caller, null, null);
 }
 /** Sends the link, as soon as the mail server takes it. Answers whether it may: strangers are not to be flooded. */
-export function sendLink({ account }: Caller, address: string) {
+export function sendLink(caller: Caller, address: string) {
+  const { account } = caller;
   if (!mayAskElsewhere(account)) return false;
   hasAskedElsewhere(address, account);
   const key = randomKey();
-  answer(account, address, fingerprint(key));
+  answer(caller, address, fingerprint(key));
   sendOut(
     address,
     'mail',
@@ -74,17 +76,17 @@ The link is good for three days. If you did not ask for it, do nothing.`,
 const isGood = 'hash = ? and time > ? and tries < ?';
 const goodLink = (key: string) => [fingerprint(key), now() - life, tries] as const;
 export const isLink = (key: string) => !!store.one(`select 1 from mail_question where ${isGood}`, ...goodLink(key));
-/** Answers whether the address is proved: the number has to be that of the person who gave it. */
+/** Answers whether the address is proved: the number has to be that of the person who gave it, then and now. */
 export function followLink(key: string, number: string) {
-  const found = store.one<{ account: number; address: string }>(
-    `update mail_question set tries = tries + 1 where ${isGood} returning account, address`,
+  const found = store.one<{ account: number; phone: string | null; address: string }>(
+    `update mail_question set tries = tries + 1 where ${isGood} returning account, phone, address`,
     ...goodLink(key),
   );
   const owner =
     found &&
     store.one<{ phone: string }>(
-      'select p.phone from account a join person p on p.id = a.person where a.id = ? and a.active = 1',
-      found.account,
+      'select p.phone from account a join person p on p.id = a.person where a.id = ? and p.phone = ? and a.active = 1',
+      ...[found.account, found.phone],
     );
   if (owner?.phone !== phoneNumber(number)) return false;
   store.transaction(() => {

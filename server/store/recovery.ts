@@ -29,3 +29,6 @@ alter table phone drop column recovery_phone;
 alter table phone drop column recovery_email;
 drop table contact_details;
 `;
+
+/** Whose number it was then: an account can get another one, which that address must not open. */
+export const askedNumber = 'alter table mail_question add column phone text;';

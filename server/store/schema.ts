@@ -42,7 +42,7 @@ import { promotions } from './promotions.ts';
 import { questionnaire } from './questionnaire.ts';
 import { questions } from './questions.ts';
 import { ratings } from './ratings.ts';
-import { recovery } from './recovery.ts';
+import { askedNumber, recovery } from './recovery.ts';
 import { replies } from './replies.ts';
 import { routes } from './routes.ts';
 import { seats } from './seats.ts';
@@ -110,4 +110,5 @@ export const steps: Record<string, string> = {
   'what a payment covers': paidCharges,
   'proved addresses': recovery,
   'postcodes of people': personPostcode,
+  'who gave an address': askedNumber,
 };
