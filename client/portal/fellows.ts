@@ -108,7 +108,8 @@ export const known = ({ phone, other, mail, address, ...more }: FellowCard) => (
   'Alt No.': other,
   Email: mail,
   Address: address,
-  'Registration ID': more.number,
+  // A coaching institute gives its students none.
+  ...(more.number && { 'Registration ID': more.number }),
   Gender: genderName(more.gender),
   'Blood Group': more.bloodGroup,
   'Date of Birth': dateText(more.birth),

@@ -111,7 +111,7 @@ export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 
 /** `key` is somebody's opaque id. */
 const known = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
-const family = 'father=fatherName? mother=motherName? admissionId=regNo? bloodGroup=bloodGroup? address=address1?';
+const family = 'father=fatherName? mother=motherName? registration=regNo? bloodGroup=bloodGroup? address=address1?';
 export const profile = ['mnMnu_36', 'mnMnu_2', 'mnMnu_10', 'mnMnu_16', 'mnMnu_4'] as const;
 
 /** A search answers no more than these; whoever writes on finds the others. */

@@ -282,10 +282,13 @@ export function takeBack(caller: Caller, member: Member): Refusal | undefined {
   return undefined;
 }
 
-/** The number under which the branch keeps somebody. */
+/** The number under which the branch keeps somebody: a student's admission id, and the user id of staff. */
+export const registration = "case a.role when 'S' then d.admission_id else cast(a.id as text) end";
 export const registrationOf = (account: number) =>
-  store.one<{ number: string | null }>('select admission_id number from details where account = ?', account)?.number ??
-  null;
+  store.one<{ number: string | null }>(
+    `select ${registration} number from account a left join details d on d.account = a.id where a.id = ?`,
+    account,
+  )!.number;
 
 export interface Listed {
   id: number;

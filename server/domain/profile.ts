@@ -7,7 +7,7 @@ import type { AcademicSession } from './classes.ts';
 import { now } from './clock.ts';
 import { nameOrNumber } from './fees.ts';
 import { fullName } from './names.ts';
-import type { Member } from './people.ts';
+import { type Member, registration } from './people.ts';
 import { leftBehind } from './places.ts';
 
 export interface Known {
@@ -66,12 +66,12 @@ export interface Profile {
   address: string | null;
   bloodGroup: string | null;
   postcode: string | null;
-  admissionId: string | null;
+  registration: string | null;
 }
 export const profileOf = ({ id }: { id: number }) =>
   store.one<Profile>(
     `select ${fullName} name, p.phone, d.other, d.mail, a.photo,
-       d.gender, d.birth, d.mother, d.father, d.address, d.blood bloodGroup, d.postcode, d.admission_id admissionId
+       d.gender, d.birth, d.mother, d.father, d.address, d.blood bloodGroup, d.postcode, ${registration} registration
      from account a join person p on p.id = a.person left join details d on d.account = a.id where a.id = ?`,
     id,
   )!;

@@ -176,8 +176,7 @@ serve(peopleService, {
   changePhoto: (_, { file, id: member }) => (setPhoto(member, file) ? {} : invalid),
 
   profile(caller) {
-    const { admissionId, ...profile } = profileOf({ id: caller.account });
-    const number = caller.student ? admissionId : String(caller.account);
+    const { registration: number, ...profile } = profileOf({ id: caller.account });
     const { phone, other } = profile;
     const unproved = other && other !== phone && !isProved(phone, other) && holdsNumber(caller);
     return { people: [{ ...profile, number, place: classNameOf(caller), unproved: unproved || null }] };

@@ -191,7 +191,9 @@ test('nobody learns from an answer, or from how long it takes, which user ids th
 
 test('an SMS from a card goes to all numbers of a colleague, or says that there is none left', async () => {
   const asha = actAs('9000000001');
-  const { key } = (await asha.service(fellowService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
+  const { key, id } = (await asha.service(fellowService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
+  // Nobody writes down a number for staff: they go by their user id.
+  assert.equal((await asha.service(fellowService).card({ key })).cards[0]!.number, id);
   const send = () => asha.service(fellowSms).send({ key, text: 'The hall is free' }, unwritten);
   store.run(
     `insert into details(account, other) select id, '9111122222' from account where id = ?

@@ -158,13 +158,13 @@ serve(fellowService, {
     documents: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
   }),
   async profile(caller) {
-    const { admissionId: number, ...profile } = profileOf({ id: caller.account });
+    const { registration: number, ...profile } = profileOf({ id: caller.account });
     return { people: [{ ...profile, number }], place: classNameOf(caller), ...(await townOf(profile)) };
   },
   async card(caller, { key: fellow }) {
     // A student's fellows are of the same class.
     if (caller.student) return { cards: [], place: isPupil(fellow) ? classNameOf(caller) : null, ...nowhere };
-    const { admissionId: number, ...profile } = profileOf(fellow);
+    const { registration: number, ...profile } = profileOf(fellow);
     return { cards: [{ ...profile, number }], place: null, ...(await townOf(profile)) };
   },
 });

@@ -29,7 +29,7 @@ export async function openProfile(student: Student, before?: () => void) {
 }
 function personal({ students: [details], relatives }: Known) {
   if (!details) return '';
-  const { father, mother, phones, admissionId, gender, bloodGroup, birth, address } = details;
+  const { father, mother, phones, registration, gender, bloodGroup, birth, address } = details;
   return html`
     ${facts({ Name: opened.student!.name, Father: father, Mother: mother })}
     <div class="calls">${phones
@@ -39,7 +39,7 @@ function personal({ students: [details], relatives }: Known) {
     ${
       state.full
         ? facts({
-            'Registration ID': admissionId,
+            'Registration ID': registration,
             Gender: genderName(gender),
             'Blood Group': bloodGroup,
             'Date of Birth': dateText(birth),
