@@ -167,9 +167,10 @@ const namesOf = ({ person }: Member) =>
  * Another name or number. Whoever has other accounts stays as those know them: then this one gets a person of its own, as
  * it does when the new number already stands for somebody of this name. So nobody takes over an account elsewhere.
  */
-function rename(member: Member, names: Names) {
+function rename(caller: Caller, member: Member, names: Names) {
   const { id, person } = member;
-  for (const phone of [namesOf(member).phone, names.phone]) holdNumber(phone);
+  const { phone: before } = namesOf(member);
+  for (const phone of [before, names.phone]) holdNumber(phone);
   const known = personOf(names);
   const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
   if (known === person || !(known || hasOthers)) {
@@ -177,6 +178,9 @@ function rename(member: Member, names: Names) {
       'update person set phone = ?, first_name = ?, last_name = ? where id = ?',
       ...[names.phone, names.first, names.last || null, person],
     );
+    // Whoever had the old number may have chosen it, a stranger where that was mistyped.
+    if (before !== names.phone && person !== caller.person)
+      store.run('delete from portal_password where person = ?', person);
   } else {
     store.run('update account set person = ? where id = ?', known ?? addPerson(names), id);
     store.run('delete from person where id = ? and id not in (select person from account)', person);
@@ -235,7 +239,7 @@ export const change = (
     if (isMoved && !mayMoveLogin(caller, member, names.phone)) return notAllowed;
     if (isNew('name') || isNew('phone')) {
       if (personOf(names) !== member.person && hasTwin(caller, member, names)) return duplicate;
-      rename(member, names);
+      rename(caller, member, names);
       if (isMoved) tellOldNumber(caller, before);
     }
     keep(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isNew(field))));

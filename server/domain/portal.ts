@@ -56,9 +56,10 @@ export async function setPassword(account: number, phone: string, password: stri
   const hash = await hashCode(phone, password);
   store.transaction(() => {
     store.run(
-      `insert into portal_password(person, hash) select person, ? from account where id = ?
+      `insert into portal_password(person, hash)
+       select p.id, ? from account a join person p on p.id = a.person where a.id = ? and p.phone = ?
        on conflict(person) do update set hash = excluded.hash`,
-      ...[hash, account],
+      ...[hash, account, phone],
     );
     const others = store.all<Session>(
       `select s.* from session s join portal_session p on p.session = s.hash

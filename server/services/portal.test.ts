@@ -5,6 +5,7 @@ import type { Remote } from '../../client/remote/remote.ts';
 import type { Account } from '../../contract/records.ts';
 import { addressService, postcodeService } from '../../contract/services/branches.ts';
 import { appLoginService, loginCode } from '../../contract/services/login.ts';
+import { peopleService } from '../../contract/services/people.ts';
 import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf, openAccount } from '../domain/accounts.ts';
@@ -74,6 +75,18 @@ test('only who gets the one-time password chooses a password, and wrong ones cou
   await ravi.enter(ravi.signIn.signIn({ ...right, site: '-1' }));
   const { account } = await ravi.portal.accounts();
   assert.deepEqual([account.firstName, account.loginKey], ['Ravi', ''], 'without the key that opens it in the app');
+});
+
+test('a password ends when the office gives its account another number', async () => {
+  const stranger = browser('mistyped');
+  const user = await stranger.choosePassword('9000000061', 'Maya Joshi', 'NotMyChild1');
+  const right = { user, password: 'NotMyChild1' };
+  await stranger.enter(stranger.signIn.signIn(right));
+  const office = actAs('9000000001').service(peopleService);
+  const record = { first: 'Maya', last: 'Joshi', mail: '', mother: '', father: '', address: '', role: 'S', id: user };
+  await office.changeDetails({ ...record, phones: '9111100061', changed: 'phone' });
+  await assert.rejects(stranger.portal.accounts());
+  await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.wrong));
 });
 
 test('a locked account answers nothing but its password', async () => {
