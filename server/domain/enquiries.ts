@@ -1,5 +1,5 @@
 /** Enquiries of a branch with what was said. */
-import { everybody, store } from '../store/store.ts';
+import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
 import { now, today, wireTime } from './clock.ts';
@@ -61,6 +61,16 @@ export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text
     ...[id, text, now(), account],
   );
 
+function remind(branch: number, day: string) {
+  const record = `${branch}-${day}`;
+  if (store.one('select 1 from feed_item where title = ?', `Enquiry@${record}`)) return;
+  const due = store.all<Pick<Enquiry, 'name' | 'phone'>>(
+    'select name, phone from enquiry where branch = ? and open = 1 and reminder = ? order by lower(name), id',
+    ...[branch, day],
+  );
+  const text = ['Due today:', ...due.map(({ name, phone }) => `${name}, ${phone}`)].join('\n');
+  if (due[0]) tellOffice('Enquiry', branch, { text, record });
+}
 /** From when on an office is at work. */
 const morning = '08';
 let reminded = '';
@@ -68,18 +78,11 @@ let reminded = '';
 export function remindOfEnquiries() {
   const day = today();
   if (day === reminded || wireTime(now()).slice(11, 13) < morning) return;
-  store.transaction(() => {
-    const due = store.all<Pick<Enquiry, 'name' | 'phone'> & { branch: number }>(
-      `select branch, name, phone from enquiry e where open = 1 and reminder = ?
-         and not exists (select 1 from feed_item where title = 'Enquiry@' || e.branch || '-' || cast(? as text))
-       order by branch, lower(name), id`,
-      ...[day, day],
-    );
-    for (const branch of new Set(due.map(({ branch }) => branch))) {
-      const own = due.filter(one => one.branch === branch);
-      const text = ['Due today:', ...own.map(({ name, phone }) => `${name}, ${phone}`)].join('\n');
-      tellOffice('Enquiry', branch, { text, record: `${branch}-${day}` });
-    }
-  }, everybody);
+  const waiting = store.all<{ branch: number; organisation: number }>(
+    `select distinct e.branch, b.organisation from enquiry e join branch b on b.id = e.branch
+     where e.open = 1 and e.reminder = ? order by e.branch`,
+    day,
+  );
+  for (const { branch, organisation } of waiting) store.transaction(() => remind(branch, day), organisation);
   reminded = day;
 }

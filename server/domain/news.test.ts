@@ -14,6 +14,8 @@ import { addEnquiry, remindOfEnquiries } from './enquiries.ts';
 import { type Exam, publishResults } from './exams.ts';
 import { charge, chargeForClass, openCharges, removeCharge } from './fees.ts';
 import { applyInstitute } from './institutes.ts';
+import { tellOfTries } from './news.ts';
+import { openPayment, takePayment } from './payments.ts';
 import type { Member } from './people.ts';
 import { opaque } from './secrets.ts';
 import { personKey } from './signin.ts';
@@ -139,4 +141,29 @@ test('what was put right leaves no wrong news', async () => {
   removeCharge(openCharges(idOf(meera())).at(-1)!);
   assert.equal((await own())[0], 'Uniform was taken back.');
   assert.equal((await own()).length, length + 1);
+});
+
+test('what happens without a call is saved in the turn of its institute, as all that its office saves', t => {
+  const save = store.transaction.bind(store);
+  let turns: (number | undefined)[] = [];
+  let depth = 0;
+  t.mock.method(store, 'transaction', (work: () => unknown, turn?: number) => {
+    if (!depth++) turns.push(turn);
+    try {
+      return save(work, turn);
+    } finally {
+      depth--;
+    }
+  });
+  const { branch, organisation, phone } = asha().account;
+  store.run("update enquiry set reminder = '2027-03-01' where branch = ? and open = 1", branch);
+  charge(idOf(nina()), { name: 'Fee', amount: 100 });
+  const payment = openPayment(idOf(nina()), null)!;
+  setClock(Date.parse('2027-03-01T09:00+05:30'));
+  for (const happens of [remindOfEnquiries, () => tellOfTries(phone), () => takePayment(payment)]) {
+    turns = [];
+    happens();
+    assert.deepEqual(turns, [Number(organisation)]);
+  }
+  setClock(Date.now());
 });

@@ -75,9 +75,9 @@ export const inTurnOf = <T>({ account }: Payment, work: () => T) =>
     )!.organisation,
   );
 /** The bank has taken the money. Answers whether it was news. */
-export const takePayment = ({ id }: Payment) =>
-  store.transaction(() => {
-    const { account, charge, amount, receipt } = store.one<Payment>(query, id)!;
+export const takePayment = (payment: Payment) =>
+  inTurnOf(payment, () => {
+    const { id, account, charge, amount, receipt } = store.one<Payment>(query, payment.id)!;
     if (receipt) return false;
     // Money for something that was paid already stays the student's.
     const wanted = charge ? optional(account, charge) : undefined;
