@@ -82,6 +82,20 @@ test('a push service that is slow, away or knows a phone no more holds up nobody
   await until(() => phones() === before - 1);
 });
 
+test('nobody has news sent to more phones than people have, nor by the password of one of a family', () => {
+  const before = phones();
+  const kiran = actAs('9000000003');
+  for (let n = 0; n < 25; n++) phoneOf(actAs('9000000061'));
+  assert.equal(phones(), before + 20);
+  const { subscription } = service.phone();
+  assert.equal(addPhone(session(kiran), { ...subscription, key: 'A'.repeat(87) }), false);
+  store.run(
+    'insert into portal_session(session, person) select ?, person from account where id = ?',
+    ...[session(kiran).hash, Number(kiran.account.id)],
+  );
+  assert.equal(addPhone(session(kiran), subscription), false);
+});
+
 test('a page can lead the server to push services alone', () => {
   const { subscription } = service.phone();
   for (const address of ['https://10.0.0.1/', 'http://push.apple.com/', 'https://notlocalhost/', 'file:///etc', ''])

@@ -2,6 +2,7 @@
  * What phones show of news while their app is closed. What still waits here goes with the process: the app has all of it as
  * soon as it is opened.
  */
+import { ECDH } from 'node:crypto';
 import { type Alert, type Group, tagOf } from '../../contract/topics.ts';
 import { log } from '../log.ts';
 import { isPushService, type Phone, pushTo } from '../push-service.ts';
@@ -10,16 +11,37 @@ import { isOpen } from './accounts.ts';
 import { now } from './clock.ts';
 import { fullName } from './names.ts';
 import { accountsIn } from './places.ts';
-import { type Session, sessionLife } from './signin.ts';
+import { isOfPortal, type Session, sessionLife } from './signin.ts';
 
-/** The phone on which somebody is signed in, as long as that lasts. False when it names no push service. */
-export function addPhone({ hash }: Session, { address, key, secret }: Phone) {
-  if (!isPushService(address) || !/^[\w-]{87}$/.test(key) || !/^[\w-]{22}$/.test(secret)) return false;
+/** Phones of one number, the newest: news for all others wait behind these. */
+const most = 20;
+/** What seals news for a phone: a point on the curve. */
+function isKey(key: string) {
+  try {
+    return !!ECDH.convertKey(key, 'prime256v1', 'base64url');
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * The phone on which somebody is signed in, as long as that lasts. False when it names no push service, and for the portal:
+ * its password stands for one person, news are for all of the number.
+ */
+export function addPhone(session: Session, { address, key, secret }: Phone) {
+  const { hash, phone } = session;
+  if (!isPushService(address) || !isKey(key) || !/^[\w-]{22}$/.test(secret) || isOfPortal(session)) return false;
   store.transaction(() => {
     // Whoever was signed in there before may have left without a network.
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);
     const values = [hash, address, key, secret];
     store.run('insert into alerted_phone(session, address, key, secret) values (?, ?, ?, ?)', ...values);
+    const all = store.all<{ session: string }>(
+      `select d.session from alerted_phone d join session s on s.hash = d.session where s.phone = ?
+       order by d.session = ? desc, s.created desc`,
+      ...[phone, hash],
+    );
+    for (const old of all.slice(most)) store.run('delete from alerted_phone where session = ?', old.session);
   });
   return true;
 }

@@ -80,9 +80,6 @@ export function open(session: string | Session, { member, type, role, loginId: i
   store.run('delete from portal_lock where session = ?', own.hash);
   return openAccount(own, { type, role, id, key })!;
 }
-/** Opened by a password, which proves no number. */
-export const isOfPortal = ({ hash }: Pick<Session, 'hash'>) =>
-  !!store.one('select 1 from portal_session where session = ?', hash);
 /** Closes what is open in a session until its password is entered again. Answers the account that lies locked there. */
 export function lock({ hash }: Session) {
   store.run(

@@ -12,9 +12,8 @@ import { now } from './clock.ts';
 import { hasAskedElsewhere, masked, mayAskElsewhere, waysTo } from './codes.ts';
 import { canSend, sendOut } from './outbox.ts';
 import { keep } from './people.ts';
-import { isOfPortal } from './portal.ts';
 import { fingerprint, randomKey } from './secrets.ts';
-import { isForAll } from './signin.ts';
+import { isForAll, isOfPortal } from './signin.ts';
 
 /** Nobody is asked again while a link is good. */
 const life = 3 * 24 * 3_600_000;

@@ -82,6 +82,9 @@ export const sessionByKey = (key: string | undefined) =>
         now() - sessionLife,
       )
     : undefined;
+/** Opened by a password of the portal, which stands for one person and proves no number. */
+export const isOfPortal = ({ hash }: Pick<Session, 'hash'>) =>
+  !!store.one('select 1 from portal_session where session = ?', hash);
 /** Told to all servers, with the hashes of the sessions: what is open for them closes. */
 export const sessionsEnded = 'ended';
 export function endSession({ hash }: Session) {

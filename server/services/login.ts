@@ -10,11 +10,11 @@ import { keepError } from '../domain/database-errors.ts';
 import { hasWorksheets } from '../domain/institutes.ts';
 import { tellOfTries } from '../domain/news.ts';
 import { namePerson } from '../domain/people.ts';
-import { isOfPortal } from '../domain/portal.ts';
 import {
   checkPin,
   isCode,
   isForAll,
+  isOfPortal,
   maySetPin,
   numberOf,
   type Outcome,
