@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import { type Acting, actAs, openDemo } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { readOutbox } from './outbox.ts';
-import { phoneOf } from './signin.ts';
+import { phoneOf, sessionByKey } from './signin.ts';
 
 before(openDemo);
 const refused = (code: number) => ({ name: 'Refused', code });
@@ -237,6 +237,13 @@ test("a mistyped digit gives no account away: a new number of one's own is prove
   await assert.rejects(people(back).changeDetails({ ...own, phones: '9000000001' }), refused(unprovedNumber));
   const code = /^\d{6}/.exec(readOutbox()[0]!.text)![0];
   await people(back).changeDetails({ ...own, phones: '9000000001', code });
+  // A password of the portal, which somebody may have read, leads to no number.
+  const portal = actAs('9000000001');
+  store.run(
+    'insert into portal_session(session, person) select ?, person from account where id = ?',
+    ...[sessionByKey(portal.sender.session)!.hash, portal.account.member],
+  );
+  await assert.rejects(people(portal).changeDetails({ ...own, phones: '9000000092' }), refused(1001));
 
   // Who looks after pupils puts none of them on the own number.
   const pupil = { ...sent(await named(asha(), '7 A', 'Nina Paul')), phones: '9000000002', changed: 'phone' };

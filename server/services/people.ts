@@ -33,7 +33,7 @@ import { classNameOf, profileOf } from '../domain/profile.ts';
 import { holdsNumber, isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { isForAll, moveSession, personKey } from '../domain/signin.ts';
+import { moveSession, personKey } from '../domain/signin.ts';
 import { serve } from '../remoting.ts';
 
 const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
@@ -71,7 +71,7 @@ async function onceProved<T extends object>(
   { phone, what, code }: Record<'phone' | 'what' | 'code', string>,
   save: () => T,
 ) {
-  if (isForAll(caller.phone)) return notAllowed;
+  if (!holdsNumber(caller)) return notAllowed;
   if (!code) {
     const outcome = await sendConfirmation(caller, what, phone);
     if (outcome === 'unsent') return codeNotSent;
@@ -183,7 +183,7 @@ serve(peopleService, {
   },
   proveOther(caller, { code }) {
     const { other } = profileOf({ id: caller.account });
-    if (!other || !holdsNumber(caller)) return notAllowed;
+    if (!other) return notAllowed;
     const what = `get the one-time passwords of ${masked(caller.phone)} at ${other}`;
     return onceProved(caller, { phone: other, code, what }, () => {
       prove(caller.phone, other);
